@@ -81,13 +81,17 @@ test('the first vehicle is the default, and the next one after that was removed'
   expect(dialogs).toHaveBeenCalledTimes(2);
 });
 
-test('saving again after a lost answer adds no second vehicle', async () => {
+async function addWithoutAnswer() {
   await open();
   press('Add a vehicle');
   type(/^Name/, 'Ute');
   backend.faults.next(adding, 'lost-answer');
   press('Save');
   await screen.findByText(/^Could not save/);
+}
+
+test('saving again after a lost answer adds no second vehicle', async () => {
+  await addWithoutAnswer();
   expect(onChanged).not.toHaveBeenCalled();
   type(/^Name/, 'White ute');
   await findAndPress('Save');
@@ -96,12 +100,7 @@ test('saving again after a lost answer adds no second vehicle', async () => {
 });
 
 test('a vehicle whose saving was never confirmed is listed after the way back', async () => {
-  await open();
-  press('Add a vehicle');
-  type(/^Name/, 'Ute');
-  backend.faults.next(adding, 'lost-answer');
-  press('Save');
-  await screen.findByText(/^Could not save/);
+  await addWithoutAnswer();
   press('Back');
   await screen.findByRole('button', { name: /^Ute/ });
 });

@@ -30,12 +30,13 @@ async function run(names: string, fields: Parameters<typeof phone.book>[1] = {})
   return jobs;
 }
 
-const toTomorrow = (jobs: Job[], { every = false, clearNotice = false } = {}) =>
-  executeMoves(planPickDay(jobs, day(1), 10, [], every).moves, {
+const moveTo = (offset: number, jobs: Job[], { every = false, clearNotice = false } = {}) =>
+  executeMoves(planPickDay(jobs, day(offset), 10, [], every).moves, {
     businessId: owner.id,
     ownerId: owner.id,
     clearNotice,
   });
+const toTomorrow = (jobs: Job[], options?: Parameters<typeof moveTo>[2]) => moveTo(1, jobs, options);
 const undo = ({ moved }: MoveOutcome) => undoMoves(owner.id, owner.id, moved);
 const namesOn = async (offset: number) =>
   (await loadPendingOn(owner.id, day(offset))).map((job) => job.clientName).join('');
@@ -171,11 +172,7 @@ test.each([false, true])(
     await phone.elsewhere(late!.id, { scheduled_date: day(7), sort_order: isFirst ? 1 : 2 });
     const jobs = await loadPendingOn(owner.id, day(7));
     expect(jobs).toHaveLength(2);
-    const outcome = await executeMoves(planPickDay(jobs, day(8), 10, [], true).moves, {
-      businessId: owner.id,
-      ownerId: owner.id,
-      clearNotice: false,
-    });
+    const outcome = await moveTo(8, jobs, { every: true });
     expect(await daysOf(late!)).toEqual([8, 8, 15]);
     expect(outcome).toMatchObject({ moved: [{}, {}], seriesDone: 1, seriesRefused: 0 });
   },
@@ -187,11 +184,7 @@ test('two series of one client that share a day both follow', async () => {
   await run('A', { frequency: 'Weekly', client_id, service_type, scheduled_date: day(7) });
   const jobs = await loadPendingOn(owner.id, day(7));
   expect(jobs).toHaveLength(2);
-  const outcome = await executeMoves(planPickDay(jobs, day(8), 10, [], true).moves, {
-    businessId: owner.id,
-    ownerId: owner.id,
-    clearNotice: false,
-  });
+  const outcome = await moveTo(8, jobs, { every: true });
   expect(outcome).toMatchObject({ moved: [{}, {}], seriesDone: 2 });
   expect(await loadPendingOn(owner.id, day(15))).toHaveLength(2);
 });
