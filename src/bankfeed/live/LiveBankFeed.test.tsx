@@ -167,6 +167,18 @@ test('a notice’s Undo asks once, whatever the owner says, and its payment stay
   expect(onChanged).toHaveBeenCalledOnce();
 });
 
+test('a notice of a payment that came while the feed was open shows it, and never calls it gone', async () => {
+  loads.mockResolvedValueOnce(ok(aLiveFeed([], [])));
+  const change = open();
+  await screen.findByText('YOUR BANK FEED');
+  const fresh = later();
+  loads.mockReturnValueOnce(fresh.promise);
+  change({ focus: guess.id });
+  expect(screen.queryByText(/no longer in the feed/)).toBeNull();
+  await fresh.come(ok(after));
+  screen.getByText('Payment from your notice');
+});
+
 test('a match that can’t be undone here offers no Undo, not from its notice either', async () => {
   loads.mockResolvedValue(ok(aLiveFeed([{ ...confirmed, undoable: false }], [paid])));
   open({ focus: `undo:${guess.id}` });

@@ -32,7 +32,7 @@ interface Props {
 export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = false }: Props) {
   useLanguage();
   const texts = useTextStyles();
-  const live = useBankFeedLive(reloadKey, onChanged);
+  const live = useBankFeedLive(reloadKey, onChanged, focus);
   const { feed, payments, invoices, needsYou, earlier } = live;
   // Hundreds that need nothing, so what needs the owner is drawn first.
   const others = useDeferredValue(live.others, []);
@@ -96,7 +96,9 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
 
   return (
     <View style={styles.feed}>
-      {target && !focused ? <Text style={texts.quiet}>{t('phase7.focusGone')}</Text> : null}
+      {target && !focused && !live.isLoading ? (
+        <Text style={texts.quiet}>{t('phase7.focusGone')}</Text>
+      ) : null}
       {focused && (asks(focused) || matched.includes(focused)) ? (
         <Section title={t('phase7.focusPayment')}>
           {asks(focused) ? needsYesCard(focused) : matchedCard(focused, true)}

@@ -15,12 +15,13 @@ import { liveFeedMessage } from './feedMessages';
 import { asks, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
 
 /**
- * The bank feed, read when the screen appears and when `reloadKey` changes, and the owner's answers to its lines, one at
- * a time. The backend answers each with the whole new feed. `onMissed` hears of one that it may have taken without our
- * knowing, once the feed is read again.
+ * The bank feed, read when the screen appears and when `reloadKey` or `focus` changes, and the owner's answers to its
+ * lines, one at a time. The backend answers each with the whole new feed. `onMissed` hears of one that it may have taken
+ * without our knowing, once the feed is read again.
  */
-export function useBankFeedLive(reloadKey: number, onMissed?: () => void) {
+export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?: string) {
   const [feed, setFeed] = useState<LiveFeed>();
+  const [isLoading, setIsLoading] = useState(true);
   const [failed, setFailed] = useState(false);
   const [busy, setBusy] = useState<string>();
   const isAnswering = useRef(false);
@@ -42,15 +43,19 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void) {
 
   const reload = useStableCallback(async (): Promise<void> => {
     const load = ++begun.current;
+    setIsLoading(true);
     setFailed(false);
     const answer = await loadLiveFeed();
-    if (isGone.current || load <= outdated.current) return;
+    if (isGone.current) return;
+    if (load === begun.current) setIsLoading(false);
+    if (load <= outdated.current) return;
     if (answer.ok) show(answer.feed, load);
     else if (load === begun.current) setFailed(true);
   });
 
-  // eslint-disable-next-line react/exhaustive-deps -- each new key asks again
-  useFocusEffect(useCallback(() => void reload(), [reload, reloadKey]));
+  // A notice can tell of a payment that came after the feed was read.
+  // eslint-disable-next-line react/exhaustive-deps -- each new key or focus asks again
+  useFocusEffect(useCallback(() => void reload(), [reload, reloadKey, focus]));
 
   /** Whether the backend took the answer. */
   const act = useStableCallback(
@@ -87,7 +92,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void) {
   );
 
   const shown = useMemo(() => linesOf(feed), [feed]);
-  return { feed, failed, busy, reload, act, ...shown };
+  return { feed, isLoading, failed, busy, reload, act, ...shown };
 }
 
 function linesOf(feed?: LiveFeed) {
