@@ -78,7 +78,7 @@ test('a change for all that follow a long postponed visit leaves none behind', a
   const due = await lastBooked(backend);
   await update(app, due, { scheduled_date: day(50) });
   await update(app, due, { scheduled_date: day(51), price: 150 });
-  await rebuild(app, { ...due, scheduled_date: day(50) }, day(51));
+  await rebuild(app, { ...due, scheduled_date: day(50) }, day(51), ['price']);
   expect(await pricesOf(due)).toEqual(at(150, 51, 93));
 });
 

@@ -52,9 +52,14 @@ export async function grow(app: Client, { id }: Job, p_anchor_date?: string): Pr
 
 /**
  * Builds a series anew from a visit: with the day to which the visit has moved, or for another change
- * without one.
+ * without one. `changed` names what has changed for all besides the day.
  */
-export async function rebuild(app: Client, visit: Job, newDate?: string): Promise<void> {
+export async function rebuild(
+  app: Client,
+  visit: Job,
+  newDate?: string,
+  changed: string[] = [],
+): Promise<void> {
   const { data } = await app
     .rpc('sweep_recurrence_future', {
       p_job_id: visit.id,
@@ -62,8 +67,7 @@ export async function rebuild(app: Client, visit: Job, newDate?: string): Promis
       p_inclusive: false,
       p_detach_survivors: newDate !== undefined,
       p_inherit_template: true,
-      // Of a visit that moves, nothing else changes for its series.
-      ...(newDate && { p_changed: [] }),
+      ...(newDate && { p_changed: changed }),
     })
     .throwOnError();
   if (!(data as { refused: boolean }).refused) await grow(app, visit, newDate);
