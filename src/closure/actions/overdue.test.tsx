@@ -71,6 +71,16 @@ test('a finished job is marked paid, by its invoice if it has one', async () => 
   expect(await billed()).toMatchObject({ status: 'paid' });
 });
 
+test('an invoiced job that can’t be marked paid isn’t up for invoicing after that', async () => {
+  const owed = await anOverdue();
+  await owed.change("status = 'void'");
+  const { job } = await owed.now();
+  const day = openClosure({});
+  await day.tap(({ handleMarkJobPaid }) => handleMarkJobPaid(job));
+  expect(day.now.uninvoicedJobs).toEqual([]);
+  expect(day.now.notice).toBeTruthy();
+});
+
 test('a job that could not be marked paid is listed once, though a reload and a second tap came between', async () => {
   const job = await phone.job({ status: 'completed' });
   const day = openClosure({ uninvoicedJobs: [job] });

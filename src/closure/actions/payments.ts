@@ -10,8 +10,10 @@ import type { Closure, ClosureJob, OverdueInvoice } from './types';
 
 /** For money that came by other means than the card processor. */
 export async function markJobPaid(closure: Closure, job: ClosureJob): Promise<void> {
-  const { setNotice, setUninvoicedJobs, onRefresh } = closure;
+  const { setNotice, uninvoicedJobs, setUninvoicedJobs, onRefresh } = closure;
   const { id, invoice_id } = job;
+  // The day's list also offers it for invoiced work. After a failure that would else be up for invoicing again.
+  const changeList = uninvoicedJobs.some((row) => row.id === id) ? setUninvoicedJobs : () => {};
   setNotice(null);
   logger.logEvent('closure_job_marked_paid', { jobId: id, invoiced: !!invoice_id });
   pulseSuccess();
@@ -21,7 +23,7 @@ export async function markJobPaid(closure: Closure, job: ClosureJob): Promise<vo
     const { error } = await markJobPaidNoInvoice(id);
     if (error) throw error;
   }
-  if (await whileTakenOut(closure, setUninvoicedJobs, job, write, 'dayClosure.markPaidFailed')) onRefresh?.();
+  if (await whileTakenOut(closure, changeList, job, write, 'dayClosure.markPaidFailed')) onRefresh?.();
 }
 
 async function markInvoice({ setNotice }: Closure, id: string): Promise<void> {
