@@ -12,7 +12,8 @@ test('lost mail is counted once for each invoice, by its jobs alone where the da
   );
   // Its job's booking notice bounced, which is why it was texted.
   const texted = anInvoice({ sent_via: 'sms' });
-  await backend.insert('invoices', [both!, byJob!, byInvoice!, texted]);
+  const textedAfterwards = anInvoice({ sent_via: 'sms', email_status: 'bounced' });
+  await backend.insert('invoices', [both!, byJob!, byInvoice!, texted, textedAfterwards]);
   await backend.insert(
     'jobs',
     [both!, byJob!, byJob!, texted].map(({ id }) => aJob({ invoice_id: id, email_status: 'suppressed' })),

@@ -38,7 +38,10 @@ export async function fetchInvoiceAttentionCounts(client: RegionalClient, busine
 
 const MOST_ROWS = 1000;
 
-/** How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. */
+/**
+ * How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. One that has
+ * been texted or shared since is dealt with, though its mail stays marked as lost.
+ */
 export async function countUndeliveredInvoices(client: RegionalClient, businessId: string): Promise<number> {
   const sent = <Columns extends string>(columns: Columns) =>
     client
@@ -49,7 +52,9 @@ export async function countUndeliveredInvoices(client: RegionalClient, businessI
       .in('status', OWED_INVOICE_STATUSES)
       .limit(MOST_ROWS);
   const [byInvoice, byJob] = await Promise.all([
-    readUnlessMissing(client, () => dataOf(sent('id').in('email_status', UNDELIVERED))),
+    readUnlessMissing(client, () =>
+      dataOf(sent('id').in('email_status', UNDELIVERED).or('sent_via.is.null,sent_via.like.%email%')),
+    ),
     // A job's status may be that of its booking notice, so it counts only where the invoice was e-mailed.
     dataOf(
       sent('id, jobs!jobs_invoice_id_fkey!inner(id)')
