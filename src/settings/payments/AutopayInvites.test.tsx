@@ -56,3 +56,20 @@ test('all clients with an address are invited but those on AutoPay, and the owne
   const { rows } = await db.query('select distinct max_amount_cents from setup_links');
   expect(rows).toEqual([{ max_amount_cents: 35_000 }]);
 });
+
+test('"Send All again" invites only those who got no e-mail, though their links were made a moment ago', async () => {
+  await backend.regions.AU.db.query('update clients set archived = true');
+  const before = emails().length;
+  const clients = ['ada', 'bob', 'cy'].map((name) => aClient({ name, email: `${name}@clients.example` }));
+  await backend.insert('clients', clients);
+  render(<AutopayInvites profile={settingsStore().get().profile} userId={people.owner.id} />);
+  backend.faults.next({ path: '/functions/v1/send-autopay-setup-email' }, { status: 500 }, { nth: 2 });
+  await findAndPress(t('settings.sendAutopayEmails'));
+  await vi.waitFor(() => expect(phone.toasts[1]).toMatch(/^2 invites sent. 1 invite failed \(bob\)/), 20_000);
+
+  await findAndPress(t('settings.sendAutopayEmails'));
+  await vi.waitFor(() => expect(emails()).toHaveLength(before + 3), 20_000);
+  for (const { email } of clients) expect(emails()).toContain(email);
+  expect(phone.ask.mock.calls[1]![0].message).toBe(tPlural('settings.autopaySendInvitesBody', 1));
+  expect(phone.toasts).toHaveLength(3);
+});

@@ -6,9 +6,17 @@ import type { Invitee } from './invitesData';
 
 const MOST_NAMES = 5;
 
-/** Asks first. */
-export async function offerInvites(clients: Invitee[], autoPayLimit: number): Promise<void> {
-  if (!clients.length) return toast(t('settings.autopayAllSetBody'));
+/** The clients that the last run reached, while it has others to try again. */
+let reached = new Set<string>();
+
+/** By client, links whose e-mail didn't go. The server makes no other one for ten minutes. */
+const unsentLinks = new Map<string, string>();
+
+/** Asks first. After a run that failed for some, it offers to invite only these again. */
+export async function offerInvites(everybody: Invitee[], autoPayLimit: number): Promise<void> {
+  if (!everybody.length) return toast(t('settings.autopayAllSetBody'));
+  const missed = everybody.filter(({ id }) => !reached.has(id));
+  const clients = missed.length ? missed : everybody;
   const isSure = await confirmDialog({
     title: t('settings.autopaySendInvitesTitle'),
     message: tPlural('settings.autopaySendInvitesBody', clients.length),
@@ -27,21 +35,26 @@ export function sendAutopaySetupLinks(clients: Invitee[], autoPayLimit: number):
 async function sendOneByOne(clients: Invitee[], autoPayLimit: number): Promise<void> {
   const userId = getCachedUserId();
   const failed: string[] = [];
+  const sent: string[] = [];
   for (const { id, name } of clients) {
     const isSent = await sendLink(id, autoPayLimit).catch(() => false);
     // Whoever signs in next on this phone has no part in it.
     if (getCachedUserId() !== userId) return;
-    if (!isSent) failed.push(name || t('dayClosure.unknown'));
+    if (isSent) sent.push(id);
+    else failed.push(name || t('dayClosure.unknown'));
   }
+  reached = new Set(failed.length ? [...reached, ...sent] : []);
   if (!failed.length) return;
   const names = failed.slice(0, MOST_NAMES).join(', ') + (failed.length > MOST_NAMES ? '…' : '');
-  const sent = tPlural('settings.autopaySentCount', clients.length - failed.length);
-  longToast(tPlural('settings.autopayFailedSummary', failed.length, { sent, names }), 'error');
+  const sentCount = tPlural('settings.autopaySentCount', sent.length);
+  longToast(tPlural('settings.autopayFailedSummary', failed.length, { sent: sentCount, names }), 'error');
 }
 
 async function sendLink(clientId: string, autoPayLimit: number): Promise<boolean> {
-  const { url } = await requestSetupLink({ clientId, autoPayLimit });
+  const { url = unsentLinks.get(clientId) } = await requestSetupLink({ clientId, autoPayLimit });
   if (!url) return false;
+  unsentLinks.set(clientId, url);
   await requestSetupEmail({ clientId, setupUrl: url });
+  unsentLinks.delete(clientId);
   return true;
 }
