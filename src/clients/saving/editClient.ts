@@ -2,6 +2,7 @@ import { toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
+import { changeCachedClient } from '@/core/offline/caches';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
 import type { NewAddress } from '@/core/offline/steps';
 import { type Author, updateClientOffline } from '@/core/offline/writers';
@@ -71,6 +72,7 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
     return saveOffline(edit);
   }
   onWritten();
+  await changeCachedClient(client.id, row);
   if (hasWaiting) await queueEdit(edit);
   await noteEmailChange(client.id, client, { ...client, ...changes });
   if (newAddress) await restampJobs(businessId, client.id, newAddress);

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
-import { getCachedClients } from '@/core/offline/caches';
+import { changeCachedClient, getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { authoredBy, signedInMember } from '@/jobs/writes/member';
@@ -44,6 +44,7 @@ export async function saveClientNotes(clientId: string, notes: string): Promise<
     const isUnreached = isOfflineFailure(error) || /network|fetch/i.test(String(error));
     if (!isUnreached && !isAuthError(error)) throw error;
   }
+  if (isSaved) await changeCachedClient(clientId, { notes });
   // Without a row, perhaps the client itself still waits on the phone.
   if (!isSaved || hasWaiting) await updateClientOffline(clientId, { notes }, null, author);
   return isSaved ? 'saved' : 'queued';

@@ -1,3 +1,4 @@
+import { withDecimalPoint } from '@/core/money';
 import { cleanPhone, defaultPhoneOf, withDefault } from '../form/contactText';
 import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
 import type { ClientAddress, SavedClient } from '../types';
@@ -15,8 +16,9 @@ const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
 /** Null for an empty field, NaN for what isn't a number from end to end. */
 export function readLimit(text: string): number | null {
-  if (!text.trim()) return null;
-  return DECIMAL.test(text.trim()) ? Number(text) : NaN;
+  const figure = withDecimalPoint(text.trim());
+  if (!figure) return null;
+  return DECIMAL.test(figure) ? Number(figure) : NaN;
 }
 
 /** The number that the text begins with, as in "7.25%". Some keypads have only a decimal comma. */

@@ -215,6 +215,20 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
     return withChanges(clients, changes);
   });
 
+/**
+ * Brings what was saved online into a cached client. Without a network the member would else meet the old values, and
+ * their next change of these would undo the one before.
+ */
+export const changeCachedClient = (id: string, fields: Partial<CachedClient>): Promise<void> =>
+  inOrder(async () => {
+    const clients = await readRows<CachedClient>('CLIENT');
+    if (!clients.some((client) => client.id === id)) return;
+    await writeRows(
+      'CLIENT',
+      clients.map((client) => (client.id === id ? { ...client, ...fields } : client)),
+    );
+  });
+
 const OWNER_KEY = 'tavrel_data_cache_owner';
 /** The home screen writes them. */
 export const HOME_KEYS = {
