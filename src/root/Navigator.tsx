@@ -9,6 +9,7 @@ import { BushJournalScreen } from '@/booking/BushJournalScreen';
 import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
 import { ClientsScreen } from '@/clients/list/ClientsScreen';
 import { AdminDayClosureScreen } from '@/closure/admin/AdminDayClosureScreen';
+import { getBusinessToday } from '@/core/businessDay';
 import { OperatorHomeScreen } from '@/crew/run/OperatorHomeScreen';
 import { OperatorSettingsScreen } from '@/crew/settings/OperatorSettingsScreen';
 import { TeamManagementScreen } from '@/crew/team/TeamManagementScreen';
@@ -39,10 +40,16 @@ import { initialRoute } from './startRoute';
 
 const Stack = createNativeStackNavigator<Routes>();
 
-/** The home screen, opened in its crew view. */
+/** The home screen, opened in its crew view of today. */
 function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
   const { bgCanvas } = useTheme();
-  useEffect(() => navigation.replace('Home', { homeView: 'crew' }), [navigation]);
+  useEffect(() => {
+    const { routes, index } = navigation.getState();
+    const params = { homeView: 'crew', filterDate: getBusinessToday() } as const;
+    // Each notice of the crew leads here: the home screens must not pile up.
+    if (routes[index - 1]?.name === 'Home') navigation.popTo('Home', params);
+    else navigation.replace('Home', params);
+  }, [navigation]);
   return (
     <View style={[styles.redirect, { backgroundColor: bgCanvas }]}>
       <ActivityIndicator color="#3B82F6" />

@@ -51,6 +51,20 @@ test('a day that another screen names is shown each time, and until the user lea
   await showsDay(/\b8\b/);
 });
 
+test('each notice of the crew brings back the day by person, as it is today', async () => {
+  const home = open();
+  const isByCrew = () => screen.getByRole('tab', { name: 'By crew' }).getAttribute('aria-selected');
+  await until(isByCrew);
+  for (let i = 0; i < 2; i += 1) {
+    await tap('Next day');
+    await home.comeBack({ homeView: 'crew', filterDate: MONDAY });
+    await until(() => expect(isByCrew()).toBe('true'));
+    await showsDay(/\b7\b/);
+    await act(async () => screen.getByRole('tab', { name: 'Run' }).click());
+    expect(isByCrew()).toBe('false');
+  }
+});
+
 test('a phone that lay on the run overnight wakes on the new day', async () => {
   await phone.book({ service_type: 'Monday’s lawn' });
   await phone.book({ service_type: 'Tuesday’s hedge', scheduled_date: TUESDAY });

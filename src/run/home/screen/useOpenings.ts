@@ -8,16 +8,22 @@ export function useOpenings({ modals, navigation }: HomeScope, params: HomeParam
   const [isAddingClient, setAddingClient] = useState(false);
   const [initialClient, setInitialClient] = useState<BookingClient>();
 
-  const { openDayClosure, openAddClient, bushData } = params;
+  const { openDayClosure, openAddClient, bushData, homeView } = params;
   if (openAddClient && !isAddingClient) setAddingClient(true);
   const openAsked = useEffectEvent(() => {
     if (openDayClosure) modals.setDayClosureVisible(true);
     if (bushData) modals.openQuickAdd(bushData);
-    navigation.setParams({ openDayClosure: undefined, openAddClient: undefined, bushData: undefined });
+    // Cleared, so that each can be asked for again.
+    navigation.setParams({
+      openDayClosure: undefined,
+      openAddClient: undefined,
+      bushData: undefined,
+      homeView: undefined,
+    });
   });
   useEffect(() => {
-    if (openDayClosure || openAddClient || bushData) openAsked();
-  }, [openDayClosure, openAddClient, bushData]);
+    if (openDayClosure || openAddClient || bushData || homeView) openAsked();
+  }, [openDayClosure, openAddClient, bushData, homeView]);
 
   function openBooking(client?: BookingClient): void {
     setInitialClient(client);
