@@ -21,6 +21,10 @@ export function readAmount(amount: unknown): number {
 /** A figure as typed, with a point for its decimals: some phones' keypads have only a comma. */
 export const withDecimalPoint = (typed: string): string => typed.replace(/,(?=\d{1,2}$)/, '.');
 
+/** A figure as typed, in digits that can be read: the keypad of a phone in Arabic or Persian has others. */
+export const withLatinDigits = (typed: string): string =>
+  typed.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16)).replaceAll('٫', '.');
+
 /** A price or quantity as typed. It can't be below 0, and what can't be read is 0. */
 export const readTyped = (typed: string): number => readNumber(withDecimalPoint(typed).replaceAll('-', ''));
 

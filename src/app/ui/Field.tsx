@@ -2,6 +2,7 @@ import { type ReactNode, type Ref, useState } from 'react';
 import { StyleSheet, Text, TextInput, type TextInputInstance, type TextInputProps, View } from 'react-native';
 import { LinkButton } from './LinkButton';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
+import { withLatinDigits } from '@/core/money';
 import { t } from '@/i18n/messages';
 
 interface Props extends TextInputProps {
@@ -18,6 +19,8 @@ interface Props extends TextInputProps {
   /** Beside the text, or below it on a narrow screen. */
   children?: ReactNode;
 }
+
+const KEYPADS = ['decimal', 'numeric', 'tel'];
 
 export function Field({ label, before, after, lines, maxHeight, isWrong, children, ...props }: Props) {
   const colors = useTheme();
@@ -41,6 +44,9 @@ export function Field({ label, before, after, lines, maxHeight, isWrong, childre
         autoCorrect={false}
         multiline={!!lines}
         {...props}
+        onChangeText={(text) =>
+          props.onChangeText?.(KEYPADS.includes(props.inputMode ?? '') ? withLatinDigits(text) : text)
+        }
         onFocus={(event) => {
           setIsFocused(true);
           props.onFocus?.(event);

@@ -1,7 +1,7 @@
 import { promptDialog, toastError } from '@/core/dialogs';
 import { embeddedRow } from '@/core/embedded';
 import { getCachedBusinessId } from '@/core/identity';
-import { moneyText, readTyped, round2Money } from '@/core/money';
+import { moneyText, readTyped, round2Money, withLatinDigits } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import type { ReviewedJob } from './reviewedJob';
@@ -16,7 +16,7 @@ export async function askPrice({ price, clients, service_type }: ReviewedJob): P
     confirmText: t('common.save'),
   });
   if (typed === null) return null;
-  const wanted = round2Money(readTyped(typed));
+  const wanted = round2Money(readTyped(withLatinDigits(typed)));
   if (!wanted) toastError(t('settings.validPrice'));
   return wanted && wanted !== price ? wanted : null;
 }

@@ -1,21 +1,25 @@
+import { withDecimalPoint } from '@/core/money';
 import type { ProfileForm } from '../types';
 
 const LEAST = 50;
 const MOST = 10_000;
 const USUAL = 200;
 
-/** Takes digits and one decimal point. */
+/** Takes digits, one decimal point, and commas: some phones' keypads have no point. */
 export function typedLimit(text: string): string {
-  const [whole, ...decimals] = text.replace(/[^\d.]/g, '').split('.');
+  const [whole, ...decimals] = text.replace(/[^\d.,]/g, '').split('.');
   return decimals.length ? `${whole}.${decimals.join('')}` : whole!;
 }
+
+const withoutCommas = (typed: string): string => withDecimalPoint(typed).replaceAll(',', '');
 
 /** What the field shows once its owner has left it. An empty one stays so, and counts as the usual limit. */
 export function boundedLimit(typed: string): string {
   if (!typed) return typed;
-  const limit = Number.parseFloat(typed);
+  const text = withoutCommas(typed);
+  const limit = Number.parseFloat(text);
   if (limit > MOST) return String(MOST);
-  return limit >= LEAST ? typed : String(LEAST);
+  return limit >= LEAST ? text : String(LEAST);
 }
 
 export const autopayLimitOf = ({ default_autopay_limit }: ProfileForm): number =>
@@ -23,6 +27,6 @@ export const autopayLimitOf = ({ default_autopay_limit }: ProfileForm): number =
 
 /** What the autosave writes. A text out of the range may still be being typed, so the usual limit stands in for it. */
 export function limitToSave(typed: string): number {
-  const limit = Number(typed.replace(/[^\d.]/g, ''));
+  const limit = Number(withoutCommas(typed));
   return limit >= LEAST && limit <= MOST ? limit : USUAL;
 }

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { currencySymbol } from '@/core/money';
+import { currencySymbol, withLatinDigits } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { StepFooter } from '@/jobs/fields/StepFooter';
 import { typedAmount } from '../form';
@@ -35,7 +35,7 @@ export function StepAmount({ amount, setAmount, taxLabel, onNext, onBack }: Prop
           placeholder="0.00"
           placeholderTextColor={styles.placeholder.color}
           value={amount}
-          onChangeText={setAmount}
+          onChangeText={(text) => setAmount(withLatinDigits(text))}
           onSubmitEditing={() => isValid && onNext()}
           style={[styles.figure, styles.field]}
         />
