@@ -78,6 +78,13 @@ test('Android’s backup leaves the app’s data out, as the stored sign-in is a
   expect(bare(MANIFEST)).toContain('android:allowBackup="false"');
 });
 
+// Our texts run from left to right. Mirrored, the pages that are swiped would count from the other end, and the photo
+// viewer would delete another photo than it shows.
+test('a phone in Arabic or Hebrew doesn’t mirror the screens', () => {
+  expect(bare(MANIFEST)).toContain('android:supportsRtl="false"');
+  expect(bare(INFO)).toMatch(/<key>ExpoLocalization_supportsRTL<\/key>\s*<false\/>/);
+});
+
 test('only a build with the settings for it takes updates', () => {
   for (const file of [MANIFEST, 'ios/Tavrel/Supporting/Expo.plist']) {
     expect(full(file)).toContain('https://u.expo.dev/our-project');
