@@ -18,6 +18,7 @@ const queued = (count: number, scheduled = 0) => ({ success: true, queued: count
 const RECENT = { ...queued(0), message: 'All jobs were recently confirmed' };
 
 test("the client reads the visit's details, and the visit follows its mail without a new version", async () => {
+  await setBusiness(backend, { phone: '0412 345 678' });
   const visit = await aMailableVisit(backend, { location_address: '2 Back Lane' });
   const { id, updated_at } = await visit.now();
   const request = {
@@ -35,7 +36,7 @@ test("the client reads the visit's details, and the visit follows its mail witho
   const [mail] = visit.mails();
   expect(mail!.subject).toMatch(/^Your visit from .+ on Monday, 2 March 2026$/);
   expect(mail!.body).toMatch(
-    /Service: Mowing\nDate: Monday, 2 March 2026\nTime: about 1:30\spm\nAddress: 2 Back Lane\n\nGate <open>, please\n/,
+    /Service: Mowing\nDate: Monday, 2 March 2026\nTime: about 1:30\spm\nAddress: 2 Back Lane\n\nGate <open>, please\n\nThank you,\n.+\n0412 345 678\n/,
   );
   expect(mail!.html).not.toContain('<open>');
   await expect

@@ -163,7 +163,7 @@ export const FEATURES: Record<'en' | 'es', [name: string, tagline: string, ...po
       'Resumen de la mañana',
       'Despierta con el resumen de tu día.',
       'Una notificación cada mañana con tus trabajos e ingresos previstos',
-      'Actívalo en Ajustes → Trabajo',
+      'Actívalo en Ajustes → Avisos',
     ],
     [
       'Gastos',

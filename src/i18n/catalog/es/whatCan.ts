@@ -54,7 +54,7 @@ export const whatCan: Translation<typeof english> = {
   importClientsName: 'Importar clientes',
   importClientsTagline: 'Trae tu lista de clientes de donde sea.',
   morningBriefingBullet1: 'Una notificación cada mañana con tus trabajos e ingresos previstos',
-  morningBriefingBullet2: 'Actívalo en Ajustes → Trabajo',
+  morningBriefingBullet2: 'Actívalo en Ajustes → Avisos',
   morningBriefingName: 'Resumen de la mañana',
   morningBriefingTagline: 'Despierta con el resumen de tu día.',
   offlineModeBullet1: 'Completa trabajos, sáltalos, agrega notas — todo sin señal',

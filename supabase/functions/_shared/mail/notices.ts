@@ -21,7 +21,7 @@ export interface Visit extends Parties {
   fixed_start_time: string | null;
   service_type: string | null;
   address: string | null;
-  business: Parties['business'] & { country: string | null; tzid: string | null };
+  business: Parties['business'] & { phone: string | null; country: string | null; tzid: string | null };
 }
 
 export interface BookingDetails {
@@ -52,7 +52,7 @@ export function bookingNotice(
   const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : 'Your visit is booked.';
   return {
     subject: `Your visit from ${name} ${isReschedule ? 'has moved to' : 'on'} ${date}`,
-    body: signed(visit, present([opening, details.join('\n'), note])),
+    body: signed(visit, present([opening, details.join('\n'), note]), visit.business.phone),
   };
 }
 
@@ -66,11 +66,11 @@ export const ownWordsNotice = (parties: Parties, message: string): Notice => ({
   body: signed(parties, [message]),
 });
 
-const signed = ({ client_name, business }: Parties, paragraphs: string[]): string =>
+const signed = ({ client_name, business }: Parties, paragraphs: string[], phone?: string | null): string =>
   [
     greeting(client_name.trim()).text,
     ...paragraphs,
-    `Thank you,\n${businessNameOf(business)}`,
+    present(['Thank you,', businessNameOf(business), trimmed(phone)]).join('\n'),
     'If you have questions, just reply to this email.',
   ].join('\n\n');
 
