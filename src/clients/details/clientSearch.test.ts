@@ -21,6 +21,22 @@ test.each([
   expect(filterClientsByQuery(clients, query).map(({ name }) => name)).toEqual(names);
 });
 
+test.each([
+  ['no accents', 'jose nunez', 'José Núñez'],
+  ['a computer’s apostrophe', "o'brien", 'Pat O’Brien'],
+  ['a phone’s apostrophe', 'd’arcy', "Sue D'Arcy"],
+  ['a number without its country’s code', '0412 555 111', 'José Núñez'],
+  ['a number with its country’s code', '+61 499 000 222', 'Pat O’Brien'],
+  ['another number that ends alike', '0413 555 111', undefined],
+])('a client is found by %s', (_case, query, name) => {
+  const others = [
+    { name: 'José Núñez', phone: '+61412555111' },
+    { name: 'Pat O’Brien', phone: '0499 000 222' },
+    { name: "Sue D'Arcy" },
+  ];
+  expect(filterClientsByQuery(others, query).map((client) => client.name)).toEqual(name ? [name] : []);
+});
+
 test('without a query everybody matches', () => {
   expect(filterClientsByQuery(clients, '  ')).toBe(clients);
   expect(clientMatchTier({}, null)).toBe('name');

@@ -1,3 +1,4 @@
+import { withoutAccents } from '../../../supabase/functions/_shared/bank/payerText';
 import type { ClientPhone } from '../types';
 
 // One typed query finds clients the same way on every screen.
@@ -23,16 +24,26 @@ const PHONE_LIKE = /^[\d\s+().-]+$/;
 
 export const normaliseClientQuery = (query: Text): string => (query ?? '').trim().toLowerCase();
 
+/** "José O’Brien" as most people type it: few search with accents, and only phones write the curly apostrophe. */
+function asTyped(text: string): string {
+  const lower = text.toLowerCase();
+  return /[\u0080-\uffff]/.test(lower) ? withoutAccents(lower).replace(/[‘’]/g, "'") : lower;
+}
+
 const contains = (text: unknown, query: string): boolean =>
-  typeof text === 'string' && text.toLowerCase().includes(query);
+  typeof text === 'string' && asTyped(text).includes(query);
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
+
+/** A whole number is found with its country's code and without: both end in the same nine digits. */
+const WHOLE_NUMBER = 9;
 
 function matchesContact(client: SearchableClient, query: string): boolean {
   const phones = [client.phone, ...readClientPhones(client.phones).map(({ phone }) => phone)];
   if ([client.email, client.invoice_email, ...phones].some((text) => contains(text, query))) return true;
   const digits = PHONE_LIKE.test(query) ? digitsOf(query) : '';
-  return !!digits && phones.some((phone) => typeof phone === 'string' && digitsOf(phone).includes(digits));
+  const ending = digits.length >= WHOLE_NUMBER ? digits.slice(-WHOLE_NUMBER) : digits;
+  return !!ending && phones.some((phone) => typeof phone === 'string' && digitsOf(phone).includes(ending));
 }
 
 const MATCHES: Record<MatchTier, (client: SearchableClient, query: string) => boolean> = {
@@ -42,7 +53,7 @@ const MATCHES: Record<MatchTier, (client: SearchableClient, query: string) => bo
 };
 
 export function clientMatchTier(client: SearchableClient, query: Text): MatchTier | null {
-  const wanted = normaliseClientQuery(query);
+  const wanted = asTyped(normaliseClientQuery(query));
   return TIERS.find((tier) => MATCHES[tier](client, wanted)) ?? null;
 }
 
@@ -55,7 +66,7 @@ export function filterRowsByClientQuery<Row>(
   clientOf: (row: Row) => SearchableClient | null | undefined,
   query: Text,
 ): readonly Row[] {
-  const wanted = normaliseClientQuery(query);
+  const wanted = asTyped(normaliseClientQuery(query));
   if (!wanted) return rows;
   for (const tier of TIERS) {
     const found = rows.filter((row) => {
