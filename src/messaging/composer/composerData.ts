@@ -1,6 +1,7 @@
 import { sendWaitingChanges } from '@/clients/saving/waiting';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { changeCachedClient } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
@@ -67,6 +68,7 @@ export async function updateContact(
       .single(),
     ONE_ROW_MS,
   );
+  await changeCachedClient(clientId, contact);
   // An older edit that still waits on the phone would undo this one.
   if (hasWaiting) await updateClientOffline(clientId, contact, null, author);
 }
