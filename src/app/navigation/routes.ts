@@ -31,7 +31,7 @@ export type Routes = {
     | undefined;
   AdminHome: undefined;
   OperatorHome: ({ date?: string } & FromAlert) | undefined;
-  Clients: { filter?: 'seasonal'; openImport?: string } | undefined;
+  Clients: ({ filter?: 'seasonal'; openImport?: string } & FromAlert) | undefined;
   ClientDetails: { clientId: string; tab?: 'messages'; scheduleQuoteId?: string } & FromAlert;
   ClientReplies: undefined;
   JobHistory:

@@ -116,6 +116,16 @@ test('the route can ask for the seasonal filter, and for the owner’s import, o
   expect(navigation.getCurrentRoute()?.params).toEqual({ filter: 'seasonal' });
 });
 
+test('an alert about seasons leads to them each time, also where the clients are open', async () => {
+  const navigation = open();
+  for (const attentionEvent of ['1', '2']) {
+    act(() => navigation.navigate('Clients', { filter: 'seasonal', attentionEvent }));
+    screen.getByRole('button', { name: 'Seasonal', pressed: true });
+    await findAndPress('All');
+    await listed(HAL, 'Una', 'Vic');
+  }
+});
+
 test('without a network it shows what the phone has saved', async () => {
   const offline = setOnline(false);
   open();

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
-import type { ScreenProps } from '@/app/navigation/routes';
+import type { Routes, ScreenProps } from '@/app/navigation/routes';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isAdmin } from '@/core/identity';
@@ -31,7 +31,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   const isManager = isAdmin();
   const { seeFinances } = useOfficePermissions();
   const filters = filtersFor(isManager, seeFinances);
-  const [filter, setFilter] = useFilter(filters, route.params?.filter);
+  const [filter, setFilter] = useFilter(filters, route.params);
   const [query, setQuery] = useState('');
   const { lists, unknown, isLoading, isOffline, reload } = useClients();
   const seasonals = useSeasonals(undefined, seeFinances);
@@ -126,13 +126,13 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   );
 }
 
-/** The route's param moves the filter when it changes; after that the user is free to move on. */
-function useFilter(offered: ClientFilter[], param?: string) {
+/** The route's param moves the filter when it is new, or an alert brings it again; after that the user may move on. */
+function useFilter(offered: ClientFilter[], { filter, attentionEvent }: NonNullable<Routes['Clients']> = {}) {
   const [chosen, setChosen] = useState<ClientFilter>('all');
-  const [followed, setFollowed] = useState<string>();
-  if (param !== followed) {
-    setFollowed(param);
-    if (param === 'seasonal') setChosen(param);
+  const [followed, setFollowed] = useState<Routes['Clients']>();
+  if (followed?.filter !== filter || followed?.attentionEvent !== attentionEvent) {
+    setFollowed({ filter, attentionEvent });
+    if (filter === 'seasonal') setChosen(filter);
   }
   return [offered.includes(chosen) ? chosen : 'all', setChosen] as const;
 }
