@@ -8,6 +8,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { arrivalMessage, getStartMinutes } from '@/run/cards/jobCard/arrival';
 import { windowText } from '@/scheduling/runTimes';
+import { dialledNumber } from './chatNumber';
 import { ContactButton } from './ui/ContactButton';
 import { MessageComposer } from './composer/MessageComposer';
 
@@ -41,7 +42,9 @@ const JOB_BUTTONS = [
 ] as const;
 
 const dial = (phone: string): Promise<void> =>
-  links.open(`tel:${phone.replace(/[^\d+*#]/g, '')}`).catch(() => toastError(t('phaseB2.callFailed')));
+  links
+    .open(`tel:${dialledNumber(phone).replace(/[^\d+*#]/g, '')}`)
+    .catch(() => toastError(t('phaseB2.callFailed')));
 
 /** Call, text, e-mail and navigate. A button whose detail is missing offers to add it. */
 export function JobActionButtons(props: Props) {

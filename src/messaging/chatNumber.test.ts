@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chatNumber } from './chatNumber';
+import { chatNumber, dialledNumber } from './chatNumber';
 
 test.each([
   ['0412 345 678', 'AU', '61412345678'],
@@ -14,4 +14,14 @@ test.each([
   ['011 52 55 1234 5678', 'US', '525512345678'],
 ])('%s in %s', (phone, country, expected) => {
   expect(chatNumber(phone, country)).toBe(expected);
+});
+
+test.each([
+  ['+44 (0)7700 900123', '+447700900123'],
+  ['+4407700900123', '+447700900123'],
+  ['+39 06 1234 5678', '+390612345678'],
+  ['4402 1234', '44021234'],
+  ['0412 345 678', '0412345678'],
+])('%s is dialled as %s', (phone, expected) => {
+  expect(dialledNumber(phone)).toBe(expected);
 });

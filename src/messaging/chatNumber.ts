@@ -26,6 +26,10 @@ export function chatNumber(phone: string, country: string | null): string {
   return international.replace(/^(44|61|64)0/, '$1');
 }
 
+/** A phone number without blanks, as the phone can dial it. A national 0 after the country's code leads nowhere. */
+export const dialledNumber = (phone: string): string =>
+  phone.replace(/\s/g, '').replace(/^\+(44|61|64)\(?0\)?/, '+$1');
+
 function withCountryCode(digits: string, dialling: Dialling): string {
   if (dialling.exit.test(digits)) return digits.replace(dialling.exit, '');
   if (digits.startsWith('0')) return dialling.code + digits.slice(1);

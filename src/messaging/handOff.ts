@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { pulseSuccess, pulseWarning } from '@/platform/haptics';
 import { links } from '@/platform/links';
-import { chatNumber } from './chatNumber';
+import { chatNumber, dialledNumber } from './chatNumber';
 
 /**
  * Hands a text to the phone's own apps, for the user to send. Where none opens it goes to the clipboard, or
@@ -16,7 +16,7 @@ export async function openSMS(
   copyFallback = '',
   preferChatApp = false,
 ): Promise<void> {
-  const number = phone.replace(/\s/g, '');
+  const number = dialledNumber(phone);
   const text = encodeURIComponent(body);
   const toCopy = body || copyFallback;
   if (preferChatApp && (await opens(`https://wa.me/${chatNumber(phone, getCachedCountry())}?text=${text}`)))
