@@ -64,6 +64,10 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     invoice_id ? (known ?? fetchSavedContent(invoice_id)) : null,
     loadPropertyBillingStrict(property_id),
   ]);
+  // Its voiding may have ended before the visit was free of it. Nobody could ever be billed on that invoice again.
+  if (saved?.status === 'void' && !isStandaloneJob(record)) {
+    return { ...work, ...facts, job: { ...work.job, invoice_id: null }, saved: null, propertyBilling };
+  }
   return { ...work, ...facts, saved, propertyBilling };
 }
 

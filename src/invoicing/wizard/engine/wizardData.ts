@@ -36,7 +36,7 @@ export function fetchSavedContent(invoiceId: string) {
   const invoices = getClient()
     .from('invoices')
     .select(
-      'items, fees_passed, invoice_note, gst_free, type, gst_amount, secondary_tax_amount, total_amount, net_amount',
+      'items, fees_passed, invoice_note, gst_free, type, status, gst_amount, secondary_tax_amount, total_amount, net_amount',
     );
   return dataOf(invoices.eq('id', invoiceId).single(), CALL_MS);
 }

@@ -165,3 +165,16 @@ test('a quote for a PDF stays a draft with its validity, also when the PDF does 
     { type: 'quote', status: 'draft', ...quoteValidity },
   ]);
 });
+
+test('a visit that still hangs on a void invoice gets a new one', async () => {
+  const former = await aMailableInvoice(backend, { status: 'void', invoice_number: 5000 });
+  const wizard = await open({ id: former.job.id, invoice_id: former.invoice.id });
+  await act(() => wizard.now.runProcessing('email'));
+  expect(wizard.now).toMatchObject({ step: 'done', doneMessage: 'Invoice Sent!' });
+  const invoices = await documentsOf(backend, former.client.id);
+  expect(invoices.map(({ status }) => status).sort()).toEqual(['sent', 'void']);
+  expect(await phone.read(former.job.id)).toMatchObject({
+    payment_status: 'invoiced',
+    invoice_id: invoices.find(({ status }) => status === 'sent')!.id,
+  });
+});
