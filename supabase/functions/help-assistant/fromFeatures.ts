@@ -1,3 +1,4 @@
+import type { Membership } from '../_shared/staff.ts';
 import { FEATURES } from './features.ts';
 
 export type Language = keyof typeof FEATURES;
@@ -28,8 +29,17 @@ const wordsOf = (text: string): string[] =>
     .filter((word) => word.length >= SHORTEST && !COMMON.has(word))
     .map((word) => word.replace(ENDING, ''));
 
-const features = (language: Language) =>
-  FEATURES[language].map(([name, tagline, ...points]) => ({
+/** All others need screens that crew members can't open. */
+const CREW_FEATURE = 'Offline Mode';
+
+/** What a member with this role finds in the app. */
+export const featuresOf = (role: Membership['role'], language: Language) =>
+  FEATURES[language].filter(
+    (_feature, place) => role !== 'operator' || FEATURES.en[place]![0] === CREW_FEATURE,
+  );
+
+const features = (role: Membership['role'], language: Language) =>
+  featuresOf(role, language).map(([name, tagline, ...points]) => ({
     name: wordsOf(name),
     about: wordsOf([tagline, ...points].join(' ')),
     text: [`**${name}**`, tagline, ...points.map((point) => `• ${point}`)].join('\n'),
@@ -41,9 +51,13 @@ const SENTENCE_COUNTS = 0.2;
 const LEAST = 0.45;
 
 /** The feature that a question is about, in the app's own words; null when it is about none. */
-export function answerFromFeatures(question: string, language: Language): string | null {
+export function answerFromFeatures(
+  question: string,
+  language: Language,
+  role: Membership['role'],
+): string | null {
   const asked = [...new Set(wordsOf(question))];
-  const known = features(language);
+  const known = features(role, language);
   const countOf = (word: string, part: 'name' | 'about') =>
     known.filter((feature) => feature[part].includes(word)).length;
 

@@ -41,11 +41,18 @@ test.each([
   ['es', '¿Cómo importo mis clientes?', 'Importar clientes'],
   ['es', 'Necesito hablar con alguien', undefined],
 ] as const)('in %s, "%s" is about %s', (language, question, feature) => {
-  expect(answerFromFeatures(question, language)?.split('\n')[0]).toBe(feature && `**${feature}**`);
+  expect(answerFromFeatures(question, language, 'admin')?.split('\n')[0]).toBe(feature && `**${feature}**`);
+});
+
+test('crew members are told only of what they find in the app', () => {
+  const answers = ['Can I work offline?', 'How do I add a team member?', 'How do expenses work?'].map(
+    (question) => answerFromFeatures(question, 'en', 'operator')?.split('\n')[0],
+  );
+  expect(answers).toEqual(['**Offline Mode**', undefined, undefined]);
 });
 
 test('without a model, members get an answer in their language, or the offer of a person', async () => {
-  expect(await ask('How does AutoPay work?')).toMatchObject({ success: true, offer_human: false });
+  expect(await ask('Can I work offline?')).toMatchObject({ success: true, offer_human: false });
   await backend.regions.AU.db.query(`update profiles set language = 'es' where id = $1`, [people.crew.id]);
   expect(await ask('¿?')).toEqual({
     success: true,
