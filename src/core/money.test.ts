@@ -32,6 +32,7 @@ test.each([
   ['-5', 5],
   ['1.2.3', 1.2],
   ['45.5.', 45.5],
+  ['0,085', 0.085],
   ['.', 0],
 ])('%s typed as a price is %s', (typed, price) => {
   expect(readTyped(typed)).toBe(price);

@@ -207,7 +207,7 @@ const styles = StyleSheet.create({
   panelContent: { alignItems: 'center', gap: Spacing.xs, paddingHorizontal: Spacing.xs },
   panelLabel: { ...boldText(13), textAlign: 'center', color: Colors.white },
   bar: {
-    height: 56,
+    minHeight: 56, // in big letters its labels take two lines
     flexDirection: 'row',
     overflow: 'hidden',
     borderRadius: Radius.md,
@@ -231,5 +231,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: Spacing.md,
   },
   rightHalf: { justifyContent: 'flex-end' },
-  barLabel: { ...boldText(17), color: Colors.white },
+  barLabel: { flexShrink: 1, ...boldText(17), color: Colors.white },
 });
