@@ -111,7 +111,7 @@ export const jobCard: Translation<typeof english> = {
     viewInvoice: 'Ver factura',
   },
   paidJobBlocked:
-    'Este trabajo ya se pagó (o hay un pago en proceso), así que no se puede eliminar. Usa Reembolso si necesitas revertirlo.',
+    'Este trabajo ya se pagó (o hay un pago en proceso), así que no se puede eliminar. Si necesitas revertirlo, reembolsa el pago.',
   permissionNeededTitle: 'Falta un permiso',
   photoNotFoundBody: 'No se pudo leer el archivo de la foto.',
   photoNotFoundTitle: 'Foto no encontrada',

@@ -14,7 +14,7 @@ export const settings: Translation<typeof english> = {
   accountantDesc: 'Tu contador podrá ver, sin cambiar nada, tus facturas, gastos y datos de {tax}.',
   accountantInvitedOn: 'Invitado el {date}',
   accountantLoginHint:
-    'Tu contador inicia sesión con su correo en la página para contadores del sitio web de Tavrel.',
+    'Tavrel no le escribe a tu contador. Dile que inicie sesión en la página para contadores del sitio web de Tavrel, con el correo que pongas aquí.',
   accountantNamePlaceholder: 'Nombre (opcional)',
   addButtonCaps: 'AGREGAR',
   addLineItem: 'Agrega al menos una línea.',
