@@ -142,3 +142,17 @@ begin
   return new;
 end $$;
 create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();
+
+/**
+ * A visit is booked with its client's choice of who pays the card fee, and its own outranks the client's. So a new choice
+ * goes to the client's visits to come, as when it is made for all clients at once.
+ */
+create function private.pass_on_fee_choice() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.jobs set pass_fees_to_client = new.pass_fees
+    where client_id = new.id and status = 'pending' and invoice_id is null;
+  return null;
+end $$;
+create trigger clients_fee_choice after update of pass_fees on clients
+  for each row when (new.pass_fees is distinct from old.pass_fees) execute function private.pass_on_fee_choice();

@@ -232,7 +232,8 @@ begin
 end $$;
 create trigger clients_series_end after update of archived on clients
   for each row when (new.archived and not old.archived) execute function private.end_series_of_client();
-create trigger clients_lock_series before update of archived on clients
+-- Both changes reach the client's visits.
+create trigger clients_lock_series before update of archived, pass_fees on clients
   for each statement execute function private.lock_own_series();
 
 /**

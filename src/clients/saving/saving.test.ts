@@ -8,7 +8,7 @@ import { createClientOffline, updateClientOffline } from '@/core/offline/writers
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aClient, aJob } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { type ClientValues, valuesOfClient, valuesOfNewClient } from '../form/values';
 import type { Client, SavedClient } from '../types';
 import { createClient } from './createClient';
@@ -150,6 +150,26 @@ test('a new address reaches the open visits there, and is no change that the cre
   const stamp = { location_address: '6 Oak Rd', lat: -33.9, lng: 151.1 };
   expect(await readJobs()).toEqual(before.map((job, i) => (i < 3 ? { ...job, ...stamp } : job)));
 });
+
+test.each(['online', 'offline'])(
+  'who pays the card fee changes for the visits that are booked too, but not for billed ones: %s',
+  async (road) => {
+    const client = await stored({ pass_fees: true });
+    const invoice = anInvoice({ client_id: client.id });
+    await backend.insert('invoices', [invoice]);
+    const booked = { client_id: client.id, pass_fees_to_client: true };
+    const jobs = [aJob(booked), aJob({ ...booked, invoice_id: invoice.id, payment_status: 'invoiced' })];
+    await backend.insert('jobs', jobs);
+    const readJobs = () => Promise.all(jobs.map(({ id }) => phone.read(id)));
+    const [open, billed] = await readJobs();
+
+    if (road === 'offline') goOffline();
+    await edit(client, { passFees: false });
+    backend.faults.reset();
+    await syncOfflineActions();
+    expect(await readJobs()).toEqual([{ ...open, pass_fees_to_client: false }, billed]);
+  },
+);
 
 test.each(['online', 'offline'])(
   'visits that missed an address saved %s get it with the next save',
