@@ -1,6 +1,6 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MenuProvider } from '@/app/menu/menu';
@@ -129,6 +129,17 @@ test('dates that were typed without a signal load once there is one', async () =
   await waitFor(() => expect(screen.queryByLabelText('Loading')).toBeNull());
   expect([isOff('Export'), screen.queryByText('GST COLLECTED')]).toEqual([true, null]);
   screen.getByRole('button', { name: 'Period: Custom dates · 1 Nov 2026 – 30 Nov 2026' });
+});
+
+test('whoever comes back to the report in the next financial year gets that year', async () => {
+  await businessIn('AU', 'Australia/Sydney');
+  setClock('2027-06-30T23:59[Australia/Sydney]');
+  open();
+  await screen.findByText('GST COLLECTED');
+  vi.setSystemTime('2027-06-30T14:01Z'); // after midnight in Sydney
+  await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
+  await screen.findByRole('button', { name: 'Period: This year · 1 July 2027 – 30 June 2028' });
+  await waitFor(() => expect(isOff('Export')).toBe(false));
 });
 
 test('each file says when refunds may be missing', async () => {

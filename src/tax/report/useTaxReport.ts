@@ -1,7 +1,9 @@
 import { useRef, useState } from 'react';
+import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useBusinessId } from '@/app/useBusinessId';
+import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';
 import { fetchReportProfile, loadTaxReport } from '../loader';
 import { type DayRange, periodRange, type ReportPeriod, validRange } from './periodRange';
@@ -27,6 +29,8 @@ export function useTaxReport(period: ReportPeriod, first: string, last: string) 
   const businessId = useBusinessId();
   const { seePay } = useOfficePermissions();
   const [revision, setRevision] = useState(0);
+  // A financial year begins with a month: "This year" is then another one, also while the screen stays open.
+  const month = useCurrentDay(() => monthOf(getBusinessToday()));
   const known = useRef<Known>({});
 
   async function load(isCurrent: () => boolean) {
@@ -43,7 +47,8 @@ export function useTaxReport(period: ReportPeriod, first: string, last: string) 
     return result();
   }
   // Each reload counts as a new load, so that the older figures go until it has ended.
-  const { data, latest, failure } = useLoad(load, [businessId, period, first, last, seePay, revision]);
+  // eslint-disable-next-line react/exhaustive-deps -- a new month only asks for another load
+  const { data, latest, failure } = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
   const reload = () => setRevision((before) => before + 1);
   useOnReturn(reload);
 
