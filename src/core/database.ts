@@ -1229,10 +1229,10 @@ export type Database = {
       notices: Table<
         {
           user_id: string;
-          kind: 'briefing' | 'unpaid' | 'news' | 'support';
+          kind: 'briefing' | 'unpaid' | 'news' | 'support' | 'payment';
           about: string;
           facts: Json;
-          created_at: string;
+          due_at: string;
           sent_at: string | null;
         },
         'user_id' | 'kind' | 'about' | 'facts',

@@ -1,16 +1,17 @@
 -- What the server tells members by itself, on their phones. A row is there for good, so that each thing is told once.
 create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
-  kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support')),
-  -- The day, or the id of the invoice, the note or the answer
+  kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support', 'payment')),
+  -- The day, or the id of the invoice, the note, the answer or the bank's payment
   about text not null,
   -- What its words need: see `send-notices`.
   facts json not null,
-  created_at timestamptz not null default now(),
+  -- What was found at night waits for the morning.
+  due_at timestamptz not null default now(),
   sent_at timestamptz,
   primary key (user_id, kind, about)
 );
-create index on notices (created_at) where sent_at is null;
+create index on notices (due_at) where sent_at is null;
 alter table notices enable row level security;
 
 /**
@@ -96,14 +97,15 @@ create function claim_notices(p_most integer) returns setof notices
   language sql set search_path = '' as $$
   update public.notices set sent_at = now()
     where (user_id, kind, about) in (
-      select user_id, kind, about from public.notices where sent_at is null
-      order by created_at limit p_most for update skip locked)
+      select user_id, kind, about from public.notices where sent_at is null and due_at <= now()
+      order by due_at limit p_most for update skip locked)
     returning *
 $$;
 
 select cron.schedule('send-notices', '* * * * *', $$
   select private.queue_briefings();
-  select private.call_function('send-notices') where exists (select from public.notices where sent_at is null)
+  select private.call_function('send-notices')
+  where exists (select from public.notices where sent_at is null and due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '0 * * * *', 'select private.queue_unpaid_notices()');
 

@@ -2,10 +2,12 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { bankDay, type NewLine } from '../../../local/outside/banks/newLines.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 import type { BankConnection, LiveFeed, LiveFeedTransaction } from '../_shared/bank/types.ts';
 
 const backend = freshBackend();
@@ -77,6 +79,7 @@ beforeEach(async () => {
   for (const connection of (await ask('list')).connections)
     await ask('disconnect', { connection_id: connection.id });
   await db().query(`update invoices set status = 'void' where status in ('sent', 'processing', 'failed')`);
+  await db().query('delete from notices');
   await db().query('delete from bank_payers');
   await db().query('delete from statement_credits');
   await db().query('delete from rate_hits');
@@ -466,7 +469,31 @@ describe('when the bank reports', () => {
       await Promise.all([banks().report(undefined, 'msg_1'), banks().report(undefined, 'msg_1')]),
     ).toEqual([200, 200]);
     expect((await invoice.now()).status).toBe('paid');
+    // At night, the notice still waits.
+    const { rowCount: waiting } = await db().query(`select from notices where kind = 'payment'`);
+    expect(noticesOf().length + waiting!).toBe(before + 1);
+  });
+
+  test('a payment that it reports at night is told in the morning', async () => {
+    const tzid = zoneAt(2);
+    await setBusiness(backend, { tzid });
+    const invoice = await owed('Kim Hale', 165);
+    const before = noticesOf().length;
+    banks().post([{ description: `K HALE INV${invoice.invoice_number}`, cents: 16_500 }]);
+    await banks().report();
+    expect((await invoice.now()).status).toBe('paid');
+    await runServerJob(backend, 'send-notices');
+    expect(noticesOf()).toHaveLength(before);
+
+    const { rows } = await db().query('select (due_at at time zone $1)::time as due from notices', [tzid]);
+    expect(rows).toEqual([{ due: '07:00:00' }]);
+    await db().query('update notices set due_at = now()');
+    await runServerJob(backend, 'send-notices');
     expect(noticesOf()).toHaveLength(before + 1);
+    expect(noticesOf()[0]).toMatchObject({
+      subject: 'Kim Hale paid $165.00',
+      data: { type: 'bank_feed_paid', params: { tab: 'payments' } },
+    });
   });
 
   test('a payment that it took back is shown, and the invoice waits for the owner', async () => {
@@ -496,10 +523,8 @@ test('a bank that answers too late is read again behind the answer', async () =>
   hurry.mockRestore();
   stall.release();
   expect((await linked()).sync_error).toBe('incomplete');
-  const secretKey = backend.regions.AU.keys.serviceRoleKey;
   await vi.waitFor(async () => {
-    const url = `${backend.regions.AU.url}/functions/v1/import-bank-feeds`;
-    await fetch(url, { method: 'POST', headers: { apikey: secretKey }, body: '{}' });
+    await runServerJob(backend, 'import-bank-feeds');
     expect((await linked()).sync_error).toBeNull();
   });
 });

@@ -12,6 +12,8 @@ import { requireOwnServer } from '../_shared/scheduled.ts';
 const MOST_MS = 100_000;
 const AT_ONCE = 20;
 
+const Words = z.object({ title: z.string(), body: z.string() });
+
 const Notice = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('briefing'),
@@ -21,8 +23,12 @@ const Notice = z.discriminatedUnion('kind', [
     kind: z.literal('unpaid'),
     facts: z.object({ count: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
   }),
-  z.object({ kind: z.literal('news'), facts: z.object({ title: z.string(), body: z.string() }) }),
+  z.object({ kind: z.literal('news'), facts: Words }),
   z.object({ kind: z.literal('support'), facts: z.object({ body: z.string() }) }),
+  z.object({
+    kind: z.literal('payment'),
+    facts: z.object({ data: z.record(z.string(), z.json()), en: Words, es: Words }),
+  }),
 ]);
 
 /** Sends what the database has queued to tell members: at once, or within a minute. */
@@ -79,5 +85,7 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
           body: withoutEmphasis(facts.body),
         }),
       };
+    case 'payment':
+      return { category: 'bank_feed_paid', data: facts.data, wordsIn: (language) => facts[language] };
   }
 }

@@ -1,6 +1,6 @@
 import { Refusal } from '../answer.ts';
 import { fromCents } from '../money.ts';
-import { sendPush } from '../push.ts';
+import { type Push, sendPush } from '../push.ts';
 import { type PushLanguage, textIn } from '../pushTexts.ts';
 import { classifyFeed } from './classifyFeed.ts';
 import {
@@ -124,7 +124,7 @@ async function tellOwner(
       style: 'currency',
       currency,
     }).format(fromCents(line.amount_cents));
-  await sendPush(banks, banks.owner.id, {
+  const push: Push = {
     category: 'bank_feed_paid',
     data: {
       type: 'bank_feed_paid',
@@ -139,7 +139,17 @@ async function tellOwner(
       })!,
       body: textIn(language, 'push.matchedToInvoice', { number: invoice.invoice_number ?? '—' })!,
     }),
-  });
+  };
+  const { server, owner, tellAt } = banks;
+  if (!tellAt) {
+    await sendPush(banks, owner.id, push);
+    return;
+  }
+  const facts = { data: push.data, en: push.wordsIn('en'), es: push.wordsIn('es') };
+  const { error } = await server
+    .from('notices')
+    .insert({ user_id: owner.id, kind: 'payment', about: line.id, facts, due_at: tellAt });
+  if (error) console.error(`A notice was lost: ${error.message}`);
 }
 
 /** The invoice stays paid until the owner undoes the match. */

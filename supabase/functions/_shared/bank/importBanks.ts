@@ -26,6 +26,8 @@ const NIGHT = '03:00';
 export interface Banks extends Cards {
   owner: BankOwner;
   country: BankCountry;
+  /** When the owner may hear of payments that were matched for them. Without it, at once. */
+  tellAt?: string;
 }
 
 export type StoredConnection = BankConnection & { account_ref: string; consent_ref: string | null };
@@ -192,9 +194,17 @@ async function importAccount(
 
 const after = (ms: number) => new Date(Date.now() + ms).toISOString();
 
-function nextNight({ tzid, country }: BankOwner): string {
-  const tomorrow = Temporal.Now.zonedDateTimeISO(mileageTz(tzid, country) ?? 'UTC').add({ days: 1 });
-  return tomorrow.withPlainTime(NIGHT).toInstant().toString();
+const nowOf = ({ tzid, country }: BankOwner) =>
+  Temporal.Now.zonedDateTimeISO(mileageTz(tzid, country) ?? 'UTC');
+
+const nextNight = (owner: BankOwner): string =>
+  nowOf(owner).add({ days: 1 }).withPlainTime(NIGHT).toInstant().toString();
+
+/** When the night that the owner may sleep through is over. Undefined by day. */
+export function endOfNight(owner: BankOwner): string | undefined {
+  const now = nowOf(owner);
+  if (now.hour >= 7 && now.hour < 21) return undefined;
+  return now.add({ hours: 3 }).withPlainTime('07:00').toInstant().toString();
 }
 
 /** A pending line that the bank no longer shows was cancelled, or came back under another name, as a second line. */

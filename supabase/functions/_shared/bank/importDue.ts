@@ -1,6 +1,6 @@
 import type { Cards } from '../cards/processor.ts';
 import { matchLines } from './feedMatch.ts';
-import { banksOf, importLines, refreshAccounts } from './importBanks.ts';
+import { banksOf, endOfNight, importLines, refreshAccounts } from './importBanks.ts';
 import { type BankCountry, bankServiceFor } from './importService.ts';
 
 export interface BankHolder {
@@ -17,7 +17,7 @@ export async function importBusiness(
   const banks = await banksOf(cards, user_id, country);
   await refreshAccounts(banks, bankServiceFor(country, banks), holder_ref);
   await importLines(banks, holder_ref);
-  await matchLines(banks, true);
+  await matchLines({ ...banks, tellAt: endOfNight(banks.owner) }, true);
 }
 
 const REPORT_MS = 20_000;
