@@ -25,16 +25,22 @@ test.each([
   ['no accents', 'jose nunez', 'José Núñez'],
   ['a computer’s apostrophe', "o'brien", 'Pat O’Brien'],
   ['a phone’s apostrophe', 'd’arcy', "Sue D'Arcy"],
-  ['a number without its country’s code', '0412 555 111', 'José Núñez'],
-  ['a number with its country’s code', '+61 499 000 222', 'Pat O’Brien'],
-  ['another number that ends alike', '0413 555 111', undefined],
 ])('a client is found by %s', (_case, query, name) => {
-  const others = [
-    { name: 'José Núñez', phone: '+61412555111' },
-    { name: 'Pat O’Brien', phone: '0499 000 222' },
-    { name: "Sue D'Arcy" },
-  ];
-  expect(filterClientsByQuery(others, query).map((client) => client.name)).toEqual(name ? [name] : []);
+  const others = [{ name: 'José Núñez' }, { name: 'Pat O’Brien' }, { name: "Sue D'Arcy" }];
+  expect(filterClientsByQuery(others, query)).toEqual([{ name }]);
+});
+
+test.each([
+  ['0412 555 111', '+61412555111', true],
+  ['07700 900123', '+44 (0)7700 900123', true],
+  ['021 123 456', '+64 21 123 456', true],
+  ['03 123 4567', '+6431234567', true],
+  ['(212) 555-0100', '+1 212 555 0100', true],
+  ['(212) 555-0100', '(312) 555-0100', false],
+  ['0412 555 111', '+61 413 555 111', false],
+])('%s and %s are the same number: %s', (home, abroad, isSame) => {
+  expect(filterClientsByQuery([{ phone: home }], abroad)).toHaveLength(Number(isSame));
+  expect(filterClientsByQuery([{ phone: abroad }], home)).toHaveLength(Number(isSame));
 });
 
 test('without a query everybody matches', () => {

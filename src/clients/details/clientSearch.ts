@@ -35,15 +35,30 @@ const contains = (text: unknown, query: string): boolean =>
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 
-/** A whole number is found with its country's code and without: both end in the same nine digits. */
-const WHOLE_NUMBER = 9;
+/** Without their national 0, only whole numbers are compared: a few digits stand in too many others. */
+const SHORTEST_NUMBER = 7;
+
+/** "0412…" is "+61 412…" or "+61 (0)412…" from abroad. Behind the national 0, all have the same digits. */
+const withoutNationalZero = (phone: string): string => digitsOf(phone.replace('(0)', '')).replace(/^0/, '');
+
+function isSameNumber(phone: string, query: string): boolean {
+  const [one, other] = [withoutNationalZero(phone), withoutNationalZero(query)];
+  return (
+    Math.min(one.length, other.length) >= SHORTEST_NUMBER && (one.includes(other) || other.includes(one))
+  );
+}
 
 function matchesContact(client: SearchableClient, query: string): boolean {
   const phones = [client.phone, ...readClientPhones(client.phones).map(({ phone }) => phone)];
   if ([client.email, client.invoice_email, ...phones].some((text) => contains(text, query))) return true;
   const digits = PHONE_LIKE.test(query) ? digitsOf(query) : '';
-  const ending = digits.length >= WHOLE_NUMBER ? digits.slice(-WHOLE_NUMBER) : digits;
-  return !!ending && phones.some((phone) => typeof phone === 'string' && digitsOf(phone).includes(ending));
+  return (
+    !!digits &&
+    phones.some(
+      (phone) =>
+        typeof phone === 'string' && (digitsOf(phone).includes(digits) || isSameNumber(phone, query)),
+    )
+  );
 }
 
 const MATCHES: Record<MatchTier, (client: SearchableClient, query: string) => boolean> = {
