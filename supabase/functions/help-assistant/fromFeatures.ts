@@ -32,14 +32,15 @@ const wordsOf = (text: string): string[] =>
 /** All others need screens that crew members can't open. */
 const CREW_FEATURE = 'Offline Mode';
 
-/** What a member with this role finds in the app. */
-export const featuresOf = (role: Membership['role'], language: Language) =>
-  FEATURES[language].filter(
-    (_feature, place) => role !== 'operator' || FEATURES.en[place]![0] === CREW_FEATURE,
-  );
+/** For a filter of the features in any language: what a member with this role finds in the app. */
+const isFoundBy = (role: Membership['role']) => (_feature: unknown, place: number) =>
+  role !== 'operator' || FEATURES.en[place]![0] === CREW_FEATURE;
 
-const features = (role: Membership['role'], language: Language) =>
-  featuresOf(role, language).map(([name, tagline, ...points]) => ({
+export const featuresOf = (role: Membership['role'], language: Language) =>
+  FEATURES[language].filter(isFoundBy(role));
+
+const features = (language: Language) =>
+  FEATURES[language].map(([name, tagline, ...points]) => ({
     name: wordsOf(name),
     about: wordsOf([tagline, ...points].join(' ')),
     text: [`**${name}**`, tagline, ...points.map((point) => `• ${point}`)].join('\n'),
@@ -57,11 +58,12 @@ export function answerFromFeatures(
   role: Membership['role'],
 ): string | null {
   const asked = [...new Set(wordsOf(question))];
-  const known = features(role, language);
+  // All of them, for every role: a word that several share says little, also to who finds only one of these.
+  const known = features(language);
   const countOf = (word: string, part: 'name' | 'about') =>
     known.filter((feature) => feature[part].includes(word)).length;
 
-  const scored = known.map(({ name, about, text }) => {
+  const scored = known.filter(isFoundBy(role)).map(({ name, about, text }) => {
     const points = asked.map((word) => {
       if (name.includes(word)) return NAME_COUNTS / countOf(word, 'name');
       return about.includes(word) ? SENTENCE_COUNTS / countOf(word, 'about') : 0;

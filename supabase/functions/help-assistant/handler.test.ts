@@ -45,10 +45,13 @@ test.each([
 });
 
 test('crew members are told only of what they find in the app', () => {
-  const answers = ['Can I work offline?', 'How do I add a team member?', 'How do expenses work?'].map(
-    (question) => answerFromFeatures(question, 'en', 'operator')?.split('\n')[0],
-  );
-  expect(answers).toEqual(['**Offline Mode**', undefined, undefined]);
+  const answers = [
+    'Can I work offline?',
+    'How do I add a team member?',
+    'How do expenses work?',
+    'Is there a dark mode?',
+  ].map((question) => answerFromFeatures(question, 'en', 'operator')?.split('\n')[0]);
+  expect(answers).toEqual(['**Offline Mode**', undefined, undefined, undefined]);
 });
 
 test('without a model, members get an answer in their language, or the offer of a person', async () => {
