@@ -33,6 +33,8 @@ test.each([
   ['1.2.3', 1.2],
   ['45.5.', 45.5],
   ['0,085', 0.085],
+  ['1,250.50', 1250.5],
+  ['1.250,50', 1250.5],
   ['.', 0],
 ])('%s typed as a price is %s', (typed, price) => {
   expect(readTyped(typed)).toBe(price);

@@ -20,9 +20,10 @@ export function readAmount(amount: unknown): number {
 
 /**
  * A figure as typed, with a point for its decimals: some phones' keypads have only a comma. Before three digits that
- * parts the thousands, but not in "0,085".
+ * parts the thousands, but not in "0,085". In "1.250,50" the point parts them.
  */
-export const withDecimalPoint = (typed: string): string => typed.replace(/^(0?),(?=\d)|,(?=\d{1,2}$)/, '$1.');
+export const withDecimalPoint = (typed: string): string =>
+  typed.replace(/\.(?=[\d.]*,\d{1,2}$)/g, '').replace(/^(0?),(?=\d)|,(?=\d{1,2}$)/, '$1.');
 
 /** A figure as typed, in digits that can be read: the keypad of a phone in Arabic or Persian has others. */
 export const withLatinDigits = (typed: string): string =>

@@ -138,7 +138,7 @@ function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
 
 /** Null for an empty text, and for what is no number. */
 function numberOrNull(text: string): number | null {
-  const number = Number(withDecimalPoint(text.trim()) || NaN);
+  const number = Number(withDecimalPoint(text.trim()).replaceAll(',', '') || NaN);
   return Number.isFinite(number) ? number : null;
 }
 

@@ -145,7 +145,7 @@ test('a new service joins the list and the booking once, also when its first ans
   await findAndPress('Save');
   screen.getByRole('alert', { name: 'Enter name' });
   await type('Name', ' Gutters ');
-  await type('Price', '80', 1);
+  await type('Price', '1,080', 1);
   await type('Duration', '45', 1);
   await findAndPress('Weekly');
   fireEvent.click(screen.getByRole('switch', { name: 'One-off service?' }));
@@ -157,11 +157,11 @@ test('a new service joins the list and the booking once, also when its first ans
   await waitFor(() => expect(screen.queryByRole('switch')).toBeNull());
   expect(screen.getAllByRole('button', { name: 'Gutters' })).toHaveLength(1);
 
-  const gutters = { service_name: 'Gutters', default_price: 80, duration_minutes: 45 };
+  const gutters = { service_name: 'Gutters', default_price: 1080, duration_minutes: 45 };
   expect(onServiceSelected.mock.calls).toMatchObject([
     [{ ...gutters, default_frequency: null, is_one_off: true }],
   ]);
-  expect(booking).toMatchObject({ service: 'Gutters', duration: '45', lines: [{ amount: 80 }] });
+  expect(booking).toMatchObject({ service: 'Gutters', duration: '45', lines: [{ amount: 1080 }] });
   expect(screen.getByRole('button', { name: 'Gutters', pressed: true })).toBeDefined();
 });
 
