@@ -145,13 +145,13 @@ create trigger jobs_tidy before insert or update on jobs for each row execute fu
 
 /**
  * A visit is booked with its client's choice of who pays the card fee, and its own outranks the client's. So a new choice
- * goes to the client's visits to come, as when it is made for all clients at once.
+ * goes to the client's visits to come. One without a choice of its own follows its property's or the client's anyway.
  */
 create function private.pass_on_fee_choice() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   update public.jobs set pass_fees_to_client = new.pass_fees
-    where client_id = new.id and status = 'pending' and invoice_id is null;
+    where client_id = new.id and status = 'pending' and invoice_id is null and pass_fees_to_client is not null;
   return null;
 end $$;
 create trigger clients_fee_choice after update of pass_fees on clients

@@ -158,16 +158,20 @@ test.each(['online', 'offline'])(
     const invoice = anInvoice({ client_id: client.id });
     await backend.insert('invoices', [invoice]);
     const booked = { client_id: client.id, pass_fees_to_client: true };
-    const jobs = [aJob(booked), aJob({ ...booked, invoice_id: invoice.id, payment_status: 'invoiced' })];
+    const jobs = [
+      aJob(booked),
+      aJob({ ...booked, invoice_id: invoice.id, payment_status: 'invoiced' }),
+      aJob({ client_id: client.id, pass_fees_to_client: null }), // its property may have a choice of its own
+    ];
     await backend.insert('jobs', jobs);
     const readJobs = () => Promise.all(jobs.map(({ id }) => phone.read(id)));
-    const [open, billed] = await readJobs();
+    const [open, ...others] = await readJobs();
 
     if (road === 'offline') goOffline();
     await edit(client, { passFees: false });
     backend.faults.reset();
     await syncOfflineActions();
-    expect(await readJobs()).toEqual([{ ...open, pass_fees_to_client: false }, billed]);
+    expect(await readJobs()).toEqual([{ ...open, pass_fees_to_client: false }, ...others]);
   },
 );
 
