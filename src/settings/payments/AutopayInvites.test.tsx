@@ -1,5 +1,5 @@
 import { cleanup, render } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { anOwedInvoice } from '../../../tests/support/cards';
 import { ownerSettings } from '../../../tests/support/ownerSettings';
@@ -55,6 +55,14 @@ test('all clients with an address are invited but those on AutoPay, and the owne
   expect(emails()).toEqual(['card1@clients.example', 'client0@clients.example']);
   const { rows } = await db.query('select distinct max_amount_cents from setup_links');
   expect(rows).toEqual([{ max_amount_cents: 35_000 }]);
+
+  // An address that never works must not keep the others from being invited again.
+  vi.setSystemTime(Date.now() + 86_400_000);
+  onTestFinished(() => void vi.useRealTimers());
+  phone.ask.mockResolvedValue(false);
+  await findAndPress(t('settings.sendAutopayEmails'));
+  await vi.waitFor(() => expect(phone.ask).toHaveBeenCalledTimes(2));
+  expect(phone.ask.mock.lastCall![0].message).toBe(tPlural('settings.autopaySendInvitesBody', 8));
 });
 
 test('"Send All again" invites only those who got no e-mail, though their links were made a moment ago', async () => {

@@ -1,4 +1,5 @@
 import { requestSetupEmail, requestSetupLink } from '@/clients/details/autopay/autopayData';
+import { getBusinessToday } from '@/core/businessDay';
 import { confirmDialog, longToast, toast } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
@@ -6,16 +7,16 @@ import type { Invitee } from './invitesData';
 
 const MOST_NAMES = 5;
 
-/** The clients that the last run reached, while it has others to try again. */
-let reached = new Set<string>();
+/** By client, the day on which an invite was sent. Kept while others are to be tried again. */
+const reachedOn = new Map<string, string>();
 
 /** By client, links whose e-mail didn't go. The server makes no other one for ten minutes. */
 const unsentLinks = new Map<string, string>();
 
-/** Asks first. After a run that failed for some, it offers to invite only these again. */
+/** Asks first. After a run that failed for some, it offers to invite only these again on that day. */
 export async function offerInvites(everybody: Invitee[], autoPayLimit: number): Promise<void> {
   if (!everybody.length) return toast(t('settings.autopayAllSetBody'));
-  const missed = everybody.filter(({ id }) => !reached.has(id));
+  const missed = everybody.filter(({ id }) => reachedOn.get(id) !== getBusinessToday());
   const clients = missed.length ? missed : everybody;
   const isSure = await confirmDialog({
     title: t('settings.autopaySendInvitesTitle'),
@@ -35,19 +36,17 @@ export function sendAutopaySetupLinks(clients: Invitee[], autoPayLimit: number):
 async function sendOneByOne(clients: Invitee[], autoPayLimit: number): Promise<void> {
   const userId = getCachedUserId();
   const failed: string[] = [];
-  const sent: string[] = [];
   for (const { id, name } of clients) {
     const isSent = await sendLink(id, autoPayLimit).catch(() => false);
     // Whoever signs in next on this phone has no part in it.
     if (getCachedUserId() !== userId) return;
-    if (isSent) sent.push(id);
+    if (isSent) reachedOn.set(id, getBusinessToday());
     else failed.push(name || t('dayClosure.unknown'));
   }
-  reached = new Set(failed.length ? [...reached, ...sent] : []);
-  if (!failed.length) return;
+  if (!failed.length) return reachedOn.clear();
   const names = failed.slice(0, MOST_NAMES).join(', ') + (failed.length > MOST_NAMES ? '…' : '');
-  const sentCount = tPlural('settings.autopaySentCount', sent.length);
-  longToast(tPlural('settings.autopayFailedSummary', failed.length, { sent: sentCount, names }), 'error');
+  const sent = tPlural('settings.autopaySentCount', clients.length - failed.length);
+  longToast(tPlural('settings.autopayFailedSummary', failed.length, { sent, names }), 'error');
 }
 
 async function sendLink(clientId: string, autoPayLimit: number): Promise<boolean> {
