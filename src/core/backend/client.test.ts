@@ -144,6 +144,20 @@ test('a member whose phone is full stays signed in', async () => {
   expect((await app.getClient().auth.getSession()).data.session?.refresh_token).toBe(sessions[1]);
 });
 
+test('a member stays signed in while the phone’s store neither takes nor gives anything', async () => {
+  await app.initRegionalClient();
+  await signIn('owner', 'AU');
+  vi.spyOn(storage, 'set').mockImplementation(async () => {
+    vi.spyOn(storage, 'get').mockRejectedValue(new Error('connection lost'));
+    throw new Error('connection lost');
+  });
+  const { data } = await app.getClient().auth.refreshSession();
+  const tokenNow = async () => (await app.getClient().auth.getSession()).data.session?.refresh_token;
+  expect(await tokenNow()).toBe(data.session!.refresh_token);
+  vi.mocked(storage.get).mockRestore();
+  expect(await tokenNow()).toBe(data.session!.refresh_token);
+});
+
 test('a session that could not be removed leaves the app as it is', async () => {
   await app.initRegionalClient();
   await signIn('owner', 'AU');

@@ -41,16 +41,22 @@ async function fetchByPhoneClock(input: RequestInfo | URL, init?: RequestInit): 
 /** The phone's session as one client sees it, until it is taken from that client. */
 function sessionSlot() {
   let isTaken = false;
-  /** What a full phone could not store, and what lies there instead. The backend takes each refresh token only once. */
-  const unstored = new Map<string, { text: string; instead: string | null }>();
+  /**
+   * What a full phone could not store, and what lies there instead, unless that can't be read either. The backend takes
+   * each refresh token only once.
+   */
+  const unstored = new Map<string, { text: string; instead?: string | null }>();
+  const readIfPossible = (key: string) => storage.get(key).catch(() => undefined);
   return {
     take: () => void (isTaken = true),
     async getItem(key: string) {
       if (isTaken) return null;
-      const stored = await storage.get(key);
       const newest = unstored.get(key);
-      // Else somebody has signed in or out since.
-      return newest?.instead === stored ? newest.text : stored;
+      if (!newest) return storage.get(key);
+      const stored = await readIfPossible(key);
+      const hasChanged = stored !== undefined && newest.instead !== undefined && stored !== newest.instead;
+      // Somebody has signed in or out since.
+      return hasChanged ? stored : newest.text;
     },
     async setItem(key: string, text: string) {
       if (isTaken) return;
@@ -58,7 +64,7 @@ function sessionSlot() {
         await storage.set(key, text);
         unstored.delete(key);
       } catch {
-        unstored.set(key, { text, instead: await storage.get(key) });
+        unstored.set(key, { text, instead: await readIfPossible(key) });
         console.warn('The session could not be stored');
       }
     },
