@@ -64,7 +64,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     invoice_id ? (known ?? fetchSavedContent(invoice_id)) : null,
     loadPropertyBillingStrict(property_id),
   ]);
-  // Its voiding may have ended before the visit was free of it. Nobody could ever be billed on that invoice again.
+  // Voiding an invoice detaches its visit in a second request, which may have failed.
   if (saved?.status === 'void' && !isStandaloneJob(record)) {
     return { ...work, ...facts, job: { ...work.job, invoice_id: null }, saved: null, propertyBilling };
   }
