@@ -13,14 +13,12 @@ export async function renewSeries(save: Save): Promise<void> {
   const { job, edit } = editing;
   if (!isOpenToOffice(editing) || !clientIdOf(job)) return;
   if (changes.date && (changes.frequency || isForAll)) return;
-  if (needsRebuild(save)) {
-    await reanchorSeries(seriesIntent(save));
-    return;
-  }
+  if (needsRebuild(save)) await reanchorSeries(seriesIntent(save));
+  if (changes.frequency || isForAll) return;
   const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
   if (isSeriesUntouched || !isWorkChanged(update, changes) || !(await askForFutureVisits())) return;
   if (changes.template) await writeColumns(save, { recurring_items: templateOf(editing) as Json });
-  const renewed = await renewFutureVisits(seriesIntent(save)).catch((failure) => {
+  const renewed = await renewFutureVisits(seriesIntent({ ...save, isForAll: true })).catch((failure) => {
     throw failure instanceof SweepRefusedError ? new Refusal(t('quickAdd.futureVisitsUnchanged')) : failure;
   });
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));

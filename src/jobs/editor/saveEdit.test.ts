@@ -302,6 +302,18 @@ test('a new day is for one visit or for the series, which then takes the other c
   expect(asked.slice(2)).toEqual([forWhich, forFuture]);
 });
 
+test.each([false, true])(
+  'a new price along with a new end is for later visits too: %s',
+  async (isForLater) => {
+    const job = await book(weekly);
+    answers = [isForLater];
+    const end = { hasEnd: true, endType: 'after_visits', endVisits: '3' } as const;
+    expect(await save(job, { ...priced(75), ...end })).toBe('saved');
+    expect(asked).toEqual([forFuture]);
+    expect(await series(job)).toEqual([...at(75, 0), ...at(isForLater ? 75 : 60, 7, 14)]);
+  },
+);
+
 test('a series stops at its new end, and goes on without one', async () => {
   const job = await book(weekly);
   const end = async (change: Partial<JobEdit>) => {

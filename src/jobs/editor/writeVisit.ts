@@ -178,8 +178,12 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     originalDate: job.scheduled_date || newDate,
     keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
-    // With the template, the server also takes over the price, length and extras that follow from it.
-    changed: [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])],
+    // A new end alone reaches them without any column. With the template, the server also takes over the price, length
+    // and extras that follow from it.
+    changed:
+      changes.frequency || isForAll
+        ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])]
+        : [],
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };
 }
