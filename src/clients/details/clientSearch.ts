@@ -42,10 +42,10 @@ const SHORTEST_NUMBER = 7;
 const withoutNationalZero = (phone: string): string => digitsOf(phone.replace('(0)', '')).replace(/^0/, '');
 
 function isSameNumber(phone: string, query: string): boolean {
-  const [one, other] = [withoutNationalZero(phone), withoutNationalZero(query)];
-  return (
-    Math.min(one.length, other.length) >= SHORTEST_NUMBER && (one.includes(other) || other.includes(one))
-  );
+  const wanted = withoutNationalZero(query);
+  if (wanted.length < SHORTEST_NUMBER) return false;
+  const known = withoutNationalZero(phone);
+  return known.includes(wanted) || (known.length >= SHORTEST_NUMBER && wanted.includes(known));
 }
 
 function matchesContact(client: SearchableClient, query: string): boolean {
