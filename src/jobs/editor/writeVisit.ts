@@ -178,8 +178,8 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     originalDate: job.scheduled_date || newDate,
     keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
-    // A new end alone reaches them without any column. With the template, the server also takes over the price, length
-    // and extras that follow from it.
+    // The server always gives them the series' new end. Along with a template, it gives them the price, length and extras
+    // that follow from it.
     changed:
       changes.frequency || isForAll
         ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])]
