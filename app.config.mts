@@ -1,6 +1,27 @@
+import { appendFileSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { ConfigContext } from 'expo/config';
+import { type ConfigPlugin, withDangerousMod } from 'expo/config-plugins';
 
 const projectId = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID;
+
+const NO_CARD_ISSUING = '-dontwarn com.stripe.android.pushProvisioning.**';
+
+/**
+ * Android's release builds remove unused code, and fail when a class is missing that a package names. The card
+ * processor's package names some of a library that only apps need which issue cards.
+ */
+const withoutCardIssuing: ConfigPlugin = (config) =>
+  withDangerousMod(config, [
+    'android',
+    (project) => {
+      const rules = join(project.modRequest.platformProjectRoot, 'app/proguard-rules.pro');
+      if (!readFileSync(rules, 'utf8').includes(NO_CARD_ISSUING)) {
+        appendFileSync(rules, `\n${NO_CARD_ISSUING}\n`);
+      }
+      return project;
+    },
+  ]);
 
 /**
  * `app.json`, and what comes from the build's settings: the Expo project, the maps' keys, Android's push file, Apple
@@ -37,6 +58,7 @@ export default ({ config }: ConfigContext) => ({
         disableSPM: true,
       },
     ],
+    withoutCardIssuing,
     // Uploads the source maps of each build, so that crashes name lines of our code. Without its token the upload
     // would end the build.
     ...(process.env.SENTRY_AUTH_TOKEN

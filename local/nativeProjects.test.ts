@@ -85,6 +85,13 @@ test('a phone in Arabic or Hebrew doesn’t mirror the screens', () => {
   expect(bare(INFO)).toMatch(/<key>ExpoLocalization_supportsRTL<\/key>\s*<false\/>/);
 });
 
+// The card processor's package names classes of a library that the app lacks, which would end the build.
+test('a release build for Android doesn’t miss the classes for issuing cards', () => {
+  expect(bare('android/app/proguard-rules.pro')).toContain(
+    '-dontwarn com.stripe.android.pushProvisioning.**',
+  );
+});
+
 test('only a build with the settings for it takes updates', () => {
   for (const file of [MANIFEST, 'ios/Tavrel/Supporting/Expo.plist']) {
     expect(full(file)).toContain('https://u.expo.dev/our-project');
