@@ -130,6 +130,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
     return c.json(
       { error: { type: 'invalid_request_error', message: error.message, ...error.details } },
       error.status,
+      { 'request-id': newId('req') },
     );
   });
   return idempotent(async (request) => app.fetch(request));
@@ -142,16 +143,16 @@ const KEY_IN_USE = {
 
 /** A request with a known idempotency key gets the first one's answer, once there is one. */
 function idempotent(service: Service): Service {
-  const answers = new Map<string, { status: number; body: unknown }>();
+  const answers = new Map<string, { status: number; headers?: Headers; body: unknown }>();
   return async (request) => {
     const key = request.headers.get('idempotency-key');
     if (!key) return service(request);
     if (!answers.has(key)) {
       answers.set(key, KEY_IN_USE);
       const first = await service(request);
-      answers.set(key, { status: first.status, body: await first.json() });
+      answers.set(key, { status: first.status, headers: first.headers, body: await first.json() });
     }
-    const { status, body } = answers.get(key)!;
-    return Response.json(body, { status });
+    const { body, ...rest } = answers.get(key)!;
+    return Response.json(body, rest);
   };
 }

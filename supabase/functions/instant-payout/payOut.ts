@@ -1,7 +1,7 @@
 import Stripe from 'stripe';
 import { Refusal } from '../_shared/answer.ts';
 import type { PayoutAnswer, PayoutRequest } from '../_shared/cards/accountWire.ts';
-import { type Cards, isTurnedDown, processorOf } from '../_shared/cards/processor.ts';
+import { type Cards, isTurnedDown, processorOf, sentenceOf } from '../_shared/cards/processor.ts';
 import type { Merchant } from '../_shared/cards/terms.ts';
 import { limit } from '../_shared/limits.ts';
 import { presentOffer, whyChanged } from './offer.ts';
@@ -65,7 +65,7 @@ export async function payOut(
     if (!isForbidden && !isTurnedDown(error)) return refused('payout_unconfirmed');
     await releaseRequest(server, claim);
     return isTurnedDown(error)
-      ? refused(error.code ?? 'stripe_error', error.message)
+      ? refused(error.code ?? 'stripe_error', sentenceOf(error))
       : refused('platform_not_permitted');
   }
   // If it can't be stored, the next request finds the payout at the processor.

@@ -20,6 +20,7 @@ import {
   processorOf,
   refusal,
   refuseUnreachable,
+  sentenceOf,
 } from './processor.ts';
 import {
   type Merchant,
@@ -184,13 +185,14 @@ function answerFor(status: PaymentStatus, failure: ChargeAnswer): ChargeAnswer {
 interface Decline {
   code?: string;
   decline_code?: string;
-  message: string;
+  raw: unknown;
 }
 
-function declineOf({ code, decline_code, message }: Decline, isDeclined: boolean): ChargeAnswer {
+function declineOf(decline: Decline, isDeclined: boolean): ChargeAnswer {
+  const { code, decline_code } = decline;
   if ([code, decline_code].includes('authentication_required')) return refused('authentication_required');
   if (code?.endsWith('mandate_invalid')) return refused('mandate_invalid');
   // Only the text of a decline is written for people.
-  const details = isDeclined && { error: message, decline_code: decline_code || undefined };
+  const details = isDeclined && { error: sentenceOf(decline), decline_code: decline_code || undefined };
   return { ...refused('stripe_error'), stripe_code: code, ...details };
 }

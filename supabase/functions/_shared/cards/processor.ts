@@ -44,6 +44,9 @@ export function processorOf({ env, deadline }: Cards): Stripe {
 export const isTurnedDown = (error: unknown): error is InstanceType<typeof Stripe.errors.StripeError> =>
   error instanceof Stripe.errors.StripeError && [400, 402, 404].includes(error.statusCode ?? 0);
 
+/** The processor's own sentence. In `message`, the library puts the id of the request before it. */
+export const sentenceOf = ({ raw }: { raw: unknown }): string => (raw as Error).message;
+
 /** Puts a failure of the processor into words, for work that has moved no money. Other errors pass. */
 export function refuseUnreachable(error: unknown): never {
   if (!(error instanceof Stripe.errors.StripeError)) throw error;
