@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env } from './answer.ts';
@@ -15,8 +16,9 @@ export interface Leg {
 }
 
 export const PROVIDER = 'geoapify';
-/** Its smaller plans take five requests a second. */
+/** Its smaller plans take five requests a second, and turn away what comes sooner. */
 const AT_ONCE = 5;
+const MOST_TRIES = 4;
 const KNOWN_FOR_DAYS = 90;
 /** For so many runs a day one member has new roads looked up. Each change of a run's order is one. */
 const RUNS_A_DAY = 300;
@@ -101,9 +103,7 @@ async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<
 async function askProvider(leg: Leg, env: Env) {
   const waypoints = `${leg.from_point}|${leg.to_point}`;
   const query = new URLSearchParams({ waypoints, mode: 'drive', apiKey: env('ROADS_KEY') ?? '' });
-  const response = await fetch(`${env('ROADS_URL')}/v1/routing?${query}`, {
-    signal: AbortSignal.timeout(10_000),
-  });
+  const response = await askInTurn(`${env('ROADS_URL')}/v1/routing?${query}`);
   // So it says that no road leads there.
   if (response.status === 400) return [];
   if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
@@ -119,6 +119,15 @@ async function askProvider(leg: Leg, env: Env) {
       fetched_at: new Date().toISOString(),
     },
   ];
+}
+
+async function askInTurn(url: string): Promise<Response> {
+  for (let tries = 1; ; tries += 1) {
+    const response = await fetch(url, { signal: AbortSignal.timeout(10_000) });
+    if (response.status !== 429 || tries === MOST_TRIES) return response;
+    await response.body?.cancel();
+    await sleep(1000);
+  }
 }
 
 export const nameOf = ({ lat, lng }: Place): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;

@@ -125,12 +125,19 @@ test('the length of each leg', async () => {
 
 test('when the provider fails for one road there is no answer, but the others aren’t looked up again', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-  backend.faults.next(ROADS, { status: 429 }, { nth: 2 });
+  backend.faults.next(ROADS, { status: 503 }, { nth: 2 });
   const points = [21, 22, 23, 24].map((lat) => ({ lat, lng: 153 }));
   expect(await ask({ points })).toMatchObject({ success: false });
   expect(timesAsked()).toBe(3);
   expect((await ask({ points })).legs).toHaveLength(3);
   expect(timesAsked()).toBe(4);
+});
+
+test('a road that the provider turns away, as too many are asked for in a second, is asked for again', async () => {
+  backend.faults.next(ROADS, { status: 429 }, { nth: 2 });
+  const { legs } = await ask({ points: [41, 42, 43].map((lat) => ({ lat, lng: 153 })) });
+  expect(legs.map((leg: object[]) => leg.length > 1)).toEqual([true, true]);
+  expect(timesAsked()).toBe(3);
 });
 
 test('a project may have no provider', async () => {
