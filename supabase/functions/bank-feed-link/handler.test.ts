@@ -59,3 +59,31 @@ test('an American bank, from the processor’s sheet to a payment that its bank 
   expect(await ask('disconnect', { connection_id: connections[0].id })).toMatchObject({ ok: true });
   expect((await ask('reconcile')).connections).toMatchObject([{ status: 'disconnected' }]);
 });
+
+test('the history of a new account is waited for, as the processor reads it in the background', async () => {
+  us().banks.nextHistory([{ description: 'ZELLE DEPOSIT', cents: 4100 }]);
+  const code = 'financial_connections_no_successful_transaction_refresh';
+  const refused = { status: 400, body: { error: { type: 'invalid_request_error', code } } };
+  backend.faults.next({ at: 'outside', path: /financial_connections\/transactions$/ }, refused);
+  const { session_id } = await ask('session');
+  await us().banks.choose(session_id);
+  const { connections } = await ask('complete', { session_id });
+  expect(connections.at(-1)).toMatchObject({ status: 'active', sync_error: null, history_note: 'waiting' });
+
+  await us().banks.report();
+  const { connections: later } = await ask('list');
+  expect(later.at(-1)).toMatchObject({ history_note: null, last_synced_at: expect.any(String) });
+});
+
+test('a bank that is linked again takes the place of its broken account, though it has a new reference', async () => {
+  const { session_id } = await ask('session');
+  await us().banks.choose(session_id);
+  await ask('complete', { session_id });
+  const broken = us().banks.accounts().at(-1)!;
+  us().banks.end(broken.id);
+  expect((await ask('reconcile')).connections.at(-1).status).toBe('inactive');
+
+  us().banks.ledger.put({ ...broken, id: 'fca_again' });
+  const { connections } = await ask('reconcile');
+  expect(connections.slice(-2)).toMatchObject([{ status: 'disconnected' }, { status: 'active' }]);
+});

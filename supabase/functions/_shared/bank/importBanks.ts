@@ -76,7 +76,8 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
       !before || (before.status === 'disconnected' && (!consent_ref || consent_ref !== before.consent_ref))
     );
   };
-  const added = accounts.filter((account) => account.status === 'active' && isNew(account));
+  const active = accounts.filter(({ status }) => status === 'active');
+  const added = active.filter(isNew);
   const kept = accounts.filter(
     ({ account_ref }) => (byRef.get(account_ref)?.status ?? 'disconnected') !== 'disconnected',
   );
@@ -85,6 +86,15 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
   );
   const told = new Set(accounts.map(({ account_ref }) => account_ref));
   const lost = known.filter(({ account_ref, status }) => status === 'active' && !told.has(account_ref));
+  // American banks give an account a new reference when the owner allows the access again.
+  const replaced = known.filter(
+    ({ account_ref, status, institution_name, last4 }) =>
+      banks.country === 'US' &&
+      status !== 'disconnected' &&
+      last4 &&
+      !active.some((account) => account.account_ref === account_ref) &&
+      active.some((account) => account.institution_name === institution_name && account.last4 === last4),
+  );
 
   const now = new Date().toISOString();
   const user_id = banks.owner.id;
@@ -119,6 +129,8 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
         )
         .throwOnError(),
   ]);
+  for (const { id } of replaced)
+    await banks.server.rpc('disconnect_bank', { p_connection_id: id }).throwOnError();
   return added.length + repaired.length;
 }
 

@@ -10,6 +10,8 @@ import { BANK_RETURN_LINK } from './types.ts';
 const FEATURES = ['balances', 'transactions'] as const;
 const PAGE_SIZE = 100;
 const STATUSES = ['posted', 'void'] as const;
+/** The processor reads the history of a new account in the background, and refuses to list it until then. */
+const NO_HISTORY_YET = 'financial_connections_no_successful_transaction_refresh';
 
 export function usBanks(cards: Cards): BankService {
   const { env } = cards;
@@ -65,7 +67,11 @@ export function usBanks(cards: Cards): BankService {
 
     async *lines(_holder, account, since, owner) {
       const query = { account, limit: PAGE_SIZE, transacted_at: { gte: Date.parse(since) / 1000 } };
-      let page = await transactions.list(query);
+      let page = await transactions.list(query).catch((error: { code?: string }) => {
+        if (error.code !== NO_HISTORY_YET) throw error;
+        return null;
+      });
+      if (!page) return;
       yield page.data.map((line) => lineOf(line, owner));
       while (page.has_more) {
         page = await transactions.list({ ...query, starting_after: page.data.at(-1)!.id });
