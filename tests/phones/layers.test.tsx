@@ -31,6 +31,29 @@ test('views in an iPhone’s page sheet know how far down it begins', async () =
   expect(tops.dialog!.current).toBe(0);
 });
 
+test('an iPhone’s modal leaves after the one inside it, and only then the next one comes', async () => {
+  const draw = (isPicking: boolean) => (
+    <>
+      <ModalLayer visible={!isPicking}>
+        <Text>wizard</Text>
+      </ModalLayer>
+      <ModalLayer visible={isPicking}>
+        <Text>picker</Text>
+        <ModalLayer>
+          <Text>form</Text>
+        </ModalLayer>
+      </ModalLayer>
+    </>
+  );
+  await render(draw(true));
+  await screen.findByText('form');
+  await screen.rerender(draw(false));
+  expect(screen.queryByText('form')).toBeNull();
+  expect(!!screen.queryByText('picker')).toBe(Platform.OS === 'ios');
+  await screen.findByText('wizard');
+  expect(screen.queryByText('picker')).toBeNull();
+});
+
 test('the rows of the owner’s review can be swiped in Android’s modal too', async () => {
   await render(<TeamDetails date="2025-03-03" navigate={() => {}} onBack={() => {}} />);
   const { type } = screen.getByTestId('eod-team-details');

@@ -3,7 +3,7 @@ import { Dimensions, Modal, Platform, StyleSheet, ToastAndroid, View } from 'rea
 import { FullWindowOverlay } from 'react-native-screens';
 import { ModalTop } from './modalTop';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
-import { useTurn } from './useTurn';
+import { Around, useTurn } from './useTurn';
 
 /** For modals that may open while a screen shows another: iOS refuses that to the usual ones. */
 export const OverOtherModals = createContext(false);
@@ -16,7 +16,8 @@ const SLIDE_MS = 600;
 export const ModalLayer: Layer = (props) => {
   const isOverOthers = useContext(OverOtherModals) && Platform.OS === 'ios';
   // iOS drops a modal that opens while another is closing, yet counts it as shown and never tries again.
-  const turn = useTurn(props, { takesTurns: Platform.OS === 'ios' && !isOverOthers, unmountMs: SLIDE_MS });
+  const takesTurns = Platform.OS === 'ios' && !isOverOthers;
+  const { inside, ...turn } = useTurn(props, { takesTurns, isStacked: takesTurns, unmountMs: SLIDE_MS });
 
   useEffect(() => {
     if (!turn.visible) return;
@@ -28,7 +29,9 @@ export const ModalLayer: Layer = (props) => {
   const isSheet = Platform.OS === 'ios' && props.presentationStyle === 'pageSheet';
   return (
     <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn}>
-      {isSheet ? <Sheet>{props.children}</Sheet> : <ModalTop value={AT_THE_TOP}>{props.children}</ModalTop>}
+      <Around value={inside}>
+        {isSheet ? <Sheet>{props.children}</Sheet> : <ModalTop value={AT_THE_TOP}>{props.children}</ModalTop>}
+      </Around>
     </Modal>
   );
 };

@@ -8,12 +8,14 @@ export const OverOtherModals = createContext(false);
 
 export const ModalLayer: Layer = (props) => {
   // A modal that has closed hands the focus back, and would take it from a field of the next one.
-  const turn = useTurn(props, { takesTurns: !useContext(OverOtherModals), unmountMs: 0 });
-  const { visible } = turn;
+  const { visible, onDismiss } = useTurn(props, {
+    takesTurns: !useContext(OverOtherModals),
+    unmountMs: 0,
+  });
   // The one made last lies on top, so each opening makes a new one.
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + (visible ? 1 : 0) });
-  return <Modal {...props} {...turn} key={seen.openings} />;
+  return <Modal {...props} visible={visible} onDismiss={onDismiss} key={seen.openings} />;
 };
 
 const OVER_MODALS = 10_000;

@@ -4,7 +4,8 @@ import type { ModalProps } from 'react-native';
 /**
  * React Native's modal with a few promises more: one that opens later lies on top, `onDismiss` comes on
  * every system, and it covers the system's bars. One that opens while others are closing waits for them, so a
- * tap may close one and open the next without a pause of its own.
+ * tap may close one and open the next without a pause of its own. On iOS it also waits for an open one, unless
+ * it stands inside that.
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 

@@ -1,15 +1,24 @@
 import { act, render } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { useTurn } from './useTurn';
+import { Around, useTurn } from './useTurn';
 
 /** What the system's modals are told, by name. */
 const told: Record<string, ReturnType<typeof useTurn>> = {};
 const dismissed = vi.fn();
 
-function Layer({ name, visible }: { name: string; visible: boolean }) {
+interface LayerProps {
+  name: string;
+  visible: boolean;
+  isStacked?: boolean;
+  children?: ReactNode;
+}
+
+function Layer({ name, visible, isStacked, children }: LayerProps) {
   const onDismiss = () => void dismissed(name);
-  told[name] = useTurn({ visible, onDismiss }, { takesTurns: true, unmountMs: 600 });
-  return null;
+  const turn = useTurn({ visible, onDismiss }, { takesTurns: true, isStacked, unmountMs: 600 });
+  told[name] = turn;
+  return <Around value={turn.inside}>{children}</Around>;
 }
 
 /** Draws the layers that are named, each open or closed. */
@@ -22,6 +31,7 @@ function screenWith(first: Record<string, boolean>) {
 }
 let leave: () => void;
 
+const comes = (name: string) => act(() => void told[name]!.onShow!({} as never));
 const goes = (name: string) => act(() => told[name]!.onDismiss!());
 const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
 
@@ -73,4 +83,28 @@ test.each([
   expect(told.next!.visible).toBe(false);
   wait(1);
   expect(told.next!.visible).toBe(true);
+});
+
+test('on iOS a modal waits for the open one beside it, which leaves after the one inside it', () => {
+  const draw = (isPicking: boolean) => (
+    <>
+      <Layer isStacked name="wizard" visible={!isPicking} />
+      <Layer isStacked name="picker" visible={isPicking}>
+        <Layer isStacked name="form" visible />
+      </Layer>
+    </>
+  );
+  const { rerender, unmount } = render(draw(true));
+  leave = unmount;
+  comes('picker');
+  comes('form');
+  const open = () => ['wizard', 'picker', 'form'].filter((name) => told[name]!.visible);
+
+  rerender(draw(false));
+  expect(open()).toEqual(['picker']);
+  goes('form');
+  expect(open()).toEqual([]);
+  goes('picker');
+  expect(open()).toEqual(['wizard']);
+  expect(dismissed.mock.calls).toEqual([['form'], ['picker']]);
 });

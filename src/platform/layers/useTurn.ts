@@ -1,4 +1,13 @@
-import { useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
+import {
+  createContext,
+  useContext,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import type { ModalProps } from 'react-native';
 
 /** A modal that the system refused to show never reports its end, and must not block the others for good. */
@@ -7,6 +16,16 @@ const LONGEST_CLOSING_MS = 1500;
 /** The modals that are on their way out, each with the timer that stops waiting for it. */
 const closing = new Map<string, ReturnType<typeof setTimeout>>();
 const waiting = new Set<() => void>();
+
+/** The modal in which a view stands. */
+export const Around = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
+
+/** On iOS, the modals that have come on screen, each with the one in which it stands. */
+const onScreen = new Map<string, string | undefined>();
+
+const holdsAnother = (id?: string): boolean => [...onScreen.values()].includes(id);
+/** Once it has slid in, and holds no other. */
+const canLeave = (id: string): boolean => onScreen.has(id) && !holdsAnother(id);
 
 function noteClosing(id: string, longestMs: number): void {
   if (!longestMs) return noteGone(id);
@@ -20,30 +39,42 @@ function noteClosing(id: string, longestMs: number): void {
 function noteGone(id: string): void {
   clearTimeout(closing.get(id));
   closing.delete(id);
-  if (!closing.size) for (const open of waiting) open();
+  onScreen.delete(id);
+  for (const turn of waiting) turn();
 }
 
 interface Options {
   /** False for a modal that comes and goes at once: it waits for none, and none waits for it. */
   takesTurns: boolean;
+  /**
+   * For iOS. It never shows a modal that opens beside an open one, so the second has to wait. And the app
+   * freezes when a modal closes while it is still sliding in, or before the one inside it.
+   */
+  isStacked?: boolean;
   /** How long the system takes to remove a modal that is unmounted while open. It reports no end then. */
   unmountMs: number;
 }
 
 /**
- * Holds an opening modal back until those that are closing have gone. Returns `visible` and `onDismiss` for
- * the system's modal. The caller's `onDismiss` comes once for each closing, even if the modal never showed.
+ * Holds an opening modal back until those that are closing have gone. Returns `visible` and the events for
+ * the system's modal, and what the modals inside it have to know. The caller's `onDismiss` comes once for
+ * each closing, even if the modal never showed.
  */
-export function useTurn({ visible = true, onDismiss }: ModalProps, { takesTurns, unmountMs }: Options) {
+export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }: Options) {
+  const { onDismiss } = props;
   const id = useId();
+  const around = useContext(Around);
+  const visible = props.visible !== false && around.isOpen;
+  const inside = useMemo(() => ({ id, isOpen: visible }), [id, visible]);
   const [hasTurn, setHasTurn] = useState(false);
-  if (hasTurn && !visible) setHasTurn(false);
+  if (hasTurn && !visible && (!isStacked || canLeave(id))) setHasTurn(false);
 
   // React runs all clean-ups of a commit before its effects. So when one tap closes a modal and opens
   // another, the closing is noted first, whichever of the two comes first in the tree.
+  const isOpen = hasTurn && visible;
   useLayoutEffect(() => {
-    if (hasTurn) return () => noteClosing(id, LONGEST_CLOSING_MS);
-  }, [id, hasTurn]);
+    if (isOpen) return () => noteClosing(id, LONGEST_CLOSING_MS);
+  }, [id, isOpen]);
   useLayoutEffect(
     () => () => {
       if (closing.has(id)) noteClosing(id, unmountMs);
@@ -51,12 +82,15 @@ export function useTurn({ visible = true, onDismiss }: ModalProps, { takesTurns,
     [id, unmountMs],
   );
   useLayoutEffect(() => {
-    if (!takesTurns || !visible || hasTurn) return;
-    const open = () => setHasTurn(true);
-    if (!closing.size) return open();
-    waiting.add(open);
-    return () => void waiting.delete(open);
-  }, [takesTurns, visible, hasTurn]);
+    if (!takesTurns || visible === hasTurn) return;
+    const turn = () => {
+      const isFree = visible ? !closing.size && !holdsAnother(around.id) : canLeave(id) || !closing.has(id); // its time is up: on a covered screen none is ever shown
+      if (isFree) setHasTurn(visible);
+    };
+    waiting.add(turn);
+    turn();
+    return () => void waiting.delete(turn);
+  }, [id, around.id, takesTurns, visible, hasTurn]);
 
   const wasVisible = useRef(false);
   const tellDismissed = useEffectEvent(() => onDismiss?.());
@@ -65,9 +99,16 @@ export function useTurn({ visible = true, onDismiss }: ModalProps, { takesTurns,
     wasVisible.current = visible;
   }, [id, visible]);
 
-  if (!takesTurns) return { visible, onDismiss: undefined };
+  const onShow: ModalProps['onShow'] = (event) => {
+    if (isStacked && hasTurn) onScreen.set(id, around.id);
+    for (const turn of waiting) turn();
+    void props.onShow?.(event);
+  };
+  if (!takesTurns) return { visible, inside, onShow, onDismiss: undefined };
   return {
     visible: hasTurn,
+    inside,
+    onShow,
     onDismiss: () => {
       noteGone(id);
       onDismiss?.();
