@@ -84,8 +84,9 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   useLayoutEffect(() => {
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
-      const isFree = visible ? !closing.size && !holdsAnother(around.id) : canLeave(id) || !closing.has(id); // its time is up: on a covered screen none is ever shown
-      if (isFree) setHasTurn(visible);
+      // One whose time is up leaves all the same: on a covered screen none is ever shown.
+      const mayLeave = canLeave(id) || !closing.has(id);
+      if (visible ? !closing.size && !holdsAnother(around.id) : mayLeave) setHasTurn(visible);
     };
     waiting.add(turn);
     turn();
