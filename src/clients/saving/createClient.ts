@@ -5,7 +5,7 @@ import { dataOf, isDuplicateKey } from '@/core/net';
 import { createClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { authoredBy, signedInMember } from '@/jobs/writes/member';
+import { signedInAuthor } from '@/jobs/writes/member';
 import { storage } from '@/platform/storage';
 import type { Client, SavedClient } from '../types';
 import { canWait } from './failures';
@@ -17,7 +17,7 @@ const FIRST_CLIENT_KEY = 'tavrel_first_client_added';
 type NewClient = ClientRecord & Pick<Client, 'id' | 'user_id'>;
 
 export async function createClient(client: NewClient): Promise<SavedClient> {
-  const author = authoredBy(signedInMember());
+  const author = signedInAuthor();
   try {
     const row = await withAuthRetry(() => insertClient(client));
     logger.logEvent('client_saved', { clientId: row.id, isNew: true });

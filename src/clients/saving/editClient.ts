@@ -8,7 +8,7 @@ import type { NewAddress } from '@/core/offline/steps';
 import { type Author, updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
-import { authoredBy, signedInMember } from '@/jobs/writes/member';
+import { signedInAuthor } from '@/jobs/writes/member';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { syncCustomer } from '@/payments/processor/customerData';
@@ -37,7 +37,7 @@ export async function toEdit(
   values: ClientValues,
   support: Support,
 ): Promise<Edit> {
-  const author = authoredBy(signedInMember());
+  const author = signedInAuthor();
   const changes = changesOf(client, values, support);
   const address = addressColumns(values);
   const isMoved = 'address_text' in changes && shouldRestampClientJobs(client, address);

@@ -4,7 +4,7 @@ import { dataOf, isOfflineFailure } from '@/core/net';
 import { changeCachedClient, getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
-import { authoredBy, signedInMember } from '@/jobs/writes/member';
+import { signedInAuthor } from '@/jobs/writes/member';
 import { sendWaitingChanges } from './waiting';
 
 /** The note for every visit; null when neither the backend nor the phone knows the client. */
@@ -24,7 +24,7 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
 export async function saveClientNotes(clientId: string, notes: string): Promise<'saved' | 'queued'> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
-  const author = authoredBy(signedInMember());
+  const author = signedInAuthor();
   const hasWaiting = await sendWaitingChanges(clientId);
   let isSaved = false;
   try {

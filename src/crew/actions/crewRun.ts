@@ -4,7 +4,7 @@ import { isOfflineFailure } from '@/core/net';
 import { type Author, queueSeasonalCompletion } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
-import { authoredBy, signedInMember } from '@/jobs/writes/member';
+import { signedInAuthor } from '@/jobs/writes/member';
 import { completeSeasonalOnline } from '@/run/home/actions/seasonalVisit';
 import type { Run } from '@/run/home/actions/types';
 import { ownedOrHelping } from '../ownedOrHelping';
@@ -32,7 +32,7 @@ export async function completeSeasonal(
   cause: 'Done' | 'auto-close',
 ): Promise<boolean> {
   const doneAt = job.completed_at ?? new Date().toISOString();
-  const author = authoredBy(signedInMember());
+  const author = signedInAuthor();
   try {
     await completeSeasonalOnline(store, job);
     return true;

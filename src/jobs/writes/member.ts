@@ -24,3 +24,6 @@ export const authoredBy = ({ userId, businessId }: Member) => ({
   userId: userId ?? undefined,
   businessId: businessId ?? undefined,
 });
+
+/** The same for who makes the change now: by the time that it is queued, somebody else may have signed in. */
+export const signedInAuthor = () => authoredBy(signedInMember());

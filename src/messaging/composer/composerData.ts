@@ -5,7 +5,7 @@ import { changeCachedClient } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
-import { authoredBy, signedInMember } from '@/jobs/writes/member';
+import { signedInAuthor } from '@/jobs/writes/member';
 import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
 
 const ONE_ROW_MS = 8000;
@@ -57,7 +57,7 @@ export async function updateContact(
   clientId: string,
   contact: { email: string } | { phone: string },
 ): Promise<void> {
-  const author = authoredBy(signedInMember());
+  const author = signedInAuthor();
   const hasWaiting = await sendWaitingChanges(clientId);
   await dataOf(
     getClient()
