@@ -108,3 +108,23 @@ test('on iOS a modal waits for the open one beside it, which leaves after the on
   expect(open()).toEqual(['wizard']);
   expect(dismissed.mock.calls).toEqual([['form'], ['picker']]);
 });
+
+test('on iOS a modal that is opened again before it could leave still holds back the one beside it', () => {
+  const draw = (isOpen: boolean, isNextOpen = false) => (
+    <>
+      <Layer isStacked name="sheet" visible={isOpen}>
+        <Layer isStacked name="dialog" visible={isOpen} />
+      </Layer>
+      <Layer isStacked name="next" visible={isNextOpen} />
+    </>
+  );
+  const { rerender, unmount } = render(draw(true));
+  leave = unmount;
+  comes('sheet');
+  comes('dialog');
+  rerender(draw(false));
+  rerender(draw(true));
+  wait(1500);
+  rerender(draw(true, true));
+  expect(told.next!.visible).toBe(false);
+});

@@ -37,9 +37,13 @@ function noteClosing(id: string, longestMs: number): void {
 }
 
 function noteGone(id: string): void {
+  onScreen.delete(id);
+  noteStaying(id);
+}
+
+function noteStaying(id: string): void {
   clearTimeout(closing.get(id));
   closing.delete(id);
-  onScreen.delete(id);
   for (const turn of waiting) turn();
 }
 
@@ -73,7 +77,10 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   // another, the closing is noted first, whichever of the two comes first in the tree.
   const isOpen = hasTurn && visible;
   useLayoutEffect(() => {
-    if (isOpen) return () => noteClosing(id, LONGEST_CLOSING_MS);
+    if (!isOpen) return;
+    // It was opened again before it could leave.
+    if (closing.has(id)) noteStaying(id);
+    return () => noteClosing(id, LONGEST_CLOSING_MS);
   }, [id, isOpen]);
   useLayoutEffect(
     () => () => {
