@@ -80,3 +80,13 @@ describe.each(['over the network', 'inside this process'])('%s', (road) => {
     expect(served).toEqual(['next', 'last']);
   });
 });
+
+test('a fault that is planned for a request spares those by which the log is written meanwhile', async () => {
+  const write = new Request('http://au.localhost/rest/v1/jobs', { method: 'DELETE' });
+  const backend = faults.wrap(async ({ url }) =>
+    url.includes('log-events') ? backend(write) : new Response(),
+  );
+  faults.next({ method: 'DELETE' }, { status: 500 });
+  const log = await backend(new Request('http://au.localhost/functions/v1/log-events', { method: 'POST' }));
+  expect([log.status, (await backend(write)).status]).toEqual([200, 500]);
+});

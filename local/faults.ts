@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { hostOf, PLACES, type Place } from './addresses.ts';
 import type { Service } from './region.ts';
@@ -67,12 +68,16 @@ interface Plan extends Required<Omit<FaultOptions, 'ms'>> {
   end: AbortController;
 }
 
+const LOG = '/functions/v1/log-events';
 const KEPT_REQUESTS = 10_000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 export function createFaults(): Faults {
   const plans = new Set<Plan>();
   const seen: SeenRequest[] = [];
+  // The app writes its log at any time, beside what is under test. A fault planned for another request must not
+  // hit one that the log's own function makes.
+  const logging = new AsyncLocalStorage<boolean>();
 
   async function planFor(request: Request, known: SeenRequest): Promise<Plan | undefined> {
     const candidates = () => [...plans].filter((plan) => fits(plan.match, known));
@@ -102,11 +107,13 @@ export function createFaults(): Faults {
       seen.length = 0;
     },
     wrap: (service) => async (request) => {
+      if (logging.getStore()) return service(request);
       const known = describe(request);
       seen.push(known);
       if (seen.length > KEPT_REQUESTS) seen.shift();
       const plan = await planFor(request, known);
-      const response = await (plan ? failAsPlanned(plan, service, request) : service(request));
+      const serve: Service = (taken) => logging.run(known.path === LOG, () => service(taken));
+      const response = await (plan ? failAsPlanned(plan, serve, request) : serve(request));
       known.status = response.status;
       return response;
     },

@@ -181,7 +181,7 @@ test('a refused category comes back, and a refused deletion brings the expense b
   await screen.findByText('Could not change the category. Check your connection and try again.');
   await shows(FUEL, PLAN);
 
-  backend.faults.next({ method: 'DELETE' }, { status: 500 });
+  backend.faults.next({ method: 'DELETE', path: '/rest/v1/expenses' }, { status: 500 });
   fireEvent.click(screen.getAllByRole('button', { name: 'Delete' })[1]!);
   await screen.findByText('Delete "Phone plan"?');
   press('Delete', within(screen.getByRole('dialog')));

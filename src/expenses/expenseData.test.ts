@@ -57,7 +57,7 @@ const olderBackend = { status: 400, body: { code: 'PGRST204', message: 'The colu
 
 test('an older backend stores what it knows, and is asked at most twice', async () => {
   const form = filledIn();
-  backend.faults.next({ method: 'POST' }, olderBackend);
+  backend.faults.next({ method: 'POST', path: '/rest/v1/expenses' }, olderBackend);
   await saveExpense(form);
   expect(await stored(form.id!)).toMatchObject({ description: 'Trimmer line', vendor: null, gst_code: null });
 

@@ -46,7 +46,7 @@ describe('adding a trip', () => {
   test('one whose answer got lost counts once, as it was saved last', async () => {
     const ctx = await loadMileageContext();
     const draft = form();
-    backend.faults.next({ method: 'POST' }, 'lost-answer');
+    backend.faults.next({ method: 'POST', path: '/rest/v1/mileage_trips' }, 'lost-answer');
     await expect(addManualTrip(ctx, draft)).rejects.toThrow();
     await addManualTrip(ctx, { ...draft, miles: 8 });
     expect(await log.trips()).toMatchObject([

@@ -66,7 +66,7 @@ test('the default vehicle is the first, then the chosen one, and after its remov
 test('a reading whose answer got lost is on record once', async () => {
   const ctx = await loadMileageContext();
   const form = reading();
-  backend.faults.next({ method: 'POST' }, 'lost-answer');
+  backend.faults.next({ method: 'POST', path: '/rest/v1/vehicle_odometer_readings' }, 'lost-answer');
   await expect(addOdometerReading(ctx, form)).rejects.toThrow();
   await addOdometerReading(ctx, { ...form, photoPath: 'ute.jpg' });
   await addOdometerReading(ctx, reading({ date: '2024-06-30' }));
