@@ -78,6 +78,7 @@ test.each([
   ['Sat 4th March 2026, 10:30', 'US', '2026-03-04'],
   ['Sept. 4, 2026', 'AU', '2026-09-04'],
   ['Payment due 03/05/2026\nIssued 03/04/2026', 'GB', '2026-04-03'],
+  ['Description: Insurance from 1 July 2026\nDate: 2026-06-14', 'AU', '2026-06-14'],
   ['31/02/2026', 'AU', undefined],
   ['Sort code 20-10-12', 'GB', undefined],
 ])('the date in "%s" in %s', (text, country, date) => {

@@ -62,7 +62,7 @@ export function receiptFieldsIn(text: string, country: string | null): ReceiptFi
     vendor,
     description: labelled('description') ?? purchases(lines).find((name) => name !== vendor),
     amount,
-    date: dateIn(lines, country),
+    date: dateIn(lines.filter(isLabelledDay), country) ?? dateIn(lines, country),
     tax_included: /^no\b/i.test(labelled('tax included') ?? '')
       ? false
       : !!tax_amount || hasTax(lines) || undefined,
@@ -131,6 +131,9 @@ const WRITTEN = [
   new RegExp(`\\b${MONTH} ${DAY},? (?<year>20\\d\\d)\\b`, 'i'),
 ];
 const IN_NUMBERS = /(?<![\d./-])(\d{1,2})([/.-])(\d{1,2})\2(20\d\d|(?<=[/.])\d\d)(?![\d/-])/;
+
+/** As a model gives the day of the purchase. Its description may name others, such as the first of an insurance. */
+const isLabelledDay = (line: string) => /^date: \d{4}-\d\d-\d\d$/i.test(line);
 
 const dateIn = (lines: string[], country: string | null) =>
   lines
