@@ -41,8 +41,14 @@ const Details = z.object({
   }),
 });
 
-const read = (url: string, signal?: AbortSignal): Promise<unknown> =>
-  withTimeout(fetch(url, { signal }).then((response) => response.json()));
+/**
+ * Else a Spanish phone gets "12 Elm St, Austin, TX 78701, EE. UU.". Clients read the address on their invoices, and
+ * contracts find the state in it.
+ */
+const IN_ENGLISH = { headers: { 'Accept-Language': 'en' } };
+
+const read = (url: string, init: RequestInit): Promise<unknown> =>
+  withTimeout(fetch(url, init).then((response) => response.json()));
 
 class RefusedError extends Error {}
 
@@ -54,7 +60,7 @@ export async function requestPlaces(
   nearbyOnly = false,
 ): Promise<PlacePrediction[]> {
   const url = placeAutocompleteUrl(text, settings.placesKey(), token, country, bias, nearbyOnly);
-  const { status, predictions } = Predictions.parse(await read(url, signal));
+  const { status, predictions } = Predictions.parse(await read(url, { signal }));
   if (status && status !== 'OK' && status !== 'ZERO_RESULTS') throw new RefusedError(status);
   return predictions;
 }
@@ -82,7 +88,8 @@ export async function fetchPlaceAddress(
   place: PlacePrediction,
   token: string,
 ): Promise<ChosenAddress & BiasPoint> {
-  const { result } = Details.parse(await read(placeDetailsUrl(place.place_id, settings.placesKey(), token)));
+  const url = placeDetailsUrl(place.place_id, settings.placesKey(), token);
+  const { result } = Details.parse(await read(url, IN_ENGLISH));
   return {
     address: stripCountry(result.formatted_address) || place.description,
     ...result.geometry.location,

@@ -6,6 +6,9 @@ test.each([
   ['12 Elm St, Springfield, IL 62701-1234, United States of America ', null, 'IL'],
   ['Austin, Texas 78701', null, 'TX'],
   ['Albany, new york', null, 'NY'],
+  ['12 Elm St, Austin, TX, 78701, United States', null, 'TX'], // from the phone's contacts
+  ['12 Elm St, Austin, TX, 78701-1234, Estados Unidos', null, 'TX'],
+  ['Austin, TX 78701, EE. UU.', null, 'TX'],
   ['Austin, TX 78701', 'CA', null], // they disagree
   ['Austin, TX 78701', 'texas', 'TX'],
   ['', 'ny', 'NY'],

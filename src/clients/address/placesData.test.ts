@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest';
+import { fetchPlaceAddress } from './placesData';
+
+test('an address is written in English also on a phone in Spanish', async () => {
+  // The service answers in the phone's language, unless it is asked for another.
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_url, init) => {
+    const language = new Headers(init?.headers).get('accept-language') ?? 'es-US';
+    const country = language === 'en' ? 'USA' : 'EE. UU.';
+    const formatted_address = `12 Elm St, Austin, TX 78701, ${country}`;
+    return Response.json({
+      result: { formatted_address, geometry: { location: { lat: 30.3, lng: -97.7 } } },
+    });
+  });
+  const place = { place_id: '1', description: '12 Elm St, Austin, TX, EE. UU.' };
+  expect((await fetchPlaceAddress(place, 'token')).address).toBe('12 Elm St, Austin, TX 78701');
+});
