@@ -4,8 +4,10 @@ import { crewPhone } from '../../../tests/support/crewDay.ts';
 import { JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
+import { getCachedCountry, setCachedCountry } from '@/core/identity';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { writeJob } from '@/jobs/writes/writeJob';
+import { chatNumber } from '@/messaging/chatNumber';
 import { randomUuid } from '@/platform/uuid';
 
 const PIN_READ = { method: 'GET', path: '/rest/v1/business_members' };
@@ -34,6 +36,13 @@ test('a run has the jobs that the member leads or helps with on that day', async
     duration_minutes: 30,
     isHelperOnly: true,
   });
+});
+
+test('the phone learns the country in which clients are called and texted', async () => {
+  setCachedCountry(null);
+  const run = await phone.open();
+  expect(run.store.get().zone).toBe('Australia/Brisbane');
+  expect(chatNumber('0412 555 301', getCachedCountry())).toBe('61412555301');
 });
 
 test('of two jobs in one place the one booked first comes first, as the owner sees it', async () => {

@@ -1,5 +1,5 @@
 import { trackFreshness } from '@/core/backend/freshness';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { getCachedBusinessId, getCachedUserId, setCachedCountry } from '@/core/identity';
 import { messageOf } from '@/core/net';
 import {
   cacheLocalTimeEntry,
@@ -92,7 +92,9 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     const { pinHash = await readKeptPinHash(memberId) } = answer;
     if (getDataCacheEpoch() !== epoch) return;
 
-    noteBusinessProfileTz(answer.zone);
+    noteBusinessProfileTz(answer.place?.tzid);
+    // Clients' numbers are dialled and dates written as in the business's country.
+    if (answer.place?.country) setCachedCountry(answer.place.country);
     void refreshAutoTimer('schedule-change');
     if (answer.pinHash !== undefined) void keepPinHash(memberId, answer.pinHash);
     if (!isShiftTouched()) void cacheLocalTimeEntry(memberId, day, entry);
@@ -101,7 +103,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     loadedDay = day;
     store.showRead(jobs.map(rowOfCached).filter(isOfRun(memberId, day)), {
       isOffline: false,
-      zone: answer.zone || store.get().zone,
+      zone: answer.place?.tzid || store.get().zone,
       pinHash: pinHash === undefined ? store.get().pinHash : pinHash,
       businessDoneCount: answer.businessDoneCount,
       hasTeam: answer.team.filter(({ role }) => role === 'operator').length > 1,

@@ -5,7 +5,7 @@ import { ownedOrHelping } from '../ownedOrHelping';
 import { loadTeamDirectory } from '../teamDirectory';
 import { readShift } from './clock/shiftData';
 
-const ZONE_MS = 15_000;
+const PLACE_MS = 15_000;
 const READS_MS = 20_000;
 
 /** Whose run of which day. */
@@ -29,15 +29,16 @@ export async function readCrewDay(which: Which) {
     countDone(which).catch(() => null),
     readPinHash(which).catch(() => undefined),
   ]);
-  const [zone, [rows, team, entry, businessDoneCount, pinHash]] = await Promise.all([
-    withTimeout(readZone(businessId), ZONE_MS),
+  const [place, [rows, team, entry, businessDoneCount, pinHash]] = await Promise.all([
+    withTimeout(readPlace(businessId), PLACE_MS),
     withTimeout(reads, READS_MS),
   ]);
-  return { zone, rows, team, entry, businessDoneCount, pinHash };
+  return { place, rows, team, entry, businessDoneCount, pinHash };
 }
 
-const readZone = async (businessId: string): Promise<string | null | undefined> =>
-  (await getClient().from('profiles').select('tzid').eq('id', businessId).maybeSingle()).data?.tzid;
+/** The business's zone and country. */
+const readPlace = async (businessId: string) =>
+  (await getClient().from('profiles').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
 const readJobs = ({ businessId, memberId, day }: Which) =>
   dataOf(
