@@ -235,8 +235,11 @@ describe('reading', () => {
     expect((await read(list)).groups).toHaveLength(1);
   });
 
-  test('a source in which nobody is found is named, and the others are read', async () => {
-    backend.faults.next(MODEL, { status: 200, body: completion('Name\tAddress\tPhone') });
+  test.each([
+    ['found', 'Name\tAddress\tPhone'],
+    ['read by the model', "I'm sorry, but I can't read this image."],
+  ])('a source in which nobody is %s is named, and the others are read', async (_what, answer) => {
+    backend.faults.next(MODEL, { status: 200, body: completion(answer) });
     expect(await extract(pasted('Elsie Hart'), photo(sample('table.jpg')))).toMatchObject({
       preview: { groups: [{ name: 'Elsie Hart' }] },
       empty_sources: ['Photo 1'],

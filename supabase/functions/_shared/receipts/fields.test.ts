@@ -43,6 +43,11 @@ CHANGE\t40.00`;
   expect(receiptFieldsIn(print, 'US').date).toBe('2026-03-04');
 });
 
+test('an answer that tells nothing gives no shop either', () => {
+  expect(receiptFieldsIn("I'm sorry, but I can't read this image.", 'AU')).toEqual({});
+  expect(receiptFieldsIn('Vendor: Greenline Mowers', 'AU')).toEqual({ vendor: 'Greenline Mowers' });
+});
+
 test.each([
   ['with its tax inside', 'Item 110.00\nTotal incl. GST $110.00\nTotal GST 10.00', 110],
   ['on the next line', 'Fuel 2,000.00\nOrder total\n$66.50', 66.5],

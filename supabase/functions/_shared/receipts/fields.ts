@@ -57,7 +57,9 @@ export function receiptFieldsIn(text: string, country: string | null): ReceiptFi
 
   const amount = lines.some((line) => REFUND.test(line)) ? undefined : totalIn(lines);
   const tax_amount = amount && taxIn(lines, amount, country);
-  const vendor = labelled('vendor') ?? lines.flatMap((line) => line.split('\t')).find(isName);
+  // Without a figure it is no receipt, but a model's sentence on why it can't read one.
+  const names = /\d/.test(text) ? lines.flatMap((line) => line.split('\t')).filter(isName) : [];
+  const vendor = labelled('vendor') ?? names[0];
   return {
     vendor,
     description: labelled('description') ?? purchases(lines).find((name) => name !== vendor),

@@ -49,7 +49,9 @@ async function transcribe({ data, label }: SentSource, texts: Caller['texts'], e
   const type = readableType(base64);
   if (!type) throw new Refusal('import_unknown_file', texts.unknownFile(label));
   try {
-    return await model(INSTRUCTION, [fileContent(base64, type)], AbortSignal.timeout(READ_MS));
+    const answer = await model(INSTRUCTION, [fileContent(base64, type)], AbortSignal.timeout(READ_MS));
+    // Without columns and figures it is no list, but a sentence on why there is none, which would become a client.
+    return /[\t\d]/.test(answer) ? answer : '';
   } catch (error) {
     console.warn('The reading model failed:', String(error));
     throw new Refusal('import_unreadable', texts.unreadable(label));
