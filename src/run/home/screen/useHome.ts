@@ -49,7 +49,8 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     day: viewed.day,
     isToday: viewed.day === today,
     tzid,
-    filter: choices.person.filter,
+    // Without crew there are no chips, with which one person's run could be left again.
+    filter: data.crewIds.size ? choices.person.filter : undefined,
     modals: useHomeModals(),
     toasts: useHomeToasts(),
     invoiceFlow: useInvoiceFlow(data.fetchRemoteData),
