@@ -112,3 +112,13 @@ test('a new contract speaks the app’s language, and names no state when addres
   const moved = { ...subject, client: { ...client, state: 'CA' } };
   expect(templateTerms(form, moved).client.state).toBeNull();
 });
+
+test.each([
+  ['16 Elm St, Austin TX 78701', 'TX'],
+  ['16 Elm St, Columbus OH 43004-1234, United States', 'OH'],
+  ['16 Elm St, Austin, TX 78701', 'TX'],
+  ['Rear flat, 16 ELM CT 78701', null],
+])('the work at "%s" is done in %s', (address, state) => {
+  const form = changeForm(newForm(withoutPlan), { address });
+  expect(templateTerms(form, withoutPlan).client).toMatchObject({ address, state });
+});
