@@ -547,4 +547,22 @@ describe("a client's usual service", () => {
     await eventually(await open({ initialClient: wes })).toMatchObject({ serviceName: 'Mowing' });
     expect(wizards.map((w) => w.store.get().serviceName)).toEqual(['', '', '', '']);
   });
+
+  test('gives way to that of another client who is chosen instead, but for what was changed', async () => {
+    const [wes, ada] = await Promise.all([aRegular('Mowing'), aRegular('Hedging')]);
+    const w = await open();
+    const choose = (client: typeof rae) => w.store.set({ client });
+    choose(wes);
+    await eventually(w).toMatchObject({ serviceName: 'Mowing' });
+    choose(ada);
+    await eventually(w).toMatchObject({ serviceName: 'Hedging', lines: [{ description: 'Hedging' }] });
+    choose(rae);
+    expect(w.store.get()).toMatchObject({ serviceName: '', lines: [], duration: '' });
+
+    choose(wes);
+    await eventually(w).toMatchObject({ serviceName: 'Mowing' });
+    w.store.set({ duration: '15' });
+    choose(ada);
+    expect(w.store.get()).toMatchObject({ serviceName: 'Mowing', duration: '15' });
+  });
 });

@@ -4,18 +4,34 @@ import { getCachedJobs } from '@/core/offline/caches';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { network } from '@/platform/network';
 import { bookingUsualService } from '@/jobs/fields/lengths';
-import type { Wizard } from '../types';
+import type { Wizard, WizardState } from '../types';
 import { fetchLastVisits, hasPendingVisit, READ_MS } from './openingData';
+
+type Work = Pick<WizardState, 'serviceName' | 'lines' | 'duration'>;
+
+const NO_WORK: Work = { serviceName: '', lines: [], duration: '' };
 
 /** Fills in what each chosen client always has done, unless something was typed first. Answers how to stop. */
 export function proposeUsualServices(w: Wizard): () => void {
   let askedFor: string | null = null;
+  let proposed: { clientId: string; work: Work } | null = null;
 
   function follow(): void {
+    if (proposed && w.store.get().client?.id !== proposed.clientId) {
+      const { work } = proposed;
+      proposed = null;
+      // Or the next client would be booked at the price of the one before.
+      if (isUnchanged(w, work)) w.store.set(NO_WORK);
+    }
     const clientId = clientToAskFor(w);
     if (clientId === askedFor) return;
     askedFor = clientId;
-    if (clientId) propose(w, clientId).catch(() => {});
+    if (clientId) proposeFor(clientId).catch(() => {});
+  }
+
+  async function proposeFor(clientId: string): Promise<void> {
+    const work = await propose(w, clientId);
+    if (work) proposed = { clientId, work };
   }
 
   follow();
@@ -30,19 +46,27 @@ function clientToAskFor(w: Wizard): string | null {
   return isSaid || seasonalMode || isQuote || !w.isOpen() ? null : (client?.id ?? null);
 }
 
-async function propose(w: Wizard, clientId: string): Promise<void> {
+const isUnchanged = (w: Wizard, { serviceName, lines, duration }: Work): boolean => {
+  const now = w.store.get();
+  return now.serviceName === serviceName && now.lines === lines && now.duration === duration;
+};
+
+/** Answers what it has filled in, if anything. */
+async function propose(w: Wizard, clientId: string): Promise<Work | null> {
   const usual = await readUsualService(clientId);
   const { serviceName, duration, lines } = w.store.get();
   const isTyped = [serviceName, duration, ...lines.map((line) => line.description)].some((text) =>
     text.trim(),
   );
-  if (!usual || isTyped || clientToAskFor(w) !== clientId) return;
+  if (!usual || isTyped || clientToAskFor(w) !== clientId) return null;
   const name = usual.service_type.trim();
-  w.store.set({
+  const work = {
     serviceName: name,
     lines: [serviceToLine({ service_name: name, default_price: usual.price })],
     duration: String(usual.duration_minutes),
-  });
+  };
+  w.store.set(work);
+  return work;
 }
 
 async function readUsualService(clientId: string) {
