@@ -1,6 +1,7 @@
 -- Members who are clocked on and off by their visits.
 
--- Days whose shift staff have deleted: it must not come back by itself.
+-- Days whose shift staff have deleted: it must not come back by itself. One that a person adds again ends like any
+-- other.
 create table time_entry_auto_suppress (
   business_id uuid references profiles on delete cascade deferrable,
   user_id uuid,
@@ -27,7 +28,6 @@ create function auto_clock_merge(
 declare
   business uuid := public.get_business_id();
   shift public.time_entries;
-  is_suppressed boolean;
   last_departure timestamptz;
 begin
   perform private.require(business is not null);
@@ -39,9 +39,8 @@ begin
     raise exception 'auto_clock_invalid_input' using errcode = '22023';
   end if;
 
-  is_suppressed := exists (select from public.time_entry_auto_suppress
-    where business_id = business and user_id = auth.uid() and scheduled_date = p_day);
-  if not is_suppressed then
+  if not exists (select from public.time_entry_auto_suppress
+      where business_id = business and user_id = auth.uid() and scheduled_date = p_day) then
     insert into public.time_entries (business_id, user_id, scheduled_date, clock_in, source)
       values (business, auth.uid(), p_day, p_arrived, 'auto')
       on conflict do nothing;
@@ -53,23 +52,21 @@ begin
     return;
   end if;
 
-  if not is_suppressed then
-    if shift.source = 'auto' then
-      shift.clock_in := least(shift.clock_in, p_arrived);
-    end if;
-    if shift.clock_out is null or shift.auto_clock_out then
-      last_departure := greatest(shift.clock_out, p_departed);
-      if coalesce(p_open_since > last_departure, p_open_since is not null) then
-        shift.clock_out := null;
-        shift.auto_clock_out := false;
-      elsif last_departure > shift.clock_in then
-        shift.clock_out := last_departure;
-        shift.auto_clock_out := true;
-      end if;
-    end if;
-    update public.time_entries
-      set clock_in = shift.clock_in, clock_out = shift.clock_out, auto_clock_out = shift.auto_clock_out
-      where id = shift.id;
+  if shift.source = 'auto' then
+    shift.clock_in := least(shift.clock_in, p_arrived);
   end if;
+  if shift.clock_out is null or shift.auto_clock_out then
+    last_departure := greatest(shift.clock_out, p_departed);
+    if coalesce(p_open_since > last_departure, p_open_since is not null) then
+      shift.clock_out := null;
+      shift.auto_clock_out := false;
+    elsif last_departure > shift.clock_in then
+      shift.clock_out := last_departure;
+      shift.auto_clock_out := true;
+    end if;
+  end if;
+  update public.time_entries
+    set clock_in = shift.clock_in, clock_out = shift.clock_out, auto_clock_out = shift.auto_clock_out
+    where id = shift.id;
   return next shift;
 end $$;

@@ -79,6 +79,11 @@ test('a shift that the office deleted does not come back', async () => {
   }
   expect(await merge('08:00', '09:00')).toMatchObject({ data: [], error: null });
   expect(await shift()).toBe('');
+
+  // One that a person adds after that still ends with the visits.
+  await backend.insert('time_entries', [{ ...suppressed, clock_in: at('07:30'), source: 'manual' }]);
+  await merge('08:00', '12:00');
+  expect(await shift()).toBe('07:30-12:00 auto');
 });
 
 test('a day in Sydney begins on the day before by UTC', async () => {
