@@ -97,13 +97,24 @@ begin
     json_build_object('consumed', false));
 end $$;
 
-/** However a job stops being prepaid, the client has the visit again. Seasons count theirs the same way. */
+/**
+ * However a job stops being prepaid, the client has the visit again, unless its invoice has turned out unpaid. Seasons
+ * count theirs the same way.
+ */
 create function private.return_prepaid_visit() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare
+  used_id uuid;
+  is_closed boolean;
 begin
-  with returned as (delete from public.prepaid_uses where job_id = new.id returning balance_id)
-  update public.prepaid_balances set used_visits = used_visits - 1, status = 'active'
-    where id in (select balance_id from returned);
+  delete from public.prepaid_uses where job_id = new.id returning balance_id into used_id;
+  is_closed := exists (
+    select from public.prepaid_balances balance join public.invoices invoice on invoice.id = balance.invoice_id
+    where balance.id = used_id and (invoice.refund_type = 'full' or invoice.status not in ('paid', 'disputed')));
+  update public.prepaid_balances
+    set used_visits = used_visits - 1, total_visits = total_visits - is_closed::integer,
+      status = case when is_closed then 'used_up' else 'active' end
+    where id = used_id;
   return null;
 end $$;
 create trigger jobs_prepaid_return after update of payment_status on jobs

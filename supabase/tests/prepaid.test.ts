@@ -128,6 +128,20 @@ test('a visit comes back once, also when the job is simply reopened', async () =
   expect(await consume(second)).toEqual(visit(1));
 });
 
+test('a visit whose invoice turned out unpaid does not come back for free', async () => {
+  const invoice = anInvoice({ client_id: client.id, status: 'paid' });
+  await backend.insert('invoices', [invoice]);
+  const balance = await paidAhead({ invoice_id: invoice.id, total_visits: 6 });
+  const [first, second, next] = [await doneJob(), await doneJob(), await doneJob()];
+  await consume(first);
+  await consume(second);
+  await app.from('invoices').update({ status: 'sent' }).eq('id', invoice.id).throwOnError();
+
+  await unconsume(first);
+  expect(await balanceOf(balance)).toEqual({ used_visits: 1, status: 'used_up' });
+  expect(await consume(next)).toEqual({ consumed: false });
+});
+
 test("a season's visit goes back to its season, and one that came from nowhere says so", async () => {
   const plan = aSeasonalPlan({ client_id: client.id, visits_completed: 3 });
   await backend.insert('seasonal_plans', [plan]);
