@@ -132,6 +132,9 @@ begin
   perform private.update_visit(head,
     case when was.scheduled_date = head.scheduled_date
       then json_build_object('frequency', was.frequency, 'recurrence_anchor_date', was.recurrence_anchor_date)
+      -- A client who was told the new day since doesn't know the old one any more.
+      when num_nonnulls(head.confirmation_sent_at, head.email_status) > 0
+      then (undo -> 'head' || '{"confirmation_sent_at": null, "email_status": null, "resend_message_id": null}')::json
       else item.undo_state -> 'head' end,
     further => '{scheduled_date, frequency, recurrence_anchor_date}');
   perform private.hold_versions(false);

@@ -151,6 +151,20 @@ test('a change builds the series anew, and putting it back restores the very vis
   expect((await loadBook()).review_change_id).toBeNull();
 });
 
+test('a client who was told the new day is not taken to know the old one again', async () => {
+  const [head] = await book();
+  await set(head, `confirmation_sent_at = now(), email_status = 'sent'`);
+  const id = await changeAll();
+  await set(head, `confirmation_sent_at = now(), email_status = 'delivered', resend_message_id = 'new'`);
+  expect(await steer('put_back', id)).toMatchObject({ put_back: 1 });
+  expect((await now(head))[1]).toMatchObject({
+    scheduled_date: head.scheduled_date,
+    confirmation_sent_at: null,
+    email_status: null,
+    resend_message_id: null,
+  });
+});
+
 test('a visit that keeps its day keeps its version, there and back', async () => {
   const [head] = await book();
   const id = await changeAll(11);
