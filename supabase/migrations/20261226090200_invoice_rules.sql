@@ -69,7 +69,8 @@ begin
         and payment_status not in ('paid', 'prepaid', 'refunded', 'refund_pending', 'disputed');
   else
     update public.jobs
-      set payment_status = case new.status when 'sent' then 'invoiced' else 'unpaid' end, paid_at = null
+      set payment_status = case new.status when 'sent' then 'invoiced' when 'failed' then 'failed' else 'unpaid' end,
+        paid_at = null
       where invoice_id = new.id and payment_status = 'paid';
   end if;
   return null;

@@ -93,6 +93,11 @@ test('visits are paid and reopened with their invoice, but for those with a stor
   const app = await backend.clientFor('owner');
   await app.from('invoices').update(reopened).eq('id', invoice.id).throwOnError();
   expect(await states()).toEqual(['invoiced', 'invoiced', 'refunded', 'invoiced']);
+
+  // As when a transfer is undone that was taken for one whose card had been declined.
+  await db.query(`update invoices set status = 'paid', paid_at = $2 where id = $1`, [invoice.id, moment]);
+  await db.query(`update invoices set status = 'failed', paid_at = null where id = $1`, [invoice.id]);
+  expect(await states()).toEqual(['failed', 'failed', 'refunded', 'invoiced']);
 });
 
 test('a season ends with its quote, and members change nothing else of it', async () => {
