@@ -122,6 +122,12 @@ create function private.default_helper(business uuid) returns uuid
   where p.id = business and m.user_id <> business
 $$;
 
+create function private.unless_switched_off(person uuid, business uuid) returns uuid
+  language sql stable strict set search_path = '' as $$
+  select person where not exists (
+    select from public.business_members where business_id = business and user_id = person and not is_active)
+$$;
+
 create function private.tidy_job() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -132,6 +138,13 @@ begin
   end if;
   if new.helper_id = new.assigned_to then
     new.helper_id := null;
+  end if;
+  -- What a member had left to do when they were switched off is moved to another day. There it would be in nobody's run,
+  -- and not count as unassigned either.
+  if new.status = 'pending' and (new.scheduled_date, new.assigned_to, new.helper_id)
+      is distinct from (old.scheduled_date, old.assigned_to, old.helper_id) then
+    new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
+    new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
   if new.archived then
     new.recurrence_source_id := null;
