@@ -31,10 +31,21 @@ const wordsOf = (text: string): string[] =>
 
 /** All others need screens that crew members can't open. */
 const CREW_FEATURE = 'Offline Mode';
+/** The office can't open the settings that these need. */
+const OWNER_FEATURES = [
+  'Morning Briefing',
+  'Stripe Payments',
+  'Accountant Portal',
+  'CSV Exports',
+  'Crew Mode',
+];
 
 /** For a filter of the features in any language: what a member with this role finds in the app. */
-const isFoundBy = (role: Membership['role']) => (_feature: unknown, place: number) =>
-  role !== 'operator' || FEATURES.en[place]![0] === CREW_FEATURE;
+const isFoundBy = (role: Membership['role']) => (_feature: unknown, place: number) => {
+  const [name] = FEATURES.en[place]!;
+  if (role === 'operator') return name === CREW_FEATURE;
+  return role === 'admin' || !OWNER_FEATURES.includes(name);
+};
 
 export const featuresOf = (role: Membership['role'], language: Language) =>
   FEATURES[language].filter(isFoundBy(role));

@@ -54,6 +54,16 @@ test('crew members are told only of what they find in the app', () => {
   expect(answers).toEqual(['**Offline Mode**', undefined, undefined, undefined]);
 });
 
+test.each([
+  ['How do I export my clients to CSV?', 'CSV Exports', undefined],
+  ['How do I turn on the morning briefing?', 'Morning Briefing', undefined],
+  ['How do I import my clients?', 'Import Clients', 'Import Clients'],
+])('"%s" is about %s, and for the office %s', (question, owners, offices) => {
+  const answerFor = (role: 'admin' | 'office') =>
+    answerFromFeatures(question, 'en', role)?.split('\n')[0]?.replaceAll('*', '');
+  expect([answerFor('admin'), answerFor('office')]).toEqual([owners, offices]);
+});
+
 test('without a model, members get an answer in their language, or the offer of a person', async () => {
   expect(await ask('Can I work offline?')).toMatchObject({ success: true, offer_human: false });
   await backend.regions.AU.db.query(`update profiles set language = 'es' where id = $1`, [people.crew.id]);
