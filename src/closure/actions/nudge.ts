@@ -1,3 +1,4 @@
+import { addresseeEmail } from '@/clients/properties/addressee';
 import { chooseDialog } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { embeddedRow } from '@/core/embedded';
@@ -21,7 +22,9 @@ const CHANNELS = ['sms', 'email', 'both'] as const;
 /** Reminds the client of an overdue invoice. The notice tells how that went. */
 export async function nudge(closure: Closure, invoice: OverdueInvoice): Promise<void> {
   closure.setNotice(null);
-  const { phone, email } = embeddedRow(invoice.clients) ?? {};
+  const client = embeddedRow(invoice.clients);
+  const phone = client?.phone;
+  const email = addresseeEmail(client, null);
   const channel = phone && email ? await askChannel() : email ? 'email' : 'sms';
   if (!channel) return;
   if (channel !== 'sms' && email) {

@@ -111,6 +111,8 @@ describe('a reminder', () => {
   test('goes by the one way that there is, without a question', async () => {
     const mailed = await remind({ email: 'ada@clients.example' });
     expect(mailed).toEqual({ notice: 'Reminder email sent to ada@clients.example', mails: 1 });
+    const payer = await remind({ email: null, invoice_email: 'payer@clients.example' });
+    expect(payer).toEqual({ notice: 'Reminder email sent to payer@clients.example', mails: 1 });
     expect(await remind({ email: null })).toEqual({ notice: t('jobCard.noPhoneBody'), mails: 0 });
     await remind({ email: null, phone: number });
     expect(texts).toEqual([

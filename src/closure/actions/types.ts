@@ -22,7 +22,7 @@ export interface OverdueInvoice extends Pick<
   | 'stripe_pay_url'
   | 'stripe_autopay_url'
 > {
-  clients?: Embedded<Pick<Row<'clients'>, 'name' | 'phone' | 'email' | 'use_whatsapp'>>;
+  clients?: Embedded<Pick<Row<'clients'>, 'name' | 'phone' | 'email' | 'invoice_email' | 'use_whatsapp'>>;
 }
 
 export type Change<Item> = (rows: Item[]) => Item[];

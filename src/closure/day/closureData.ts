@@ -72,7 +72,8 @@ export const fetchOverdueInvoices = (businessId: string, day: string) =>
       .from('invoices')
       .select(
         `id, client_id, invoice_number, due_date, total_amount, net_amount, fees_passed, share_token,
-        stripe_pay_url, stripe_autopay_url, pdf_storage_path, clients(name, phone, email, use_whatsapp)`,
+        stripe_pay_url, stripe_autopay_url, pdf_storage_path,
+        clients(name, phone, email, invoice_email, use_whatsapp)`,
       )
       .eq('user_id', businessId)
       .or('type.is.null,type.neq.quote')
