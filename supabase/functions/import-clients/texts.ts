@@ -6,6 +6,7 @@ const en = {
   unreadable: (label: string) => `${label} couldn’t be read. Try again, or remove it from this import.`,
   tooManyRows: (most: number) =>
     `One import takes up to ${most} rows. Split the list and import it in parts.`,
+  tooOften: 'You’ve reached the limit for reading client lists. Try again tomorrow.',
   expired: 'This import is no longer available. Read the list again.',
   notImported: 'Nothing has been imported yet.',
   alsoAt: 'Also at',
@@ -29,6 +30,7 @@ const es: Texts = {
   unreadable: (label) => `No se pudo leer ${label}. Inténtalo de nuevo o quítalo de esta importación.`,
   tooManyRows: (most) =>
     `Una importación admite hasta ${most} filas. Divide la lista e impórtala por partes.`,
+  tooOften: 'Llegaste al límite de lecturas de listas de clientes. Inténtalo de nuevo mañana.',
   expired: 'Esta importación ya no está disponible. Vuelve a leer la lista.',
   notImported: 'Todavía no se ha importado nada.',
   alsoAt: 'También en',
