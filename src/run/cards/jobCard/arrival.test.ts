@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { clearAllAuthCaches, setCachedTzid } from '@/core/identity';
+import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedTzid } from '@/core/identity';
 import { lookUpIn } from '@/i18n/messages';
+import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
 import { arrivalMessage, arrivalOf, getArrivalWindow, parseHHMM } from './arrival';
 import type { RunJob } from './types';
@@ -49,4 +50,16 @@ test.each<[string, Partial<RunJob>, RegExp]>([
   setCachedTzid('Australia/Brisbane');
   lookUpIn('es');
   expect(await arrivalMessage(aRunJob(fields))).toMatch(text);
+});
+
+test.each([
+  ['12 Fern Lane', 'On my way (12 Fern Lane)'],
+  ['No Address', 'On my way'],
+  ['Sin dirección', 'On my way'],
+])('a business that names the address tells the client of "%s": %s', async (address, text) => {
+  setCachedRole('admin');
+  setCachedBusinessId('mowing');
+  setMessageTemplatesCache('mowing', { eta_now: 'On my way ({address})' });
+  const job = aRunJob({ address, scheduled_date: null, calculated_window: undefined });
+  expect(await arrivalMessage(job)).toBe(text);
 });

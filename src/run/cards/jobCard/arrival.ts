@@ -1,5 +1,6 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
+import { realAddress } from '@/jobs/placeholders';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
@@ -58,7 +59,7 @@ export async function arrivalMessage(
     clientName: job.clientName,
     service: job.service_type,
     serviceFallback: clientTextWord('fallbackService'),
-    address: job.address,
+    address: realAddress(job.address),
     jobDate: job.scheduled_date,
     arrival: arrivalOf(job, now) ?? clientTextWord('fallbackSoon'),
     startMinutes: getStartMinutes(job.calculated_window),
