@@ -51,6 +51,7 @@ test('an answer that tells nothing gives no shop either', () => {
 test.each([
   ['with its tax inside', 'Item 110.00\nTotal incl. GST $110.00\nTotal GST 10.00', 110],
   ['on the next line', 'Fuel 2,000.00\nOrder total\n$66.50', 66.5],
+  ['above a count of items', 'Mulch 44.00\nTOTAL 44.00\nTotal items 1\nCASH 50.00', 44],
   ['of an invoice that is paid', 'Total 66.00\nPaid 66.00\nAmount due 0.00', 66],
   ['without a word', 'Greenline Mowers\n110.00\n27.12.2026', 110],
   ['that lost its point', 'TOTAL 11000', undefined],

@@ -91,10 +91,14 @@ const purchases = (lines: string[]) =>
     )
     .filter((name) => name && !NO_PURCHASE.test(name));
 
+/** "$66.50" or "AUD 66.50", but not "Subtotal 66.50". */
+const BARE_AMOUNT = /^\W*(?:aud|nzd|usd|gbp|cad|(?:a|nz|us|c)(?=\$))?\W*\d/i;
+
 /** An HTML mail often has the amount on the line below its word. */
 const amountsAt = (lines: string[], i: number) => {
   const amounts = amountsIn(lines[i]!);
-  return amounts.length ? amounts : amountsIn(lines[i + 1] ?? '');
+  const below = lines[i + 1] ?? '';
+  return amounts.length || !BARE_AMOUNT.test(below) ? amounts : amountsIn(below);
 };
 
 /** The largest, as a paid invoice also says "Amount due 0.00". */
