@@ -1,7 +1,8 @@
 const EMAIL = /[\p{L}\d_][\p{L}\d._%+'-]{0,63}@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/gu;
 const DIGIT_RUN = /\(?\+?\(?\d[\d ().-]{5,60}\d/g;
 /** The numbers of our countries, from abroad and from within, and any other from abroad. */
-const WHOLE_NUMBER = /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0\d{9,10}|[2-9]\d{9})$/;
+const WHOLE_NUMBER =
+  /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0[1-9]\d{8,9}|[2-9]\d{9})$/;
 const DATE = /^(?:\d{4}[.-]\d\d[.-]\d\d|\d\d?[.-]\d\d?[.-]\d{4})$/;
 /** Stands where something was taken out of a text. */
 const GAP = '\n';
@@ -46,7 +47,12 @@ function isLoneNumber(piece: string): boolean {
   return /^[\d ().+-]+$/.test(text) && /^\+?\d{7,15}$/.test(digitsOf(text)) && !DATE.test(text);
 }
 
-const digitsOf = (text: string) => text.replace('(0)', '').replace(/[^\d+]/g, '');
+/** "0044 7700 900123" is "+447700900123": no number within a country begins with two zeros. */
+const digitsOf = (text: string) =>
+  text
+    .replace('(0)', '')
+    .replace(/[^\d+]/g, '')
+    .replace(/^00(?=[1-9]\d{9})/, '+');
 
 const WITHOUT_ZERO: Record<string, RegExp> = { AU: /^[2-478]\d{8}$/, NZ: /^2\d{7,9}$/, GB: /^[127]\d{9}$/ };
 

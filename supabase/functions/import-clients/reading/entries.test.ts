@@ -275,6 +275,14 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'numbers as they are dialled from abroad',
+    ['Una Reid, 3 The Green Otley LS21 1AB 0044 7700 900125', 'Ray Moss, 9 Oak Rd, 0061 412 555 302'],
+    [
+      { name: 'Una Reid', address: '3 The Green Otley LS21 1AB', phones: ['+447700900125'] },
+      { ...ray, phones: ['+61412555302'] },
+    ],
+  ],
+  [
     'addresses alone, then a name',
     ['3 Oak Rd, Enmore', '9 Oak Rd, Ray Moss'],
     [
