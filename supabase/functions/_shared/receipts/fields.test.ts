@@ -43,9 +43,11 @@ CHANGE\t40.00`;
   expect(receiptFieldsIn(print, 'US').date).toBe('2026-03-04');
 });
 
-test('an answer that tells nothing gives no shop either', () => {
+test('what a model can’t tell is missing, and its excuse is no shop', () => {
   expect(receiptFieldsIn("I'm sorry, but I can't read this image.", 'AU')).toEqual({});
   expect(receiptFieldsIn('Vendor: Greenline Mowers', 'AU')).toEqual({ vendor: 'Greenline Mowers' });
+  const unsure = 'Vendor: Unknown\nDescription: N/A\nTotal: 5.00\nTax included: not stated';
+  expect(receiptFieldsIn(unsure, 'AU')).toEqual({ amount: 5 });
 });
 
 test.each([

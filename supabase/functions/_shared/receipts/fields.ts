@@ -45,13 +45,17 @@ const NO_PURCHASE = /^(?:purchase|shipping|delivery|postage|freight|surcharge|ti
 const NO_NAME =
   /^\W*(?:(?:tax |sales |your )?(?:invoice|receipt|order)\b|thank|(?:hi|hello|dear|welcome|date|page|abn)\b|[a-z ]+:)/i;
 
+/** "Vendor: unknown": a model may say so of what it should leave out. */
+const UNTOLD =
+  /^[a-z ]{1,20}: (?:unknown|unclear|none|n\/?a|not (?:available|given|legible|provided|shown|specified|stated|visible))\W*$/i;
+
 /** Reads the text that is printed on a receipt, or the labelled lines with which a model answers. */
 export function receiptFieldsIn(text: string, country: string | null): ReceiptFields {
   const lines = text
     .slice(0, MOST_CHARACTERS)
     .split(/[\r\n\f]+/)
     .map((line) => line.replace(/[^\S\t]+/g, ' ').trim())
-    .filter(Boolean);
+    .filter((line) => line && !UNTOLD.test(line));
   const labelled = (label: string) =>
     lines.find((line) => line.toLowerCase().startsWith(`${label}: `))?.slice(label.length + 2);
 
