@@ -25,6 +25,8 @@ interface Props {
   date?: Text;
   window?: Text;
   service_type?: Text;
+  /** Where that visit is, if not at `address`. */
+  visitAddress?: Text;
   /** Lets the user add a missing phone, e-mail or address. */
   onAddContact?: () => void;
   /** Such a detail was added from within a message. */
@@ -56,14 +58,12 @@ export function JobActionButtons(props: Props) {
   function writeText(): void {
     setComposer({ isOpen: true, channel: 'text' });
     setArrivalText('');
-    const { date: scheduled_date, service_type } = props;
+    const { date: scheduled_date, service_type, visitAddress = address } = props;
     const start = getStartMinutes(props.window);
     const calculated_window = start === null ? null : windowText({ start, end: start });
     // Without the ready text, the user types their own.
-    arrivalMessage({ clientName, address, service_type, scheduled_date, calculated_window }).then(
-      setArrivalText,
-      () => {},
-    );
+    const visit = { address: visitAddress, service_type, scheduled_date, calculated_window };
+    arrivalMessage({ clientName, ...visit }).then(setArrivalText, () => {});
   }
 
   function writeEmail(to: string): void {

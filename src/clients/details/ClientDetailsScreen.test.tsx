@@ -9,6 +9,7 @@ import '../../../tests/support/screens.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
+import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { ClientDetailsScreen } from './ClientDetailsScreen';
 
 const backend = freshBackend();
@@ -96,6 +97,19 @@ test('the header lists the phones and warns of bounced e-mails', async () => {
   screen.getByText('222 · Other');
   expect(screen.queryByText('111')).toBeNull();
   screen.getByText(/^2 invoice emails bounced .* \(last 3 Feb\)$/);
+});
+
+test('a text about the next visit names the place of that visit, not the client’s own', async () => {
+  setMessageTemplatesCache(people.owner.id, { booking_reminder: 'See you at {address}' });
+  const ivy = aClient({ name: 'Ivy', phone: '0412 555 100', address_text: '5 Main St' });
+  const shop = { id: crypto.randomUUID(), user_id: ivy.user_id, client_id: ivy.id, address_text: '2 Bay Rd' };
+  const visit = { client_id: ivy.id, property_id: shop.id, location_address: '2 Bay Rd' };
+  await backend.insert('clients', [ivy]);
+  await backend.insert('client_properties', [shop]);
+  await backend.insert('jobs', [aJob({ ...visit, scheduled_date: '2099-05-06' })]);
+  await open({ clientId: ivy.id });
+  await findAndPress('Message Client');
+  await screen.findByText('See you at 2 Bay Rd');
 });
 
 test('a booked quote can’t be booked or un-approved again, and a finished one is gone', async () => {

@@ -51,7 +51,7 @@ export function Header({ page, client }: PageProps) {
       client={client}
       userProfile={profile}
       emailBounces={emailBouncesOf(details.jobs, getPhoneLocale())}
-      nextJobDate={page.nextVisit?.scheduled_date}
+      nextVisit={page.nextVisit}
       setupLoading={setup.sendingLink}
       linkSentRecently={setup.linkSentRecently}
       onSetupDirectDebit={actions.handleSendPaymentLink}
