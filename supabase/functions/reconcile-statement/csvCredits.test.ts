@@ -13,6 +13,16 @@ test('a purchase abroad is no account in another currency', () => {
   });
 });
 
+test('the bank’s id parts payments that look alike, and is no part of what the payer wrote', () => {
+  const text = `Transaction ID,Date,Name,Amount,Description
+tx_0000Ahd7VbHq1m,22/12/2026,K Hale,165.00,Garden
+tx_0000Ahd7WcJr2n,22/12/2026,K Hale,165.00,Garden`;
+  const read = creditsOfCsv({ business }, text, 'positive');
+  const credits = 'credits' in read ? read.credits : [];
+  expect(credits.map(({ description }) => description)).toEqual(['K Hale Garden', 'K Hale Garden']);
+  expect(new Set(credits.map(({ fingerprint }) => fingerprint)).size).toBe(2);
+});
+
 test.each(['Fee (AUD)', 'Amount (AUD)'])(
   'an amount in another currency is none of ours, beside "%s"',
   (title) => {

@@ -42,8 +42,8 @@ export const dateOrderIn = (country: string | null): DateOrder =>
   country === 'US' || country === 'CA' ? 'MDY' : 'DMY';
 
 /** Known again in later uploads, also from another export of the same bank. */
-export function creditOf({ date, amount, description }: StatementLine): StatementCredit {
-  const words = description.toUpperCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+export function creditOf({ date, amount, description, id = '' }: StatementLine): StatementCredit {
+  const words = `${description} ${id}`.toUpperCase().match(/[\p{L}\p{N}]+/gu) ?? [];
   return {
     date,
     amount,

@@ -43,6 +43,7 @@ export function readStatementCsv(
   if (!map) return null;
   const titles = splitCsvLine(table[map.headerRow] ?? '', map.delimiter);
   map.descCols = describing(map.descCols, titles);
+  keepIdsApart(map, titles);
   // "State" can be that of an address, with the status in another column.
   const isStatus = titles.map((title) => /^(?:status|state)$/i.test(title));
   const lines = table.filter(
@@ -124,6 +125,14 @@ function describing(descCols: number[], titles: string[]): number[] {
   const found = [...new Set([...descCols, ...payers])].sort((a, b) => a - b);
   const texts = found.filter((column) => !FIGURE_TITLE.test(titles[column] ?? ''));
   return texts.length ? texts : found;
+}
+
+/** In the description, an id that no other payment has would keep its payer from being known again. */
+function keepIdsApart(map: ColumnMap, titles: string[]): void {
+  const isId = (column: number) => /\bid$/i.test(titles[column] ?? '');
+  const texts = map.descCols.filter((column) => !isId(column));
+  const idCol = map.descCols.find(isId);
+  if (idCol !== undefined && texts.length) Object.assign(map, { idCol, descCols: texts });
 }
 
 /**

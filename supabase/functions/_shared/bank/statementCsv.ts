@@ -29,6 +29,8 @@ export interface ColumnMap {
   dateOrder: DateOrder;
   /** Joined, they are the description. */
   descCols: number[];
+  /** The bank's id of each payment. */
+  idCol?: number;
   /** Money out and money in, where each has its own column. */
   debitCol?: number;
   creditCol?: number;
@@ -44,6 +46,7 @@ export interface StatementLine {
   /** In units of the currency, above 0. */
   amount: number;
   description: string;
+  id?: string;
 }
 
 export interface ParsedStatement {
@@ -268,7 +271,10 @@ export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement
     const received = date === null ? null : receivedIn(cells, map);
     if (date === null || received === null) invalid++;
     else if (received <= 0) debits++;
-    else credits.push({ date, amount: round2Money(received), description: describe(cells, map) });
+    else {
+      const id = map.idCol !== undefined && { id: cells[map.idCol] };
+      credits.push({ date, amount: round2Money(received), description: describe(cells, map), ...id });
+    }
   }
   return { credits, debits, invalid };
 }
