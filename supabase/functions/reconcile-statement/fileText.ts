@@ -38,7 +38,8 @@ const MOST_CHARACTERS = 200_000;
 
 const DATE =
   /\d{4}-\d\d-\d\d|\d{1,2}[/.-]\d{1,2}[/.-]\d{2,4}|\d{1,2}[ -][a-z]{3,9}\.?[ -]\d{4}|[a-z]{3,9}\.? \d{1,2},? \d{4}/i;
-const AMOUNT = /^[-+(\u2212]?[$£€]?-?[\d,]+\.\d\d(?:-|\)|CR|DR)?$/i;
+/** With cents, as most other numbers have none. Only the plus of a deposit tells a whole amount. */
+const AMOUNT = /^(?:[-+(\u2212]?[$£€]?-?[\d,]+\.\d\d(?:-|\)|CR|DR)?|\+[$£€]?\d{1,3}(?:,?\d{3})?)$/i;
 const BALANCE =
   /\b(?:opening|closing|previous|start(?:ing)?|end(?:ing)?) balance\b|\b(?:brought|carried) forward\b/i;
 const FIRST_BALANCE = /\b(?:opening|previous|start(?:ing)?) balance\b|\bbrought forward\b/i;
