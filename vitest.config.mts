@@ -71,6 +71,8 @@ export default defineConfig({
     // For what hangs. A slow or busy machine shall fail no test.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 10_000 } },
+    setupFiles: './tests/support/patience.ts',
     projects: [
       {
         // Starts several times faster than with a DOM.

@@ -9,6 +9,7 @@ import { offlinePhone } from '../../tests/support/offlinePhone.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
+import { settledRequests } from '../../tests/support/requests.ts';
 import '../../tests/support/screens.ts';
 import { findAndPress, press } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
@@ -201,10 +202,13 @@ test('members and days cost no requests, only jobs do: two for each 50', async (
     'jobs',
     Array.from({ length: 120 }, () => aJob({ client_id: client.id, assigned_to: crew })),
   );
+  await settledRequests(backend); // what the test before still reads
   backend.faults.reset();
   const [cora] = (await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY)).filter(
     ({ userId }) => userId === crew,
   );
   expect(cora!.missingDates).toEqual([TUESDAY]);
-  expect(backend.faults.requests().filter(({ method }) => method !== 'OPTIONS')).toHaveLength(4 + 2 * 3);
+  expect(
+    backend.faults.requests({ path: /^\/rest/ }).filter(({ method }) => method !== 'OPTIONS'),
+  ).toHaveLength(4 + 2 * 3);
 });

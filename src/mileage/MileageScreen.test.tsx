@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -8,6 +8,7 @@ import { mileageLog } from '../../tests/support/mileageLog.ts';
 import { people } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
 import { aClient, aJob, aTrip } from '../../tests/support/records.ts';
+import { settledRequests } from '../../tests/support/requests.ts';
 import { kmNorth } from '../../tests/support/runs.ts';
 import '../../tests/support/screens.ts';
 import { findAndPress, press } from '../../tests/support/taps.ts';
@@ -90,9 +91,10 @@ test('a day with thirty trips asks no more than one with three', async () => {
     backend.faults.reset();
     open();
     await sees(`Ben Moss → Client 2 of ${trips}`);
-    await waitFor(() => expect(backend.faults.requests().every(({ status }) => status)).toBe(true));
+    // More is read after the trips are drawn.
+    const { length } = await settledRequests(backend);
     cleanup();
-    return backend.faults.requests().length;
+    return length;
   }
   const few = await requestsWith(3);
   expect(await requestsWith(27)).toBe(few);

@@ -12,6 +12,8 @@ const backend = freshBackend();
 const [ada, ben] = [aClient({ name: 'Ada' }), aClient({ name: 'Ben' })];
 
 beforeEach(async () => {
+  // A truncate could deadlock with what the last test still reads.
+  await waitFor(() => expect(backend.faults.requests().every(({ status }) => status)).toBe(true));
   await backend.regions.AU.db.query('truncate clients cascade');
   await backend.insert('clients', [ada, ben]);
   await signInApp(backend, 'owner');

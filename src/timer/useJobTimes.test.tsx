@@ -69,6 +69,7 @@ test('a burst of notices is read once, from the phone alone', async () => {
   await quiet();
   readings.clear();
   for (let i = 0; i < 100; i++) notifyJobTimes();
+  await vi.waitFor(() => expect(readings.size).toBe(1));
   await quiet();
   expect(readings.size).toBe(1);
   expect(asked()).toBe(1);

@@ -1,4 +1,4 @@
-import { act, configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
@@ -13,8 +13,6 @@ import { formatJobFromDB } from '../job';
 import type { EditedJob } from './edit';
 import { EditJobModal } from './EditJobModal';
 
-// Behind most steps are several requests, one after another.
-configure({ asyncUtilTimeout: 4000 });
 const backend = freshBackend();
 const calls = { onClose: vi.fn(), onUpdate: vi.fn(), onReschedule: vi.fn(), onNavigateToDate: vi.fn() };
 

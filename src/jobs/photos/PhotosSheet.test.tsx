@@ -1,4 +1,4 @@
-import { configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
@@ -16,8 +16,6 @@ vi.mock('@/platform/pictures', () => ({
   pictures: { gallery: { pick: async () => ({ uri: newPicture() }) } },
 }));
 
-// Behind most steps are several requests, one after another.
-configure({ asyncUtilTimeout: 4000 });
 const backend = freshBackend();
 const { owner } = people;
 const onClose = vi.fn();

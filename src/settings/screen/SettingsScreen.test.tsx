@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
@@ -10,6 +9,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { aClient } from '../../../tests/support/records.ts';
+import { settledRequests } from '../../../tests/support/requests.ts';
 import '../../../tests/support/screens.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
@@ -60,16 +60,9 @@ test('settings open with as many requests for many clients as for one, and read 
     await open();
     await shows('Settings');
     // The title stands before the last request is sent.
-    let seen: number;
-    do {
-      seen = backend.faults.requests().length;
-      await act(() => sleep(500));
-    } while (backend.faults.requests().length !== seen);
+    const requests = await settledRequests(backend);
     cleanup();
-    return backend.faults
-      .requests()
-      .map(({ method, path }) => `${method} ${path}`)
-      .sort();
+    return requests.map(({ method, path }) => `${method} ${path}`).sort();
   }
   await backend.insert('clients', [aClient()]);
   const forOne = await asked();

@@ -63,6 +63,7 @@ test('a drain ends at its deadline, and keeps others out while its crossing is s
   const take = vi.fn(() => new Promise<boolean>((resolve) => (finish = resolve)));
   handMileageFencesTo(take);
   await drain(50);
+  await vi.waitFor(() => expect(take).toHaveBeenCalled());
   await drain();
   expect(take).toHaveBeenCalledTimes(1);
   setClock('2025-04-10T09:01[UTC]');

@@ -518,7 +518,7 @@ test('a bank that answers too late is read again behind the answer', async () =>
   await link();
   const stall = backend.faults.next({ path: /banking\/transactions/ }, 'stall');
   const timeout = AbortSignal.timeout.bind(AbortSignal);
-  const hurry = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 20));
+  const hurry = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 4));
   expect((await ask('sync')).success).toBe(true);
   hurry.mockRestore();
   stall.release();

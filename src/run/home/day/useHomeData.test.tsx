@@ -301,6 +301,7 @@ test('each day keeps its restart time for a month', async () => {
   await home.loaded(2);
   home.view(MONDAY);
   await until(() => expect(home.data.anchorTime).toBe('10:15'));
+  await home.loaded(3); // or it would still ask in the next test
 
   home.data.setAnchorTime(null);
   const kept = (await storage.keys()).filter((key) => key.startsWith('anchorTime_'));
