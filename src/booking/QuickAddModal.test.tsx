@@ -17,6 +17,7 @@ import type { QuickAddProps } from './types';
 const backend = freshBackend();
 const { owner } = people;
 const rae = aClient({ name: 'Rae Moss', notes: 'Dog in the yard' });
+const shop = crypto.randomUUID();
 const told = { onClose: vi.fn(), onClosed: vi.fn(), onSuccess: vi.fn() };
 
 const wizard = (props: Partial<QuickAddProps> = {}) => <QuickAddModal visible {...told} {...props} />;
@@ -25,7 +26,7 @@ const button = (name: string | RegExp) => screen.findByRole('button', { name });
 beforeAll(async () => {
   await backend.insert('clients', [rae]);
   await backend.insert('client_properties', [
-    { user_id: owner.id, client_id: rae.id, label: 'Shop', address_text: '9 Main St' },
+    { id: shop, user_id: owner.id, client_id: rae.id, label: 'Shop', address_text: '9 Main St' },
   ]);
   await backend.insert('user_services', [
     { user_id: owner.id, service_name: 'Mowing', default_price: 55, duration_minutes: 40 },
@@ -71,6 +72,11 @@ test("the client's addresses and note come with the client, whose row leads back
   await findAndPress('Client: Rae Moss');
   await button(/^Rae Moss/);
   expect(screen.queryByRole('button', { name: 'Client: Rae Moss' })).toBeNull();
+});
+
+test('work at one of their further addresses is booked there again', async () => {
+  render(wizard({ initialClient: rae, initialPropertyId: shop }));
+  expect((await button('Shop')).getAttribute('aria-pressed')).toBe('true');
 });
 
 test('more work names its invoice, and neither its client nor its kind can change', async () => {

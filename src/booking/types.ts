@@ -63,6 +63,8 @@ export interface QuickAddProps {
   onBushJobSaved?: (noteId: string) => unknown;
   /** Leaves out the choice of the client. */
   initialClient?: BookingClient;
+  /** The one of their further addresses at which the work is, until the user chooses another. */
+  initialPropertyId?: string | null;
   initialQuote?: QuoteToBook;
   /** The same work once more. */
   initialLines?: PricedLine[];

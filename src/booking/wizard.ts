@@ -14,6 +14,7 @@ const modeOf = (props: QuickAddProps) => ({
   jobToReschedule: props.jobToReschedule,
   bushData: props.bushData,
   initialClient: props.initialClient,
+  initialPropertyId: props.initialPropertyId,
   initialQuote: props.initialQuote,
   initialLines: props.initialLines,
   extraForInvoice: props.extraForInvoice,

@@ -7,17 +7,20 @@ import { t } from '@/i18n/messages';
 
 export interface RebookRequest {
   clientId: string;
+  /** Where the work was done; null is the client's own address. */
+  propertyId: string | null;
   lines: PricedLine[];
 }
 
 /** The work of an invoice, to be booked once more. Its booking wizard is open while there is a `rebookFor`. */
 export function useRebook() {
-  const [rebookFor, setRebookFor] = useState<{ client: BookingClient; lines: PricedLine[] } | null>(null);
+  const [rebookFor, setRebookFor] = useState<(RebookRequest & { client: BookingClient }) | null>(null);
 
-  async function handleRebook({ clientId, lines }: RebookRequest): Promise<void> {
+  async function handleRebook(request: RebookRequest): Promise<void> {
+    const { clientId, lines } = request;
     logger.logEvent('rebook_prompt_accepted', { clientId, lineCount: lines.length });
     try {
-      setRebookFor({ client: await readBookingClient(clientId), lines });
+      setRebookFor({ ...request, client: await readBookingClient(clientId) });
     } catch {
       toastError(t('invoices.addMoreWorkFail'));
     }

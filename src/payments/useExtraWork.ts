@@ -7,6 +7,7 @@ import { readBookingClient } from '@/clients/bookingClient';
 interface InvoicedJob {
   id: string;
   invoice_id?: string | null;
+  property_id?: string | null;
   invoice?: { invoice_number?: number | null } | null;
   client?: { id?: string | null } | null;
 }
@@ -14,6 +15,8 @@ interface InvoicedJob {
 interface ExtraWorkTarget {
   invoice: { id: string; invoice_number: number | null };
   client: Awaited<ReturnType<typeof readBookingClient>>;
+  /** Where the invoiced job is; null is the client's own address. */
+  propertyId: string | null;
 }
 
 /** More work for an invoice that is still open. Its booking wizard is open while there is a target. */
@@ -26,7 +29,8 @@ export function useExtraWork(reload: () => unknown) {
     logger.logEvent('add_more_work_pressed', { jobId: job.id, invoiceId });
     try {
       const client = await readBookingClient(clientId);
-      setTarget({ invoice: { id: invoiceId, invoice_number: job.invoice?.invoice_number ?? null }, client });
+      const invoice = { id: invoiceId, invoice_number: job.invoice?.invoice_number ?? null };
+      setTarget({ invoice, client, propertyId: job.property_id ?? null });
     } catch {
       toastError(t('invoices.addMoreWorkFail'));
     }

@@ -40,6 +40,7 @@ function ofMode(props: QuickAddProps): Filling {
     return {
       step: 'service',
       client: initialClient,
+      selectedLocationId: props.initialPropertyId ?? null,
       ...(extraForInvoice && ofExtraWork(extraForInvoice)),
       ...ofWork(props),
     };

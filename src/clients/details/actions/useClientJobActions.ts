@@ -17,6 +17,8 @@ import type { ActionScope } from './types';
 /** Null: the wizard's usual mode, "send". */
 type InvoiceMode = 'charge' | 'resend' | null;
 
+type ExtraWork = NonNullable<QuickAddProps['extraForInvoice']> & Pick<ClientJob, 'property_id'>;
+
 /** What can be done with a job's invoice and its payment, and which job each sheet is open for. */
 export function useClientJobActions(scope: ActionScope, openBooking: () => void) {
   const { client, userProfile, authority, refetch } = scope;
@@ -27,9 +29,7 @@ export function useClientJobActions(scope: ActionScope, openBooking: () => void)
   const [actionSheetJob, setActionSheetJob] = useState<ClientJob | null>(null);
   const [paidSheetJob, setPaidSheetJob] = useState<ClientJob | null>(null);
   const [paymentRevertBanner, setPaymentRevertBanner] = useState<string | null>(null);
-  const [extraForInvoice, setExtraForInvoice] = useState<NonNullable<
-    QuickAddProps['extraForInvoice']
-  > | null>(null);
+  const [extraForInvoice, setExtraForInvoice] = useState<ExtraWork | null>(null);
   const page = { businessId: useBusinessId(), refetch, showBanner: setPaymentRevertBanner };
 
   function openWizard(job: ClientJob, mode: InvoiceMode): void {
@@ -62,10 +62,10 @@ export function useClientJobActions(scope: ActionScope, openBooking: () => void)
     }
   }
 
-  function handleAddMoreWorkFromSheet({ id, invoice_id, invoice }: ClientJob): void {
+  function handleAddMoreWorkFromSheet({ id, invoice_id, invoice, property_id }: ClientJob): void {
     if (!invoice_id) return toastError(t('invoices.takePaymentNoInvoice'));
     breadcrumb('action', 'add_more_work', { jobId: id, invoiceId: invoice_id });
-    setExtraForInvoice({ id: invoice_id, invoice_number: invoice?.invoice_number ?? null });
+    setExtraForInvoice({ id: invoice_id, invoice_number: invoice?.invoice_number ?? null, property_id });
     openBooking();
   }
 

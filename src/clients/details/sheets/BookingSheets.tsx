@@ -39,6 +39,7 @@ export function BookingSheets({ page }: { page: Page }) {
       <QuickAddModal
         {...wizard(actions.quickAddVisible, closeBooking)}
         initialClient={bookingClient}
+        initialPropertyId={actions.extraForInvoice?.property_id}
         initialQuote={actions.quoteForSchedule ?? undefined}
         extraForInvoice={actions.extraForInvoice ?? undefined}
       />
@@ -50,6 +51,7 @@ export function BookingSheets({ page }: { page: Page }) {
       <QuickAddModal
         {...wizard(!!rebookFor, closeRebook)}
         initialClient={rebookFor?.client}
+        initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
       />
       <SeasonalSheet

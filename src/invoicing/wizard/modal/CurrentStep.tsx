@@ -165,7 +165,9 @@ function Done({ wizard }: Props) {
     state.handleDone();
     next();
   }
-  const rebook = onRebook && client && lines.length > 0 && (() => onRebook({ clientId: client.id, lines }));
+  const propertyId = activeJob?.property_id ?? null;
+  const rebook =
+    onRebook && client && lines.length > 0 && (() => onRebook({ clientId: client.id, propertyId, lines }));
 
   return (
     <StepDone

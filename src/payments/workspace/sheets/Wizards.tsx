@@ -54,6 +54,7 @@ export function Wizards({ workspace }: { workspace: Workspace }) {
         {...booking}
         visible={!!extraWork.extraWorkTarget}
         initialClient={extraWork.extraWorkTarget?.client}
+        initialPropertyId={extraWork.extraWorkTarget?.propertyId}
         extraForInvoice={extraWork.extraWorkTarget?.invoice}
         onSuccess={extraWork.onExtraWorkBooked}
         onClose={extraWork.closeExtraWork}
@@ -62,6 +63,7 @@ export function Wizards({ workspace }: { workspace: Workspace }) {
         {...booking}
         visible={!!rebookFor}
         initialClient={rebookFor?.client}
+        initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
         onSuccess={andReload(closeRebook)}
         onClose={closeRebook}

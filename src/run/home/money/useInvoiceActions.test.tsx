@@ -151,15 +151,16 @@ test("the follow-up carries the client's first name and the invoice's link", asy
   );
 });
 
-test('more work is booked for the client, onto the invoice', async () => {
+test('more work is booked for the client where the job was, onto the invoice', async () => {
   const job = await invoiced('invoiced', { invoice_number: 1042 });
   const { now, openSheet } = open();
-  await openSheet(job);
+  await openSheet({ ...job, property_id: 'shop' });
   press('Add More Work');
   await waitFor(() =>
     expect(now().actions.extraWorkTarget).toMatchObject({
       invoice: { id: job.invoice_id },
       client: { id: job.clientId },
+      propertyId: 'shop',
     }),
   );
   act(() => now().actions.onExtraWorkBooked());

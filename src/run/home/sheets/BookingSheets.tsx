@@ -69,6 +69,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
         {...business}
         visible={!!rebookFor}
         initialClient={rebookFor?.client}
+        initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
         dayStartTime={data.startTime}
         onSuccess={() => {
@@ -81,6 +82,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
         {...business}
         visible={!!invoices.extraWorkTarget}
         initialClient={invoices.extraWorkTarget?.client}
+        initialPropertyId={invoices.extraWorkTarget?.propertyId}
         extraForInvoice={invoices.extraWorkTarget?.invoice}
         onSuccess={invoices.onExtraWorkBooked}
         onClose={invoices.closeExtraWork}
