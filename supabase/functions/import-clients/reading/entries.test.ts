@@ -305,6 +305,15 @@ test.each([...SPREADSHEETS, ...PASTED])('%s', (_case, lines, expected) => {
 });
 
 test.each([
+  ['US', 'Cambridge,MA,2139', 'Cambridge MA 02139'],
+  ['US', 'Salem,OR,97301', 'Salem OR 97301'],
+  ['AU', 'Darwin,NT,0800', 'Darwin NT 0800'],
+])('in %s the town "%s" is %s', (country, town, area) => {
+  const [entry] = entriesIn(`Name,Street,City,State,Zip\nElsie Hart,3 Oak Rd,${town}`, country);
+  expect(entry!.address).toBe(`3 Oak Rd, ${area}`);
+});
+
+test.each([
   ['Sun', 0, null],
   ['Thurs, fortnightly', 4, 14],
   ['Bi-weekly', null, 14],

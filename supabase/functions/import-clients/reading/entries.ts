@@ -50,11 +50,15 @@ export function entriesIn(text: string, country: string | null): Entry[] {
     .map((entry) => finished(entry, country));
 }
 
+/** ZIP codes of New England and New Jersey begin with a 0. Spreadsheets take them for sums and drop it. */
+const ZIP_WITHOUT_ZERO = /(?<= (?:CT|MA|ME|NH|NJ|RI|VT) )(?=\d{4}$)/;
+
 function finished(entry: Entry, country: string | null): Entry {
+  const address = country === 'US' ? entry.address.replace(ZIP_WITHOUT_ZERO, '0') : entry.address;
   const phones = distinct(
     entry.phones.map((phone) => mendedPhone(phone, country)),
     phoneKey,
   ).toSorted((a, b) => Number(isMobile(b, country)) - Number(isMobile(a, country)));
-  const name = entry.name || entry.address || entry.emails[0] || phones[0]!;
-  return { ...entry, name, phones, emails: distinct(entry.emails) };
+  const name = entry.name || address || entry.emails[0] || phones[0]!;
+  return { ...entry, name, address, phones, emails: distinct(entry.emails) };
 }
