@@ -14,7 +14,7 @@ export type BilledClient = Pick<Row<'clients'>, 'id' | 'name'> &
   Partial<
     Pick<
       Row<'clients'>,
-      'phone' | 'email' | 'invoice_name' | 'invoice_email' | 'use_whatsapp' | 'unit_billing'
+      'phone' | 'email' | 'invoice_name' | 'invoice_email' | 'use_whatsapp' | 'unit_billing' | 'archived'
     >
   >;
 

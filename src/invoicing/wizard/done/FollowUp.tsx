@@ -31,7 +31,9 @@ export function FollowUp(props: Props) {
   const recurs = !!normalizeFrequency(props.frequency);
   const found = isHeldBack || isDismissed ? undefined : future.data;
   const nextVisit = found && canOfferReschedule(!!found.nextVisit, recurs) ? found.nextVisit : null;
-  const offersRebook = !!found && !!onRebook && canOfferRebook(found.hasFutureVisit, recurs);
+  // An archived client has no visits to come, and a series that was booked for them would end after its first one.
+  const mayBook = !client.archived && !!onRebook;
+  const offersRebook = !!found && mayBook && canOfferRebook(found.hasFutureVisit, recurs);
   const nextJobId = nextVisit?.id;
 
   const logShown = useEffectEvent(() => {

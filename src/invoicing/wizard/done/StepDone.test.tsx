@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { Temporal } from 'temporal-polyfill';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
@@ -14,7 +14,7 @@ import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { findAndPress, press } from '../../../../tests/support/taps.ts';
-import { fetchFirstReminders } from './doneData';
+import { fetchFirstReminders, fetchFutureVisit } from './doneData';
 import { StepDone, type StepDoneProps } from './StepDone';
 
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
@@ -105,6 +105,17 @@ test.each([
     await screen.findByText('Book Ada in again?');
   },
 );
+
+test.each([
+  [false, 1],
+  [true, 0],
+])('booking a client again is offered unless they are archived: %j', async (archived, offers) => {
+  const { clients, ...job } = await visit({ status: 'completed' });
+  open({ activeJob: { ...job, clients: { ...clients, archived } } });
+  // The same question as the screen's, and asked after it.
+  await act(() => fetchFutureVisit(clients.id, job.id));
+  await waitFor(() => expect(screen.queryAllByText('Book Ada in again?')).toHaveLength(offers));
+});
 
 test('a visit that has gone is not called complete', async () => {
   open({ activeJob: aJob(), chargeResult: CHARGED });
