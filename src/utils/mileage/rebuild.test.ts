@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto';
+import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
 import { lookUpIn } from '@/i18n/messages';
@@ -12,6 +13,7 @@ import { loadMileageContext } from './context';
 import type { RecordedLeg } from './dayPlan';
 import { rebuildMileageDays } from './rebuild';
 import { approveTrip, editTrip } from './tripWrites';
+import { archiveVehicle, saveVehicle } from './vehicleData';
 import type { RebuildOptions } from './writeDriverDay';
 
 const backend = freshBackend();
@@ -99,6 +101,24 @@ test('the owner’s drives count for the business, also when the only vehicle is
   await work(1);
   await rebuild();
   expect(await log.trips()).toMatchObject(Array(2).fill({ driver_id: owner.id, vehicle_id: null }));
+});
+
+test('drives keep a vehicle that was removed since, and later ones take its successor', async () => {
+  await work(1);
+  await rebuild();
+  await archiveVehicle(await loadMileageContext(), ute);
+  const van = {
+    id: randomUUID(),
+    name: 'Van',
+    plate: '',
+    placedInService: '',
+    ownership: 'business',
+  } as const;
+  await saveVehicle(await loadMileageContext(), van);
+  await work(1);
+  await rebuild();
+  const vehicles = (await log.trips()).map(({ vehicle_id }) => vehicle_id);
+  expect(vehicles).toEqual([ute, van.id, van.id]);
 });
 
 test('members who speak different languages leave each other’s trips as they are', async () => {

@@ -29,12 +29,20 @@ export async function writeDriverDay(
   const { date, driverId, legs, retired } = day;
   const vehicleId = (day.isOwner && ownersVehicle(ctx.vehicles)?.id) || null;
   const scope = { businessId: ctx.businessId, driverId, date, vehicleId };
+  // Trips keep a vehicle that was removed since, as its owner was told.
+  const removed = ctx.allVehicles.filter(({ archived, ownership }) => archived && ownership === 'business');
+  const removedVehicleOf = (key: string | null) =>
+    removed.find(({ id }) => day.trips.some((trip) => trip.auto_key === key && trip.vehicle_id === id))?.id;
   const rows = priceLegs(legs, date, miles, day.recorded, meta, day.stops, day.evidence).map(
     (leg): TripRow => {
       const row = tripRow(scope, leg);
       // Nothing to compare the recording with, though there must be a road
       const isUnchecked = row.method === 'recorded' && row.miles_lookup === null && !!legPoints(leg);
-      return { ...row, missed_fence: row.missed_fence || isUnchecked };
+      return {
+        ...row,
+        vehicle_id: removedVehicleOf(row.auto_key) ?? vehicleId,
+        missed_fence: row.missed_fence || isUnchecked,
+      };
     },
   );
   const current = day.trips.filter((trip) => !retired.includes(trip));
