@@ -9,11 +9,11 @@ const { crew, owner, stranger, switchedOff } = people;
 const TOKEN = 'ExponentPushToken[cora]';
 const inbox = () => backend.regions.AU.outbox.list().filter(({ kind }) => kind === 'push');
 
-const notify = (who: PersonName | 'nobody', receiver = crew.id) =>
+const notify = (who: PersonName | 'nobody', receiver = crew.id, title_key = 'push.newJobTitle') =>
   callFunction(backend, who, 'send-push-notification', {
     user_id: receiver,
     title: 'New job added',
-    title_key: 'push.newJobTitle',
+    title_key,
     body: 'For today',
     params: { client: 'Ada Fern', service: null },
     data: { screen: 'OperatorHome' },
@@ -66,13 +66,19 @@ test.each([
   ['nobody', 'nobody', crew.id, 'not_signed_in'],
   ['crew to people outside the business', 'crew', stranger.id, 'not_a_member'],
   ['crew to a member who was switched off', 'crew', switchedOff.id, 'not_a_member'],
+  ['news of a job for a member who was switched off', 'owner', switchedOff.id, 'not_a_member'],
 ] as const)('%s is refused', async (_case, who, receiver, code) => {
   expect(await notify(who, receiver)).toEqual({ success: false, code });
 });
 
 test.each([
-  ['crew can tell the owner', 'crew', owner.id],
-  ['the owner can tell a member whom they have switched off', 'owner', switchedOff.id],
-] as const)('%s', async (_case, who, receiver) => {
-  expect(await notify(who, receiver)).toMatchObject({ success: true });
+  ['crew can tell the owner', 'crew', owner.id, undefined],
+  [
+    'the owner can tell a member that they were switched off',
+    'owner',
+    switchedOff.id,
+    'team.scheduleUpdateTitle',
+  ],
+] as const)('%s', async (_case, who, receiver, titleKey) => {
+  expect(await notify(who, receiver, titleKey)).toMatchObject({ success: true });
 });

@@ -26,7 +26,7 @@ export const handler: Handler = async (request, env) => {
   const notice = await bodyOf(request, Notice, MOST_BYTES);
   const server = serverClient(env);
   const sender = await signedInCaller(request, server);
-  await requireColleagues(server, sender, notice.user_id);
+  await requireColleagues(server, sender, notice);
   await limit(server, { kind: 'push', subject: sender, most: 500, minutes: 60 });
 
   const { user_id, title, title_key, body, body_key, params, data, category } = notice;
@@ -41,8 +41,14 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, sent });
 };
 
-/** An owner may also tell a member whom they have just switched off. */
-async function requireColleagues(server: SupabaseClient, caller: string, receiver: string): Promise<void> {
+/** What the owner's app says to a member whom it has just switched off. Nothing else is their business any more. */
+const FAREWELL = 'team.scheduleUpdateTitle';
+
+async function requireColleagues(
+  server: SupabaseClient,
+  caller: string,
+  { user_id: receiver, title_key }: z.output<typeof Notice>,
+): Promise<void> {
   const { data: memberships } = await server
     .from('business_members')
     .select('user_id, business_id, is_active')
@@ -53,7 +59,9 @@ async function requireColleagues(server: SupabaseClient, caller: string, receive
     .map((row) => row.business_id);
   const isColleague = memberships.some(
     ({ user_id, business_id, is_active }) =>
-      user_id === receiver && own.includes(business_id) && (is_active || business_id === caller),
+      user_id === receiver &&
+      own.includes(business_id) &&
+      (is_active || (business_id === caller && title_key === FAREWELL)),
   );
   if (!isColleague) throw new Refusal('not_a_member');
 }
