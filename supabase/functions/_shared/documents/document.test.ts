@@ -67,15 +67,19 @@ test.each([
   expect([...breakdown, total].map(({ label, value }) => `${label} ${value}`).join(', ')).toBe(expected);
 });
 
+const HOME = '2 Mill Lane';
+const NUMBER = 'VAT Number 123 4567 89';
 test.each([
-  ['with tax', { gst_amount: 10 }, true, 'VAT INVOICE', true],
-  ['with tax, though no longer registered', { gst_amount: 10 }, false, 'VAT INVOICE', true],
-  ['from before the registration', { gst_amount: 0 }, true, 'INVOICE', false],
-  ['that is a quote', { type: 'quote', gst_amount: 10 }, true, 'QUOTE', false],
-] as const)('the head of a document %s', (_case, invoice, is_gst_registered, title, namesHome) => {
-  const document = written(invoice, { country: 'GB', is_gst_registered, home_address: '2 Mill Lane' });
+  ['with tax', { gst_amount: 10 }, true, 'VAT INVOICE', [NUMBER, HOME]],
+  ['with tax, though no longer registered', { gst_amount: 10 }, false, 'VAT INVOICE', [NUMBER, HOME]],
+  ['from after the registration', { gst_amount: 0 }, false, 'INVOICE', []],
+  ['from before the registration', { gst_amount: 0 }, true, 'INVOICE', [NUMBER]],
+  ['that is a quote', { type: 'quote', gst_amount: 10 }, true, 'QUOTE', [NUMBER]],
+] as const)('the head of a document %s', (_case, invoice, is_gst_registered, title, details) => {
+  const business = { is_gst_registered, home_address: HOME, business_abn: '123 4567 89' };
+  const document = written(invoice, { country: 'GB', ...business });
   expect(document.title).toBe(title);
-  expect(document.from.details.includes('2 Mill Lane')).toBe(namesHome);
+  expect(document.from.details).toEqual(details);
 });
 
 test('lines are read as phones wrote them', () => {

@@ -57,9 +57,12 @@ const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
   (invoice.gst_free && business.is_gst_registered);
 
 function sellerOf(business: Business, isTaxInvoice: boolean): Party {
-  const taxNumber = trimmed(business.business_abn);
+  const isBritish = business.country === 'GB';
+  // A British number is that of the registration for VAT, which may have been given up since.
+  const isValid = !isBritish || business.is_gst_registered || isTaxInvoice;
+  const taxNumber = isValid && trimmed(business.business_abn);
   // The address is the owner's home. It is printed only where the law asks for it: on a VAT invoice.
-  const needsAddress = business.country === 'GB' && isTaxInvoice;
+  const needsAddress = isBritish && isTaxInvoice;
   return {
     name: businessNameOf(business),
     details: present([
