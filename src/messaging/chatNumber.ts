@@ -28,7 +28,7 @@ export function chatNumber(phone: string, country: string | null): string {
 
 /** A phone number without blanks, as the phone can dial it. A national 0 after the country's code leads nowhere. */
 export const dialledNumber = (phone: string): string =>
-  phone.replace(/\s/g, '').replace(/^\+(44|61|64)\D*0\)?/, '+$1');
+  phone.replace(/\s/g, '').replace(/^(\+|00)(44|61|64)\D*0\)?/, '$1$2');
 
 function withCountryCode(digits: string, dialling: Dialling): string {
   if (dialling.exit.test(digits)) return digits.replace(dialling.exit, '');
