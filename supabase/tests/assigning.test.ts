@@ -110,7 +110,9 @@ test('what a member left undone is nobody’s once it is moved, but stays theirs
   const switchCrew = (isActive: boolean) =>
     db.query('update business_members set is_active = $2 where user_id = $1', [crew.id, isActive]);
   await switchCrew(false);
-  onTestFinished(async () => void (await switchCrew(true)));
+  onTestFinished(async () => {
+    await switchCrew(true);
+  });
 
   const app = await backend.clientFor('office');
   const p_moves = [{ id: moved.id, scheduled_date: day(1) }];

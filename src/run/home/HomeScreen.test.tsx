@@ -130,7 +130,9 @@ test('the goal is celebrated by the job that reaches it, not by a look at anothe
 test('everybody’s run is back once the only crew member, whose run was shown, is switched off', async () => {
   const switchCrew = (isActive: boolean) =>
     phone.sql('update business_members set is_active = $2 where user_id = $1', [people.crew.id, isActive]);
-  onTestFinished(async () => void (await switchCrew(true)));
+  onTestFinished(async () => {
+    await switchCrew(true);
+  });
   await phone.book({ service_type: 'Mowing', assigned_to: people.crew.id });
   await phone.book({ service_type: 'Hedging' });
   const home = open();
