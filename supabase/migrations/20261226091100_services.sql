@@ -21,6 +21,16 @@ create policy "members read" on user_services for select
   using (user_id = any (array(select private.member_of())));
 create policy "owner writes" on user_services using (user_id = any (array(select private.owner_of())));
 
+/** What the visit costs without the extras that only every Nth one of its series has. */
+create function private.price_without_extras(visit public.jobs) returns numeric
+  language sql immutable set search_path = '' as $$
+  select coalesce(
+    (select round(private.number_of(visit.recurring_items -> 'base' ->> 'price'), 2)
+      from private.visit_of_template(visit.recurring_items, visit.visit_number) usual
+      where usual.price = visit.price),
+    visit.price)
+$$;
+
 /**
  * The visits to which a service's new price can be carried over: those booked in series at the old one that aren't paid
  * yet. Where a client has a prepaid balance that would no longer cover them, they keep their price: else the client
@@ -34,7 +44,8 @@ declare
 begin
   return query
     select * from public.jobs visit
-    where user_id = business.id and service_type = p_service_name and price = p_old_price
+    where user_id = business.id and service_type = p_service_name
+      and private.price_without_extras(visit) = p_old_price
       and status = 'pending' and not archived and frequency is not null
       and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
       -- Their price follows from quantities, by which they are invoiced.
@@ -42,8 +53,8 @@ begin
       and not exists (
         select from public.prepaid_balances
         where user_id = business.id and client_id = visit.client_id and service_type = p_service_name
-          and status = 'active' and price_per_visit_cents >= p_old_price * 100
-          and price_per_visit_cents < p_new_price * 100);
+          and status = 'active' and price_per_visit_cents >= visit.price * 100
+          and price_per_visit_cents < (visit.price - p_old_price + p_new_price) * 100);
 end $$;
 
 /**
@@ -58,9 +69,19 @@ create function change_service_price(p_service_name text, p_old_price numeric, p
 begin
   perform private.require_owner();
   return query
-    update public.jobs set price = p_new_price
-    where id in (select id from public.visits_at_service_price(p_service_name, p_old_price, p_new_price))
+    update public.jobs visit
+    set price = visit.price - p_old_price + p_new_price,
+      -- Or the visits that are still to be booked would have the old price again.
+      recurring_items = case
+        when visit.price = (select price from private.visit_of_template(visit.recurring_items, visit.visit_number))
+        then json_build_object(
+          'base', json_build_object(
+            'price', p_new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
+          'items', visit.recurring_items -> 'items')
+        else visit.recurring_items end
+    from public.visits_at_service_price(p_service_name, p_old_price, p_new_price) found
+    where visit.id = found.id
       -- They may have been changed a moment ago.
-      and price = p_old_price and status = 'pending'
-    returning *;
+      and visit.price = found.price and visit.status = 'pending'
+    returning visit.*;
 end $$;

@@ -76,6 +76,23 @@ test('a new price reaches the booked visits that cost the old one, and those tha
   expect((await office.rpc('visits_at_service_price', change)).error?.message).toBe('owner_required');
 });
 
+test('a new price reaches a series with a hedge at every second visit, also the visits not booked yet', async () => {
+  const client = aClient();
+  const hedge = { description: 'Hedge', price: 25, every_n_visits: 2, start_at_visit: 2 };
+  const recurring_items = { base: { price: 50, duration_minutes: 30 }, items: [hedge] };
+  const series = { service_type: 'Mowing', price: 50, frequency: 'Quarterly', visit_number: 1 };
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [
+    aJob({ client_id: client.id, scheduled_date: day(0), ...series, recurring_items }),
+  ]);
+  const owner = await backend.clientFor('owner');
+  const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
+  await owner.rpc('change_service_price', change).throwOnError();
+  const visits = () => visitsOf(backend.regions.AU.db, client.id);
+  for (const done of [1, 2]) await update(owner, (await visits())[done]!, { status: 'completed' });
+  expect((await visits()).map(({ price }) => price)).toEqual([55, 80, 55, 80]);
+});
+
 test.each([
   ['no longer covers them', 5000, 50],
   ['covers the new price too', 5500, 55],
