@@ -88,6 +88,27 @@ begin
 end $$;
 
 /**
+ * The day of a visit that is due on `due`, after this one. When the owner switched a weekday off and had this visit
+ * moved to a working day nearby, the later ones go there too. The rhythm stays, for when the weekday is worked again.
+ */
+create function private.day_beside_day_off(visit public.jobs, due date) returns date
+  language plpgsql stable set search_path = '' as $$
+declare
+  beside date := due + (visit.scheduled_date - visit.recurrence_anchor_date);
+  days_off integer[];
+begin
+  if abs(beside - due) between 1 and 3 and beside >= private.today_of(visit.user_id)
+    and visit.seasonal_plan_id is null and private.frequency_days(visit.frequency) > 1 then
+    days_off := array(
+      select day_of_week from public.user_schedules where user_id = visit.user_id and is_active is false);
+    if extract(dow from due) = any (days_off) and extract(dow from beside) <> all (days_off) then
+      return beside;
+    end if;
+  end if;
+  return due;
+end $$;
+
+/**
  * Books the visits after this one that are missing, up to so many days from today, and at least one from today
  * on: a quarterly series would end otherwise. Done again, it adds nothing.
  *
@@ -180,10 +201,10 @@ begin
         recurring_items, seasonal_plan_id, pass_fees_to_client, unit_line_items, extra_items, notes)
       values (pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
         pattern.location_address, pattern.lat, pattern.lng, pattern.price, pattern.duration_minutes,
-        greatest(pattern.sort_order, 1), day, pattern.fixed_start_time, pattern.assigned_to, pattern.helper_id,
-        visit.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
-        pattern.recurring_items, pattern.seasonal_plan_id, pattern.pass_fees_to_client, pattern.unit_line_items,
-        pattern.extra_items,
+        greatest(pattern.sort_order, 1), private.day_beside_day_off(visit, day), pattern.fixed_start_time,
+        pattern.assigned_to, pattern.helper_id, visit.frequency, visit.id, day, visit.end_on_date,
+        visit.end_after_visits, number, pattern.recurring_items, pattern.seasonal_plan_id,
+        pattern.pass_fees_to_client, pattern.unit_line_items, pattern.extra_items,
         (select string_agg(nullif(notes, ''), E'\n' order by visit_number) from public.jobs where id = any (replaced)))
       -- A phone may have sent this visit in the meantime. It is met in the next round.
       on conflict (user_id, recurrence_source_id) do nothing

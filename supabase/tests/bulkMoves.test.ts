@@ -57,6 +57,34 @@ test('a visit moves alone and once, keeps its rhythm date, and loses its "Sent" 
   expect(log.rows).toEqual([{ ideal_date: day(2) }]);
 });
 
+test('later visits follow those that left a day off, until it is worked again', async () => {
+  const [client, { db }] = [await backend.clientFor('owner'), backend.regions.AU];
+  const dayOff = new Date(day(2)).getUTCDay();
+  const work = (is_active: boolean) =>
+    db.query(
+      `insert into user_schedules (user_id, day_of_week, is_active) values ($1, $2, $3)
+      on conflict (user_id, day_of_week) do update set is_active = excluded.is_active`,
+      [owner.id, dayOff, is_active],
+    );
+  const finish = ({ id }: Job) =>
+    client.from('jobs').update({ status: 'completed' }).eq('id', id).throwOnError();
+  const lastDay = async (job: Job) => offsetOf((await visits(job)).at(-1)!.scheduled_date!);
+
+  await work(false);
+  const [moved, left] = [await book({ frequency: '6 Weekly' }), await book({ frequency: '6 Weekly' })];
+  const [, next] = await visits(moved);
+  await move({ ...dayOffRow(next!), scheduled_date: day(43), source_date: day(44) });
+  for (const job of [moved, left]) {
+    for (const visit of await visits(job)) await finish(visit);
+  }
+  expect([await lastDay(moved), await lastDay(left)]).toEqual([85, 86]);
+
+  await work(true);
+  await finish((await visits(moved)).at(-1)!);
+  expect(await lastDay(moved)).toBe(128);
+  await db.query('delete from user_schedules');
+});
+
 test('only staff move visits and read the log, which no member writes', async () => {
   const [logged, job] = [await book({ frequency: 'Weekly' }), await book()];
   await move(dayOffRow(logged));
