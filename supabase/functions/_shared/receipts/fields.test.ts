@@ -48,11 +48,14 @@ test('what a model can’t tell is missing, and its excuse is no shop', () => {
   expect(receiptFieldsIn('Vendor: Greenline Mowers', 'AU')).toEqual({ vendor: 'Greenline Mowers' });
   const unsure = 'Vendor: Unknown\nDescription: N/A\nTotal: 5.00\nTax included: not stated';
   expect(receiptFieldsIn(unsure, 'AU')).toEqual({ amount: 5 });
+  expect(receiptFieldsIn('Total: 5.00\nTax included: not applicable', 'AU')).toEqual({ amount: 5 });
 });
 
 test.each([
   ['with its tax inside', 'Item 110.00\nTotal incl. GST $110.00\nTotal GST 10.00', 110],
   ['on the next line', 'Fuel 2,000.00\nOrder total\n$66.50', 66.5],
+  ['on the next line with its tax', 'Total\nincl. GST $66.50', 66.5],
+  ['that only the card payment tells', 'Mulch 22.00\nTree 44.00\nTOTAL 6600\nEFTPOS 66.00', 66],
   ['above a count of items', 'Mulch 44.00\nTOTAL 44.00\nTotal items 1\nCASH 50.00', 44],
   ['of an invoice that is paid', 'Total 66.00\nPaid 66.00\nAmount due 0.00', 66],
   ['without a word', 'Greenline Mowers\n110.00\n27.12.2026', 110],

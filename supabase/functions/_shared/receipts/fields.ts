@@ -47,7 +47,7 @@ const NO_NAME =
 
 /** "Vendor: unknown": a model may say so of what it should leave out. */
 const UNTOLD =
-  /^[a-z ]{1,20}: (?:unknown|unclear|none|n\/?a|not (?:available|given|legible|provided|shown|specified|stated|visible))\W*$/i;
+  /^[a-z ]{1,20}: (?:unknown|unclear|none|n\/?a|not (?:applicable|available|given|legible|provided|shown|specified|stated|visible))\W*$/i;
 
 /** Reads the text that is printed on a receipt, or the labelled lines with which a model answers. */
 export function receiptFieldsIn(text: string, country: string | null): ReceiptFields {
@@ -95,24 +95,22 @@ const purchases = (lines: string[]) =>
     )
     .filter((name) => name && !NO_PURCHASE.test(name));
 
-/** "$66.50" or "AUD 66.50", but not "Subtotal 66.50". */
-const BARE_AMOUNT = /^\W*(?:aud|nzd|usd|gbp|cad|(?:a|nz|us|c)(?=\$))?\W*\d/i;
+/** "Total incl. GST" is the total, "Total GST" isn't. */
+const isPartOfTotal = (line: string) =>
+  PART_OF_TOTAL.test(line.replace(TAX_ASIDE, '').replace(TAX_INSIDE, ''));
 
-/** An HTML mail often has the amount on the line below its word. */
+/** An HTML mail often has the amount on the line below its word. Below "Total items 3" that of the cash may stand. */
 const amountsAt = (lines: string[], i: number) => {
   const amounts = amountsIn(lines[i]!);
   const below = lines[i + 1] ?? '';
-  return amounts.length || !BARE_AMOUNT.test(below) ? amounts : amountsIn(below);
+  return amounts.length || isPartOfTotal(below) || /\bcash\b/i.test(below) ? amounts : amountsIn(below);
 };
 
 /** The largest, as a paid invoice also says "Amount due 0.00". */
 function totalIn(lines: string[]): number | undefined {
-  const totals = lines.flatMap((line, i) => {
-    // "Total incl. GST" is the total, "Total GST" isn't.
-    if (!TOTAL.test(line) || PART_OF_TOTAL.test(line.replace(TAX_ASIDE, '').replace(TAX_INSIDE, '')))
-      return [];
-    return amountsAt(lines, i);
-  });
+  const totals = lines.flatMap((line, i) =>
+    TOTAL.test(line) && !isPartOfTotal(line) ? amountsAt(lines, i) : [],
+  );
   const amounts = totals.some(Boolean) ? totals : lines.filter(isPurchase).flatMap(amountsIn);
   return Math.max(0, ...amounts) || undefined;
 }
