@@ -17,9 +17,9 @@ test.each([
     '2026-12-20 95 K HALE INV 601 $165.00, 0 out, 0 unsure',
   ],
   [
-    'a whole amount, but no phone number',
-    '2026-12-20 K HALE +95\n2026-12-21 T BELL +$1,165\n2026-12-22 CALL +61412555301',
-    '2026-12-20 95 K HALE, 2026-12-21 1165 T BELL, 0 out, 0 unsure',
+    'an amount without its cents, but no phone number',
+    '2026-12-20 K HALE +95\n2026-12-21 T BELL +$1,165.5\n2026-12-22 CALL +61412555301\n2026-12-22 PLAN +61 12.00',
+    '2026-12-20 95 K HALE, 2026-12-21 1165.5 T BELL, 0 out, 1 unsure',
   ],
   [
     'a balance that grows and shrinks',

@@ -38,8 +38,9 @@ const MOST_CHARACTERS = 200_000;
 
 const DATE =
   /\d{4}-\d\d-\d\d|\d{1,2}[/.-]\d{1,2}[/.-]\d{2,4}|\d{1,2}[ -][a-z]{3,9}\.?[ -]\d{4}|[a-z]{3,9}\.? \d{1,2},? \d{4}/i;
-/** With cents, as most other numbers have none. Only the plus of a deposit tells a whole amount. */
-const AMOUNT = /^(?:[-+(\u2212]?[$£€]?-?[\d,]+\.\d\d(?:-|\)|CR|DR)?|\+[$£€]?\d{1,3}(?:,?\d{3})?)$/i;
+const AMOUNT = /^[-+(\u2212]?[$£€]?-?[\d,]+\.\d\d(?:-|\)|CR|DR)?$/i;
+/** At the end of its line, a model may give a deposit without its cents. */
+const ROUND_DEPOSIT = /^\+[$£€]?\d{1,3}(?:,?\d{3})?(?:\.\d)?$/;
 const BALANCE =
   /\b(?:opening|closing|previous|start(?:ing)?|end(?:ing)?) balance\b|\b(?:brought|carried) forward\b/i;
 const FIRST_BALANCE = /\b(?:opening|previous|start(?:ing)?) balance\b|\bbrought forward\b/i;
@@ -92,7 +93,7 @@ function cellsOf(line: string): { words: string; amounts: Amount[] } {
     const word = words.at(-1)!;
     if (/^(?:CR|DR|[$£€])$/i.test(word)) {
       mark = word;
-    } else if (AMOUNT.test(word)) {
+    } else if (AMOUNT.test(word) || (!amounts.length && ROUND_DEPOSIT.test(word))) {
       const marked = word + mark;
       mark = '';
       const cents = toCents(parseMoney(marked));
