@@ -23,6 +23,15 @@ tx_0000Ahd7WcJr2n,22/12/2026,K Hale,165.00,Garden`;
   expect(new Set(credits.map(({ fingerprint }) => fingerprint)).size).toBe(2);
 });
 
+test('a reference stays, also where the bank calls it an id', () => {
+  const text = `Date,Payee,Reference ID,Amount
+22/12/2026,K Hale,INV 601,165.00
+22/12/2026,T Bell,INV 602,95.00`;
+  expect(creditsOfCsv({ business }, text, 'positive')).toMatchObject({
+    credits: [{ description: 'K Hale INV 601' }, { description: 'T Bell INV 602' }],
+  });
+});
+
 test.each(['Fee (AUD)', 'Amount (AUD)'])(
   'an amount in another currency is none of ours, beside "%s"',
   (title) => {

@@ -129,7 +129,8 @@ function describing(descCols: number[], titles: string[]): number[] {
 
 /** In the description, an id that no other payment has would keep its payer from being known again. */
 function keepIdsApart(map: ColumnMap, titles: string[]): void {
-  const isId = (column: number) => /\bid$/i.test(titles[column] ?? '');
+  // A "Reference ID" can be what the payer wrote.
+  const isId = (column: number) => /(?:transaction|txn)[ _]?id$/i.test(titles[column] ?? '');
   const texts = map.descCols.filter((column) => !isId(column));
   const idCol = map.descCols.find(isId);
   if (idCol !== undefined && texts.length) Object.assign(map, { idCol, descCols: texts });
