@@ -139,10 +139,10 @@ begin
   if new.helper_id = new.assigned_to then
     new.helper_id := null;
   end if;
-  -- What a member had left to do when they were switched off is moved to another day. There it would be in nobody's run,
-  -- and not count as unassigned either.
-  if new.status = 'pending' and (new.scheduled_date, new.assigned_to, new.helper_id)
-      is distinct from (old.scheduled_date, old.assigned_to, old.helper_id) then
+  -- What a member had left undone or skipped when they were switched off can be taken up again. As theirs it would be in
+  -- nobody's run, and not count as unassigned either.
+  if new.status = 'pending' and (old.status = 'skipped' or (new.scheduled_date, new.assigned_to, new.helper_id)
+      is distinct from (old.scheduled_date, old.assigned_to, old.helper_id)) then
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;

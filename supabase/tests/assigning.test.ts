@@ -100,13 +100,13 @@ test('a helper for one day stays off the visits that are not booked yet', async 
   expect(visits).toMatchObject([{ helper_id: crew.id }, { helper_id: null }]);
 });
 
-test('what a member left undone is nobody’s once it is moved, but stays theirs when it is done after all', async () => {
-  const left = { scheduled_date: day(-1), assigned_to: crew.id };
+test('what a member left undone is nobody’s once it is taken up again, but stays theirs when it was done', async () => {
   const client = aClient();
-  const [moved, done] = [aJob({ ...left, client_id: client.id }), aJob({ ...left, client_id: client.id })];
+  const left = { client_id: client.id, scheduled_date: day(-1), assigned_to: crew.id };
+  const [moved, done, skipped] = [aJob(left), aJob(left), aJob({ ...left, status: 'skipped' })];
   const { db } = backend.regions.AU;
   await backend.insert('clients', [client]);
-  await backend.insert('jobs', [moved, done]);
+  await backend.insert('jobs', [moved, done, skipped]);
   const switchCrew = (isActive: boolean) =>
     db.query('update business_members set is_active = $2 where user_id = $1', [crew.id, isActive]);
   await switchCrew(false);
@@ -118,8 +118,7 @@ test('what a member left undone is nobody’s once it is moved, but stays theirs
   const p_moves = [{ id: moved.id, scheduled_date: day(1) }];
   await app.rpc('bulk_move_jobs', { p_business_id: owner.id, p_moves }).throwOnError();
   await update(app, done, { status: 'completed' });
-  expect(await visitsOf(db, client.id)).toMatchObject([
-    { id: done.id, assigned_to: crew.id },
-    { id: moved.id, assigned_to: null },
-  ]);
+  await update(app, skipped, { status: 'pending' });
+  const leads = (await visitsOf(db, client.id)).map((visit) => [visit.id, visit.assigned_to]);
+  expect(Object.fromEntries(leads)).toEqual({ [moved.id]: null, [done.id]: crew.id, [skipped.id]: null });
 });
