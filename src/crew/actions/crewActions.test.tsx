@@ -90,8 +90,9 @@ test('a job that is started online and finished without signal keeps both times'
   });
 });
 
-test('a start completes the job that the member runs, not one that they help with', async () => {
-  const [helped, own, next] = [
+test('a start completes the job that the member runs, not one that they help with or that moved to today', async () => {
+  const [moved, helped, own, next] = [
+    await book({ started_at: '2025-04-03T23:00:00+00:00', sort_order: 0 }), // on Friday, and given up
     await book({ started_at: NINE, assigned_to: office.id, helper_id: crew.id, sort_order: 1 }),
     await book({ started_at: NINE, sort_order: 2 }),
     await book({ started_at: NINE, completed_at: NINE_TWENTY, sort_order: 3 }),
@@ -99,7 +100,8 @@ test('a start completes the job that the member runs, not one that they help wit
   const run = await open();
   run.tap(next, 'onStart');
   await until(async () =>
-    expect(await Promise.all([helped, own, next].map(phone.read))).toMatchObject([
+    expect(await Promise.all([moved, helped, own, next].map(phone.read))).toMatchObject([
+      { status: 'pending', completed_at: null },
       { status: 'pending', completed_at: null },
       { status: 'completed', completed_at: NOW },
       { status: 'pending', started_at: NOW, completed_at: null },

@@ -1,9 +1,10 @@
+import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
-import { applyTimerSteps, runsJob, type TimerStep } from '@/timer/steps';
+import { applyTimerSteps, isCurrentTimer, runsJob, type TimerStep } from '@/timer/steps';
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 
@@ -49,10 +50,11 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
   });
 }
 
+/** A job that has moved since its timer was started, and was never stopped, is still to be done on its new day. */
 const isOwnRunning = (job: ShownJob): boolean =>
   isToDo(job) &&
-  !!job.started_at &&
   !job.completed_at &&
+  isCurrentTimer(job.started_at, null, job.scheduled_date, resolveBusinessTz()) &&
   runsJob(job, getCachedUserId(), getCachedBusinessId());
 
 export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
