@@ -56,6 +56,22 @@ test('after a card has expired its client can save another one', async () => {
   expect((await charge()).status).toBe('succeeded');
 });
 
+test.each([
+  ["the client's own limit", { client: 120, business: 80 }, 12000],
+  ["the business's limit", { client: null, business: 80 }, 8000],
+  ['the usual limit', { client: null, business: null }, 20000],
+])('AutoPay that is set up from an invoice charges up to %s', async (_case, { client, business }, most) => {
+  const { clientId, invoiceId } = await anOwedInvoice(backend, {}, null);
+  await setBusiness(backend, { default_autopay_limit: business });
+  await backend.regions.AU.db.query('update clients set autopay_limit = $2 where id = $1', [
+    clientId,
+    client,
+  ]);
+  const { setupUrl } = await callFunction(backend, 'owner', 'generate-invoice-links', { invoiceId });
+  await cards().finishPage(await follow(setupUrl));
+  expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: most });
+});
+
 test('the late event of an older setup does not replace a newer one', async () => {
   const { clientId } = await anOwedInvoice(backend, {}, null);
   cards().events.hold();

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
-import { createSetupLink, type PayingClient } from '../_shared/cards/setup.ts';
+import { createSetupLink, type PayingClient, usualLimitCents } from '../_shared/cards/setup.ts';
 import { merchantOf, methodsOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
 import { toCents } from '../_shared/money.ts';
 import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
@@ -33,7 +33,8 @@ export const handler: Handler = async (request, env) => {
       error: REFUSALS.rate_limit,
     } satisfies SetupLinkAnswer);
   }
-  const link = await createSetupLink({ server, env }, client, autoPayLimit ? toCents(autoPayLimit) : null, {
+  const limitCents = autoPayLimit ? toCents(autoPayLimit) : usualLimitCents(client, merchant);
+  const link = await createSetupLink({ server, env }, client, limitCents, {
     // Two ways are a card and a bank debit. With one way there is nothing to prefer.
     withCardUrl: methodsOf(merchant).length > 1,
   });

@@ -1,9 +1,18 @@
 import type Stripe from 'stripe';
 import { z } from 'zod';
 import { limit } from '../limits.ts';
+import { toCents } from '../money.ts';
 import { cardLinkUrl } from './links.ts';
 import { type Cards, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
-import { amountText, currencyOf, merchantOf, methodsOf, refuseFor, whyNotOnline } from './terms.ts';
+import {
+  amountText,
+  currencyOf,
+  type Merchant,
+  merchantOf,
+  methodsOf,
+  refuseFor,
+  whyNotOnline,
+} from './terms.ts';
 
 // A client saves a card or bank account for AutoPay.
 
@@ -21,11 +30,18 @@ export interface PayingClient {
 const LINK_DAYS = 30;
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
+/** The settings show it while the business has chosen none. */
+const USUAL_LIMIT = 200;
+
+/** The most that AutoPay may charge the client at a time: their own limit, else the business's. */
+export const usualLimitCents = (client: PayingClient, merchant: Merchant): number =>
+  toCents(client.autopay_limit || merchant.default_autopay_limit || USUAL_LIMIT);
+
 /** `limitCents` is the most that the client allows for one charge. Both addresses are one link, which works once. */
 export async function createSetupLink(
   { server, env }: Cards,
   client: PayingClient,
-  limitCents: number | null,
+  limitCents: number,
   { withCardUrl = false } = {},
 ): Promise<{ url: string; cardUrl?: string }> {
   const id = crypto.randomUUID();
@@ -47,7 +63,7 @@ export async function createSetupLink(
 export async function setupLinkOnInvoice(
   cards: Cards,
   client: PayingClient,
-  limitCents: number | null,
+  limitCents: number,
 ): Promise<string | null> {
   const { server } = cards;
   const client_id = client.id;

@@ -15,6 +15,7 @@ export interface Merchant {
   online_payments_disabled: boolean;
   card_payments_disabled: boolean;
   referral_fee_credits: number;
+  default_autopay_limit: number | null;
 }
 
 export interface PayableInvoice {
