@@ -3,7 +3,7 @@ import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import { drainPendingReanchors, promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
-import { day, type Job, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { day, type Job, offsetOf, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
@@ -56,6 +56,18 @@ test.each([
   const { saved } = reschedule(job, { date: day(3), ...AT_TWO });
   expect(await saved).toEqual({ jobId: job.id, sourceDate: day(1) });
   expect([await calendar(job), phone.toasts]).toEqual([expected, []]);
+});
+
+test('a series whose later visits were deleted stays ended when its last one moves', async () => {
+  asked.mockResolvedValue('this_one');
+  const first = await phone.job(WEEKLY);
+  const owner = await backend.clientFor('owner');
+  const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);
+  await remove(owner, second!, true);
+  const job = await phone.read(first.id);
+  await reschedule(job, { date: day(3) }).saved;
+  await update(owner, job, { status: 'completed' });
+  expect(await calendar(job)).toBe('3');
 });
 
 test('nothing is written for an owner who turns back, or gives the series no length', async () => {

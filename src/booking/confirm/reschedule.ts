@@ -1,4 +1,5 @@
 import { longToast } from '@/core/dialogs';
+import { isSameJson } from '@/core/json';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { changedColumns, isMoneyCommitted, type Job, type JobUpdate } from '@/jobs/job';
@@ -10,7 +11,7 @@ import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { fixedStartTime } from '../derived';
-import { cadenceFieldsForVisitUpdate } from '@/jobs/fields/endCondition';
+import { cadenceFieldsForVisitUpdate, endConditionFromJob } from '@/jobs/fields/endCondition';
 import { requiredJobLength, rescheduledVisitLength } from '@/jobs/fields/lengths';
 import { askMoveScope } from '@/jobs/series/moveScope';
 import { writeJob } from '@/jobs/writes/writeJob';
@@ -110,11 +111,21 @@ function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
     duration_minutes: isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes),
     notes: state.notes.trim() || null,
     ...CLIENT_NOT_TOLD,
-    ...cadenceFieldsForVisitUpdate(job, state.frequency, state.endCondition),
+    ...cadence(job, state),
     ...(job.status === 'skipped' && { skip_reason: null, started_at: null, completed_at: null }),
     ...(lead && { assigned_to: lead }),
     ...(lead && lead === job.helper_id && { helper_id: null }),
   };
+}
+
+/**
+ * Nothing while the owner leaves rhythm and end as they are: others may have ended the series since, and one that was
+ * ended early keeps its number of visits too.
+ */
+function cadence(job: Job, { frequency, endCondition }: WizardState): JobUpdate {
+  const stored = cadenceFieldsForVisitUpdate(job, job.frequency, endConditionFromJob(job));
+  const chosen = cadenceFieldsForVisitUpdate(job, frequency, endCondition);
+  return isSameJson(chosen, stored) ? {} : chosen;
 }
 
 type Saved = Pick<Rescheduled, 'reanchor'> | 'queued';
