@@ -130,6 +130,31 @@ test.each([
   expect(await files.list(FOLDER)).toEqual([]);
 });
 
+test('a photo is kept while it is sent, for an app that is killed, and waits only then', async () => {
+  const jobId = await aSavedJob();
+  const image = { path: /^\/storage/ };
+  const held = backend.faults.next(image, 'stall');
+  const arriving = upload({ jobId });
+  await vi.waitFor(() => expect(backend.faults.requests(image)).toHaveLength(1));
+  expect(await app.getQueuedPhotos(jobId)).toEqual([]);
+  expect(await app.retryPendingPhotos(true)).toBe(0);
+  held.release();
+  expect((await arriving).outcome).toBe('uploaded');
+  expect([await readQueue(), await files.list(FOLDER)]).toEqual([[], []]);
+
+  backend.faults.next(image, 'stall');
+  const cutOff = upload({ jobId });
+  await vi.waitFor(() => expect(backend.faults.requests(image)).toHaveLength(2));
+  await start();
+  await signIn('owner');
+  expect(await app.getQueuedPhotos(jobId)).toHaveLength(1);
+  expect(await app.retryPendingPhotos()).toBe(1);
+  expect(await savedFor(jobId)).toMatchObject({ photos: [{}, {}], images: 2 });
+  backend.faults.reset();
+  await cutOff;
+  expect([await readQueue(), await files.list(FOLDER)]).toEqual([[], []]);
+});
+
 test('a photo that was deleted before the phone learnt of its arrival stays deleted', async () => {
   const jobId = await aSavedJob();
   backend.faults.next({ method: 'POST', path: '/rest/v1/job_photos' }, 'lost-answer');

@@ -10,6 +10,7 @@ import { storage } from '@/platform/storage';
 import { noteJobPhotosChanged } from './changes';
 import {
   compressForUpload,
+  imagesOnTheirWay,
   isPhotoLimitError,
   LARGEST_BYTES,
   type Member,
@@ -47,6 +48,8 @@ function targetOf({ jobId, invoiceId }: QueuedPhoto): PhotoTarget | null {
 
 const isOf = (userId: string | null, entry: QueuedPhoto) => !entry.userId || entry.userId === userId;
 
+const isWaiting = ({ storagePath }: QueuedPhoto) => !storagePath || !imagesOnTheirWay.has(storagePath);
+
 const messageOf = (error: unknown): string => (error as Partial<Error> | null)?.message || 'unknown';
 
 /** Whose it is, if they may have signed out meanwhile, and why it isn't to be sent by itself. */
@@ -77,7 +80,7 @@ export async function queuePhotoForRetry(
       ...origin,
     };
     await changeQueue((queue) => [...queue, entry]);
-    logger.logEvent('photo_queued_for_retry', { ...target, filename });
+    if (isWaiting(entry)) logger.logEvent('photo_queued_for_retry', { ...target, filename });
     return true;
   } catch (error) {
     console.warn('A photo could not be kept for later:', error);
@@ -87,11 +90,24 @@ export async function queuePhotoForRetry(
   }
 }
 
+/** The first try to send a photo has failed, of which a copy is kept already. */
+export const leaveForRetry = (storagePath: string, marks?: Origin): Promise<void> =>
+  changeQueue((queue) =>
+    queue.map((entry) => {
+      if (entry.storagePath !== storagePath) return entry;
+      const filename = entry.localPath.split('/').at(-1);
+      logger.logEvent('photo_queued_for_retry', { ...targetOf(entry), filename });
+      return { ...entry, ...marks };
+    }),
+  );
+
 /** The signed-in member's photos that wait, of one job or of all. */
 export async function getQueuedPhotos(jobId?: string): Promise<QueuedPhoto[]> {
   const queue = await readQueue().catch(() => []);
   const userId = getCachedUserId();
-  return queue.filter((entry) => (!userId || isOf(userId, entry)) && (!jobId || entry.jobId === jobId));
+  return queue.filter(
+    (entry) => isWaiting(entry) && (!userId || isOf(userId, entry)) && (!jobId || entry.jobId === jobId),
+  );
 }
 
 export async function getQueuedPhotosFor(target: PhotoTarget): Promise<QueuedPhoto[]> {
@@ -145,7 +161,7 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
   const userId = getCachedUserId();
   const businessId = getCachedBusinessId();
   if (!userId || !businessId) return;
-  const taken = queue.filter((entry) => isOf(userId, entry) && (force || !entry.stalled));
+  const taken = queue.filter((entry) => isWaiting(entry) && isOf(userId, entry) && (force || !entry.stalled));
   if (!taken.length) return;
   logger.logEvent('photo_retry_drain_start', { queued: taken.length });
 

@@ -16,6 +16,12 @@ const QUALITY = 0.7;
 /** Where the photos of a business lie. */
 export const photoBucket = () => getClient().storage.from('job-photos');
 
+/**
+ * Where the images go that are being sent for the first time. The phone already keeps a copy of each, or a photo
+ * would be lost when the app is killed meanwhile.
+ */
+export const imagesOnTheirWay = new Set<string>();
+
 /** Where the image of a photo goes; `time` is in milliseconds. */
 export function photoStoragePath(businessId: string, target: PhotoTarget, time: number): string {
   const folder = target.jobId ?? `invoice/${target.invoiceId}`;

@@ -8,9 +8,10 @@ import { files } from '@/platform/files';
 import { network } from '@/platform/network';
 import { noteJobPhotosChanged } from './changes';
 import { countJobPhotos } from './photoCounts';
-import { forgetQueuedPhoto, queuePhotoForRetry } from './retryQueue';
+import { forgetQueuedPhoto, leaveForRetry, queuePhotoForRetry } from './retryQueue';
 import {
   compressForUpload,
+  imagesOnTheirWay,
   isHeicAt,
   isPhotoLimitError,
   LARGEST_BYTES,
@@ -39,8 +40,10 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
   const businessId = getCachedBusinessId();
   if (!userId || !businessId) return refuse('common.error', t('common.notAuthenticated'));
 
+  const origin = { userId, businessId };
   let picture = uri;
-  let path: string | undefined;
+  let path = '';
+  let isKept = false;
   try {
     let bytes = await files.sizeAt(uri);
     if (bytes === null) return await refuse('jobCard.photoNotFoundTitle', t('jobCard.photoNotFoundBody'));
@@ -59,20 +62,25 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
     }
     const image = await files.bytesAt(picture);
     path = photoStoragePath(businessId, target, Date.now());
+    imagesOnTheirWay.add(path);
+    isKept = await queuePhotoForRetry(target, picture, shared, path, origin);
     await storeImage(path, image, { overwrite: false });
-    const row = newPhotoRow(target, { userId, businessId }, path, shared);
+    const row = newPhotoRow(target, origin, path, shared);
     const photo = await dataOf(photoRows().insert(row).select().single(), ROW_MS);
+    // A copy that stays is found to have arrived, and removed, at the next try.
+    await forgetQueuedPhoto(path).catch(() => {});
     return { photo, outcome: 'uploaded' };
   } catch (error) {
     const { stack, message } = error as Error;
     logger.logError('uploadJobPhoto error', stack, message);
     const isLimit = isPhotoLimitError(error);
-    const stall = isLimit && ({ stalled: true, blockedReason: 'photo_limit' } as const);
-    const origin = { userId, businessId, ...stall };
-    const keep = (file: string) => queuePhotoForRetry(target, file, shared, path, origin);
-    const isKept = (await keep(picture)) || (picture !== uri && (await keep(uri)));
+    const marks = { ...origin, ...(isLimit && ({ stalled: true, blockedReason: 'photo_limit' } as const)) };
+    const keep = (file: string) => queuePhotoForRetry(target, file, shared, path || undefined, marks);
+    if (isKept) await leaveForRetry(path, marks).catch(() => {});
+    else isKept = (await keep(picture)) || (picture !== uri && (await keep(uri)));
     return { photo: null, outcome: tellFailed(isKept, isLimit) };
   } finally {
+    imagesOnTheirWay.delete(path);
     noteJobPhotosChanged(target.jobId);
   }
 }
