@@ -225,8 +225,9 @@ begin
     update public.jobs set swept_from_id = next_id where user_id = visit.user_id and swept_from_id = visit.id;
   else
     select * into last_left from public.jobs where user_id = visit.user_id and id = visit.recurrence_source_id;
-    last_day := coalesce(last_left.recurrence_anchor_date + private.frequency_days(last_left.frequency),
-      visit.recurrence_anchor_date) - 1;
+    -- On the day of the last visit that is left, not later: the next one would fit in before the end once that visit
+    -- comes earlier, for all that follow.
+    last_day := coalesce(last_left.recurrence_anchor_date, visit.recurrence_anchor_date - 1);
     foreach kept_id in array kept_ids loop
       update public.jobs set recurrence_source_id = last_left.id where id = kept_id returning * into last_left;
     end loop;

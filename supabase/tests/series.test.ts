@@ -230,6 +230,15 @@ test('what was deleted stays so when the visits that are left move or change', a
   expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 15]);
 });
 
+test('a series that was ended stays so when its last visit comes earlier, for all that follow', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, second] = await book({ scheduled_date: day(5) });
+  await remove(owner, second!, true);
+  await update(owner, first!, { scheduled_date: day(3) });
+  await rebuild(owner, first!, day(3));
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([3]);
+});
+
 test('a visit that is done goes alone, and its series stays', async () => {
   const owner = await backend.clientFor('owner');
   const [first] = await book();
