@@ -44,6 +44,8 @@ export function Field({ label, before, after, lines, maxHeight, isWrong, childre
         autoCorrect={false}
         multiline={!!lines}
         {...props}
+        // Android cuts off what a text has too much, such as imported notes, and the next letter typed would save that.
+        maxLength={props.maxLength && Math.max(props.maxLength, props.value?.length ?? 0)}
         onChangeText={(text) =>
           props.onChangeText?.(KEYPADS.includes(props.inputMode ?? '') ? withLatinDigits(text) : text)
         }
