@@ -146,6 +146,13 @@ begin
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
+  -- The new lead's phone would take a timer that was left running for their own, and complete the visit once they go on
+  -- to another. A helper who takes over was there.
+  if new.status = 'pending' and new.started_at = old.started_at and new.completed_at is null
+    and (coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
+  then
+    new.started_at := null;
+  end if;
   if new.archived then
     new.recurrence_source_id := null;
   end if;

@@ -186,6 +186,18 @@ test.each([
   expect(data).toEqual({ helper_id: expected });
 });
 
+test.each<[string, Partial<Job>, isKept: boolean]>([
+  ['nobody, and so to the owner', { assigned_to: null }, false],
+  ['its helper', { assigned_to: office.id, helper_id: crew.id }, true],
+])('when a visit whose timer runs is given to %s, the timer is kept: %o', async (_whom, change, isKept) => {
+  const started_at = '2025-01-06T08:00:00+00:00';
+  const job = aJob({ assigned_to: crew.id, helper_id: office.id, started_at });
+  await backend.insert('jobs', [job]);
+  const app = await backend.clientFor('office');
+  const { data } = await app.from('jobs').update(change).eq('id', job.id).select().single().throwOnError();
+  expect(data.started_at).toBe(isKept ? started_at : null);
+});
+
 test('a place in the run is no change of the visit', async () => {
   const app = await backend.clientFor('owner', 'US');
   const run = [aJob({ sort_order: 3 }), aJob({ sort_order: 5 }), aJob({ sort_order: 4 })];
