@@ -4,7 +4,9 @@ import type { ComponentProps } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
+import { HOME_KEYS } from '@/core/offline/caches';
 import { contacts } from '@/platform/contacts';
+import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { field, type } from '../../../tests/support/fields.ts';
@@ -164,6 +166,18 @@ test('office staff get the business’s fee default, but not the tax fields', as
   await waitFor(() => expect(feeSwitch()!.getAttribute('aria-checked')).toBe('false'));
   expect(screen.queryByRole('textbox', { name: 'TAX RATE (%)' })).toBeNull();
   expect(await form.save()).toMatchObject({ pass_fees: false, user_id: people.owner.id });
+});
+
+test('a client who is added without a signal doesn’t pay the card fee that the business has taken over', async () => {
+  await phone.signIn('owner');
+  const kept = { id: people.owner.id, default_pass_fees: false };
+  await storage.set(HOME_KEYS.profile, JSON.stringify(kept));
+  const outage = backend.faults.next({ path: '/rest/v1/' }, 'cut', { times: Infinity });
+  const form = open({ initialNote: { name: 'Zoe' } });
+  press('More details');
+  await waitFor(() => expect(feeSwitch()!.getAttribute('aria-checked')).toBe('false'));
+  expect(await form.save()).toMatchObject({ name: 'Zoe', pass_fees: false });
+  outage.release();
 });
 
 test('the fee default does not undo what the owner has just set', async () => {

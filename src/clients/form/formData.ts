@@ -1,5 +1,8 @@
+import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { HOME_KEYS } from '@/core/offline/caches';
+import { readCopy } from '@/core/offline/readCopy';
 import { businessHasHowToPay, usualPaymentChoices, type UsualPaymentMethod } from '../details/usualPayment';
 
 export const fetchFormSettings = (businessId: string) =>
@@ -11,6 +14,14 @@ export const fetchFormSettings = (businessId: string) =>
       .single(),
     3000,
   );
+
+const KeptProfile = z.object({ id: z.string(), default_pass_fees: z.boolean() });
+
+/** Whether new clients pay the card fee, as the phone last had it; null when it has none of that business. */
+export async function readKeptFeeDefault(businessId: string): Promise<boolean | null> {
+  const { data } = KeptProfile.safeParse(await readCopy(HOME_KEYS.profile));
+  return data?.id === businessId ? data.default_pass_fees : null;
+}
 
 /** A region's backend may be older than the app. */
 export const hasDeliveryColumn = (): Promise<boolean> =>

@@ -10,7 +10,7 @@ import type { Place } from '@/platform/map/types';
 import type { SavedClient } from '../types';
 import { type ContactImport, importContact } from './contactImport';
 import { isLikelyEmail } from './contactText';
-import { fetchFormSettings } from './formData';
+import { fetchFormSettings, readKeptFeeDefault } from './formData';
 import { type Opening, useOpening, useOpeningState } from './useOpening';
 import { type ClientValues, type InitialNote, valuesOfClient, valuesOfNewClient } from './values';
 
@@ -82,13 +82,20 @@ function useBusinessSettings(
       isGstRegistered: !!profile.is_gst_registered && getCachedUserId() === getCachedBusinessId(),
     }));
   });
+  const takeKept = useEffectEvent((passFees: boolean | null) => {
+    if (opening.isOpen && passFees !== null) onFeeDefault(passFees);
+  });
   useEffect(() => {
     const businessId = getCachedBusinessId();
     if (!isVisible || !businessId) return;
-    fetchFormSettings(businessId).then(
-      (profile) => opening.isOpen && take(profile),
-      () => {},
-    );
+    // First what the phone knows: a client may be added without a signal.
+    readKeptFeeDefault(businessId)
+      .then(takeKept)
+      .then(() => fetchFormSettings(businessId))
+      .then(
+        (profile) => opening.isOpen && take(profile),
+        () => {},
+      );
   }, [opening, isVisible]);
 
   return settings;

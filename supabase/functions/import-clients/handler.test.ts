@@ -144,6 +144,20 @@ test('a pasted list, a file and a photo become clients, and the undo leaves no t
   expect(await clients()).toEqual(before);
 });
 
+test('imported clients keep who pays the card fee, as new ones have it', async () => {
+  const choose = (passes: boolean | null) =>
+    backend.regions.AU.db.query('update profiles set default_pass_fees = $2 where id = $1', [
+      business,
+      passes,
+    ]);
+  await choose(false);
+  const { confirm, undo } = await read(pasted('Una Frost, 7 Fir Rd'));
+  await confirm();
+  await choose(null);
+  expect(await clients()).toContainEqual(expect.objectContaining({ name: 'Una Frost', pass_fees: false }));
+  await undo();
+});
+
 describe('who may', () => {
   async function statusFor(who: PersonName | 'nobody', body: object) {
     const { error } = await (await backend.clientFor(who)).functions.invoke('import-clients', { body });
