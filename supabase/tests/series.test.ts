@@ -402,6 +402,13 @@ test.each([
       await rebuild(owner, first!);
     },
   ],
+  [
+    'now ends with the visit that it finished',
+    async (owner: Client, [first]: Job[]) => {
+      await update(owner, first!, { end_after_visits: 1 });
+      await rebuild(owner, first!);
+    },
+  ],
 ])('a phone without a network cannot bring a series back that %s', async (_case, end) => {
   const owner = await backend.clientFor('owner');
   const visits = await book();
