@@ -5,6 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
+import { aJob } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -139,8 +140,13 @@ test.each([{ status: 'draft' }, { status: 'void' }, { status: 'processing' }, { 
 test('the shared photos of the invoice and its visits are shown, and no others', async () => {
   const [bill, other] = [await opened(), await opened()];
   const { storage } = await backend.clientFor('owner');
+  const moreWork = aJob({ bill_to_invoice_id: bill.invoice.id });
+  const billedAlone = aJob({ bill_to_invoice_id: bill.invoice.id, invoice_id: other.invoice.id });
+  await backend.insert('jobs', [moreWork, billedAlone]);
   for (const [name, fields] of Object.entries({
     visit: { job_id: bill.job.id },
+    more: { job_id: moreWork.id },
+    elsewhere: { job_id: billedAlone.id },
     own: { invoice_id: bill.invoice.id },
     private: { job_id: bill.job.id, shared_with_client: false },
     foreign: { job_id: other.job.id },
@@ -153,5 +159,9 @@ test('the shared photos of the invoice and its visits are shown, and no others',
     ]);
   }
   const photos: string[] = (await bill.read()).photos;
-  expect(await Promise.all(photos.map(async (url) => (await fetch(url)).text()))).toEqual(['visit', 'own']);
+  expect(await Promise.all(photos.map(async (url) => (await fetch(url)).text()))).toEqual([
+    'visit',
+    'more',
+    'own',
+  ]);
 });

@@ -4,7 +4,10 @@ import type { Invoice } from './records.ts';
 /** Photos that were shared before their visits were invoiced together can be more. */
 const MOST_PHOTOS = 20;
 
-/** Where the photos lie that the business shares with the client: the invoice's own, and those of its visits. */
+/**
+ * Where the photos lie that the business shares with the client: the invoice's own, and those of its visits. More work
+ * that was booked onto the invoice has no other, unless it had to get one of its own.
+ */
 export async function sharedPhotoPaths(server: SupabaseClient, { id, user_id }: Invoice): Promise<string[]> {
   const shared = (columns: string) =>
     server
@@ -14,8 +17,9 @@ export async function sharedPhotoPaths(server: SupabaseClient, { id, user_id }: 
       .order('created_at')
       .limit(MOST_PHOTOS)
       .throwOnError();
+  const isOfVisit = `invoice_id.eq.${id},and(invoice_id.is.null,bill_to_invoice_id.eq.${id})`;
   const [ofVisits, own] = await Promise.all([
-    shared('storage_path, jobs!inner(id)').eq('jobs.invoice_id', id),
+    shared('storage_path, jobs!inner(id)').or(isOfVisit, { referencedTable: 'jobs' }),
     shared('storage_path').eq('invoice_id', id),
   ]);
   return (
