@@ -42,6 +42,8 @@ export interface QuoteToBook {
   notes?: string | null;
   status: InvoiceStatus;
   accepted_at: string | null;
+  /** The one of the client's further addresses for which it was written. */
+  propertyId?: string;
   /** The offer of a season: its first visit is booked, on these terms. */
   seasonalTerms?: SeasonalQuoteTerms | null;
 }

@@ -17,7 +17,14 @@ export function quoteForBooking(quote: Quote, country?: string | null): QuoteToB
   const { id, status, accepted_at, invoice_note } = quote;
   const items = linesToBook(quote, country);
   if (!items.length) return null;
-  const booking = { id, status, accepted_at, ...(invoice_note && { notes: invoice_note }) };
+  const { property_id: propertyId } = Object(quote.quote_meta);
+  const booking = {
+    id,
+    status,
+    accepted_at,
+    ...(invoice_note && { notes: invoice_note }),
+    ...(typeof propertyId === 'string' && { propertyId }),
+  };
   if (!isSeasonOffer(quote)) return { ...booking, items };
 
   const terms = readSeasonTerms(quote.quote_meta);

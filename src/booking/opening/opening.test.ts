@@ -378,6 +378,11 @@ describe('where it opens', () => {
       quoted('Lawns'),
       { step: 'frequency', defaultFrequency: 'Fortnightly', lines: [{ amount: 150 }] },
     ],
+    [
+      'quoted work at a further address',
+      quoted('Fence', { propertyId: 'shop' }),
+      { selectedLocationId: 'shop' },
+    ],
     ['quoted work of unknown length', quoted('Odd job'), { step: 'service', serviceName: 'Odd job' }],
     ['a quote that is not accepted', quoted('Fence', { accepted_at: null }), { selectedQuoteId: null }],
     [

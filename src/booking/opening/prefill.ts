@@ -40,7 +40,7 @@ function ofMode(props: QuickAddProps): Filling {
     return {
       step: 'service',
       client: initialClient,
-      selectedLocationId: props.initialPropertyId ?? null,
+      selectedLocationId: props.initialPropertyId ?? props.initialQuote?.propertyId ?? null,
       ...(extraForInvoice && ofExtraWork(extraForInvoice)),
       ...ofWork(props),
     };

@@ -5,6 +5,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
+import { selectedProperty } from '../derived';
 import { clearDraftOfBooking } from '../records/draft';
 import type { Wizard } from '../types';
 import { plainQuote } from './pricing';
@@ -41,6 +42,8 @@ export async function saveQuote(
 async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteValidity | null) {
   const { newQuoteId, bookingId, serviceName, lines, notes } = w.store.get();
   const { profile, client } = parties;
+  const offer = isSeasonOffer(w) ? seasonOffer(w, parties) : plainQuote(serviceName, lines, parties);
+  const place = selectedProperty(w);
   const draft = {
     id: newQuoteId,
     user_id: profile.id,
@@ -51,7 +54,9 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
     client_name_snapshot: client.invoice_name || client.name || null,
     client_email_snapshot: client.invoice_email || client.email || null,
     invoice_note: notes.trim() || null,
-    ...(isSeasonOffer(w) ? seasonOffer(w, parties) : plainQuote(serviceName, lines, parties)),
+    ...offer,
+    // Once it is accepted, its work would else be booked at the client's main address.
+    ...(place && { quote_meta: { ...offer.quote_meta, property_id: place.id } }),
   };
   showStatus(w, 'quickAdd.savingQuote');
   const quote = await saveDraft(draft, validity);

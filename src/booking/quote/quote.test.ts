@@ -5,9 +5,11 @@ import { t } from '@/i18n/messages';
 import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { openInvoicePdf } from '@/invoicing/invoicePdf';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
+import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { quoteBusinessToday } from '@/payments/quoteValidity';
 import { links } from '@/platform/links';
 import { network } from '@/platform/network';
+import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
@@ -103,6 +105,15 @@ describe('delivery', () => {
       },
     });
     expect(opened).toEqual([]);
+  });
+
+  test('work at a further address of the client is booked there once it is accepted', async () => {
+    const shop = { id: crypto.randomUUID(), client_id: uma.id, address_text: '9 Main St' };
+    const resumedProperty = { ...shop, label: 'Shop', lat: null, lng: null, archived: false };
+    await handleQuoteDelivery(quoting({ resumedProperty, selectedLocationId: shop.id }), 'update_only');
+    const [quote] = await quotes();
+    expect(isSeasonOffer(quote!)).toBe(false);
+    expect(quoteForBooking(quote!)).toMatchObject({ propertyId: shop.id });
   });
 
   test('a text carries the link, and the quote is marked before the composer opens', async () => {
