@@ -1,7 +1,7 @@
 import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { dataOf, withTimeout } from '@/core/net';
+import { dataOf, pause, withTimeout } from '@/core/net';
 import { signedInUser, withAuthRetry } from '@/core/session';
 import { settings } from '@/core/settings';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
@@ -35,6 +35,7 @@ export interface NewOwner {
 /** Who sets up a business, and what is known of it. Null: they have one already. */
 export async function loadNewOwner(): Promise<NewOwner | null> {
   const { id: userId, email, user_metadata: given } = await readUser();
+  if (email?.endsWith('.invalid')) return sendMemberBack();
   const [business, draft] = await Promise.all([
     readBusiness(userId),
     withTimeout(storage.get(firstRunKey(userId, NAME_PART)), DEVICE_MS).catch(() => null),
@@ -54,6 +55,17 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
     country: resolveOnboardingCountry(storedCountry ?? given.business_country, getRegion()),
     storedCountry,
   };
+}
+
+/**
+ * Office and crew sign in with a made-up address. On a weak signal, a new one may be taken for an owner: with a business
+ * of their own they would never get to their employer's. After a refresh the root asks again who they are, and puts their
+ * own screens in the place of this one. It fails if that takes too long.
+ */
+async function sendMemberBack(): Promise<never> {
+  await withTimeout(getClient().auth.refreshSession(), PROFILE_MS);
+  await pause(PROFILE_MS);
+  throw new Error('Request timed out');
 }
 
 /**

@@ -11,6 +11,7 @@ import {
 } from '@/core/identity';
 import { cacheJobs, getCachedJobs } from '@/core/offline/caches';
 import { canSeeFinances, canSeePay } from '@/core/permissions';
+import { loadNewOwner } from '@/onboarding/businessSetup';
 import { storage } from '@/platform/storage';
 import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -185,6 +186,22 @@ test('a member whose membership hangs gets in after five seconds, and then in th
   expect(root.get().authGate).toBe('allowed');
   held.release();
   await vi.waitFor(() => expect(root.get().role).toBe('operator'));
+});
+
+test('a new crew member who was taken for an owner on a weak signal makes no business of their own', async () => {
+  const { db } = backend.regions.AU;
+  await db.query("update auth.users set email = id || '@team.invalid' where id = $1", [crew.id]);
+  const session = await sessionOf('crew');
+  const outage = backend.faults.next({ path: /business_members/ }, 'cut', { times: Infinity });
+  const root = rootAt('signedOut');
+  await handleAuthEvent(root, 'SIGNED_IN', session);
+  outage.release();
+  expect(root.get()).toMatchObject({ role: 'admin', startRoute: 'Onboarding' });
+
+  const stop = followAuthEvents(root);
+  void loadNewOwner().catch(() => {});
+  await vi.waitFor(() => expect(root.get()).toMatchObject({ role: 'operator', builtFor: 'OperatorHome' }));
+  stop();
 });
 
 test('who signs out while the sign-in is still being handled is out in the end', async () => {
