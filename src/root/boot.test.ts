@@ -7,10 +7,11 @@ import {
   getCachedBusinessId,
   getCachedCountry,
   getCachedRole,
+  setCachedCountry,
   setCachedRole,
   setCachedUserId,
 } from '@/core/identity';
-import { markOnboarded } from '@/onboarding/firstRun';
+import { markOnboarded, wasOnboarded } from '@/onboarding/firstRun';
 import { storage } from '@/platform/storage';
 import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -77,6 +78,15 @@ test.each([
   const root = createRoot();
   await bootAuthGate(root);
   expect(routeOf(root)).toBe(route);
+});
+
+test('a crew member is not taken for an owner who has set up a business', async () => {
+  await holdSession('crew');
+  setCachedUserId(crew.id);
+  setCachedRole('operator');
+  setCachedCountry('AU'); // of the business that they work for
+  await bootAuthGate(createRoot());
+  expect(wasOnboarded(crew.id)).toBe(false);
 });
 
 const noRow = { status: 406, body: { code: 'PGRST116', message: 'No rows' } };

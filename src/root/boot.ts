@@ -6,6 +6,7 @@ import {
   getCachedRole,
   getCachedUserId,
   hydrateAuthCache,
+  isOwner,
   setCachedUserId,
 } from '@/core/identity';
 import { withTimeout } from '@/core/net';
@@ -41,8 +42,8 @@ export async function bootAuthGate(root: Root): Promise<void> {
     await hydrateAuthCache();
     if (getCachedRole() === 'office') beginOfficePermissionsRefresh();
     await hydrateOnboardedUsers();
-    // An office member's country is that of the owner's business.
-    if (getCachedCountry() && getCachedRole() !== 'office') markOnboarded(getCachedUserId());
+    // Other members' country is that of the owner's business.
+    if (getCachedCountry() && isOwner()) markOnboarded(getCachedUserId());
     await hydrateLanguage();
     // Nobody can tell more without a network, and the client would try for long to refresh an expired session.
     if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
