@@ -8,6 +8,7 @@ test.each([
   ['Albany, new york', null, 'NY'],
   ['12 Elm St, Austin, TX, 78701, United States', null, 'TX'], // from the phone's contacts
   ['12 Elm St, Austin, TX, 78701-1234, Estados Unidos', null, 'TX'],
+  ['12 Elm St, Washington, 15301, United States', null, null], // the town, in Pennsylvania
   ['Austin, TX 78701, EE. UU.', null, 'TX'],
   ['Austin, TX 78701', 'CA', null], // they disagree
   ['Austin, TX 78701', 'texas', 'TX'],

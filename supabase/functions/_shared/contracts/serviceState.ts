@@ -54,8 +54,11 @@ const SERVICE_STATES = new Map([
 const CODES = new Set(SERVICE_STATES.values());
 
 const COUNTRY = /,\s*(?:USA?|United States(?: of America)?|Estados Unidos|EE\.\s?UU\.)\s*$/i;
-/** Addresses that come from the phone's contacts have one: "Austin, TX, 78701, United States". */
-const COMMA_BEFORE_ZIP = /,\s*(?=\d{5}(?:-\d{4})?\s*$)/;
+/**
+ * Addresses that come from the phone's contacts have a comma before the ZIP code: "12 Elm St, Austin, TX, 78701". With
+ * fewer commas the state is missing, and the town may be called like one: "12 Elm St, Washington, 15301".
+ */
+const COMMA_BEFORE_ZIP = /(,[^,]*,[^,]*),\s*(?=\d{5}(?:-\d{4})?\s*$)/;
 // Two letters or words at the end, with or without a ZIP code after them.
 const STATE_AT_END = /(?:^|[\s,])([a-z]{2}|[a-z][a-z\s]+?)(?:\s+\d{5}(?:-\d{4})?)?\s*$/i;
 
@@ -76,7 +79,7 @@ export function serviceStateFor(
   address: string | null | undefined,
   fallback: string | null | undefined,
 ): string | null {
-  const pieces = (address ?? '').trim().replace(COUNTRY, '').replace(COMMA_BEFORE_ZIP, ' ').split(',');
+  const pieces = (address ?? '').trim().replace(COUNTRY, '').replace(COMMA_BEFORE_ZIP, '$1 ').split(',');
   const inAddress = findState(STATE_AT_END.exec(pieces.slice(-2).join(', '))?.[1]);
   const onRecord = findState(fallback);
   if (inAddress && onRecord && inAddress !== onRecord) return null;
