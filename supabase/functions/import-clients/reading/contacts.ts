@@ -47,12 +47,15 @@ function isLoneNumber(piece: string): boolean {
   return /^[\d ().+-]+$/.test(text) && /^\+?\d{7,15}$/.test(digitsOf(text)) && !DATE.test(text);
 }
 
-/** "0044 7700 900123" is "+447700900123": no number within a country begins with two zeros. */
+/**
+ * "0044 7700 900123" is "+447700900123", and so is "0011 44 7700 900123", as Australia dials it. No number within a
+ * country begins with two zeros.
+ */
 const digitsOf = (text: string) =>
   text
     .replace('(0)', '')
     .replace(/[^\d+]/g, '')
-    .replace(/^00(?=[1-9]\d{9})/, '+');
+    .replace(/^00(?:11)?(?=1?[2-9]\d{9})/, '+');
 
 const WITHOUT_ZERO: Record<string, RegExp> = { AU: /^[2-478]\d{8}$/, NZ: /^2\d{7,9}$/, GB: /^[127]\d{9}$/ };
 

@@ -276,10 +276,17 @@ const PASTED: Case[] = [
   ],
   [
     'numbers as they are dialled from abroad',
-    ['Una Reid, 3 The Green Otley LS21 1AB 0044 7700 900125', 'Ray Moss, 9 Oak Rd, 0061 412 555 302'],
+    [
+      'Una Reid, 3 The Green Otley LS21 1AB 0044 7700 900125',
+      'Ray Moss, 9 Oak Rd, 0061 412 555 302',
+      'Elsie Hart, 3 Oak Rd, 0011 64 21 555 1234',
+      'Ann Hill, 5 Oak Rd, 0011 1 415 555 0100',
+    ],
     [
       { name: 'Una Reid', address: '3 The Green Otley LS21 1AB', phones: ['+447700900125'] },
       { ...ray, phones: ['+61412555302'] },
+      { name: 'Elsie Hart', address: '3 Oak Rd', phones: ['+64215551234'] },
+      { name: 'Ann Hill', address: '5 Oak Rd', phones: ['+14155550100'] },
     ],
   ],
   [
@@ -306,11 +313,17 @@ test.each([...SPREADSHEETS, ...PASTED])('%s', (_case, lines, expected) => {
 
 test.each([
   ['US', 'Cambridge,MA,2139', 'Cambridge MA 02139'],
+  ['US', 'New Haven,CT,6511', 'New Haven CT 06511'],
   ['US', 'Salem,OR,97301', 'Salem OR 97301'],
   ['AU', 'Darwin,NT,0800', 'Darwin NT 0800'],
 ])('in %s the town "%s" is %s', (country, town, area) => {
   const [entry] = entriesIn(`Name,Street,City,State,Zip\nElsie Hart,3 Oak Rd,${town}`, country);
   expect(entry!.address).toBe(`3 Oak Rd, ${area}`);
+});
+
+test('a unit in a court is no ZIP code', () => {
+  const [entry] = entriesIn('Name,Address\nElsie Hart,500 OCEAN CT 1204', 'US');
+  expect(entry!.address).toBe('500 OCEAN CT 1204');
 });
 
 test.each([

@@ -50,8 +50,11 @@ export function entriesIn(text: string, country: string | null): Entry[] {
     .map((entry) => finished(entry, country));
 }
 
-/** ZIP codes of New England and New Jersey begin with a 0. Spreadsheets take them for sums and drop it. */
-const ZIP_WITHOUT_ZERO = /(?<= (?:CT|MA|ME|NH|NJ|RI|VT) )(?=\d{4}$)/;
+/**
+ * ZIP codes of New England and New Jersey begin with a 0. Spreadsheets take them for sums and drop it. "CT" may also be
+ * a court, with a unit behind it: "500 OCEAN CT 1204".
+ */
+const ZIP_WITHOUT_ZERO = /(?<= (?:MA|ME|NH|NJ|RI|VT) |(?:^|,)[^,\d]* CT )(?=\d{4}$)/;
 
 function finished(entry: Entry, country: string | null): Entry {
   const address = country === 'US' ? entry.address.replace(ZIP_WITHOUT_ZERO, '0') : entry.address;
