@@ -236,6 +236,15 @@ test('a photo that a full invoice cannot show waits until the user makes room', 
   expect(await app.fetchInvoiceSharedPhotoCount(invoice.id)).toBe(20);
 });
 
+test('a photo is still sent by itself after a day of weak signal', async () => {
+  const jobId = await aSavedJob();
+  await keepPhoto({ jobId });
+  const isWeak = backend.faults.next({ path: /^\/storage/ }, 'cut', { times: Infinity });
+  for (let i = 0; i < 9; i += 1) await app.retryPendingPhotos();
+  isWeak.release();
+  expect(await app.retryPendingPhotos()).toBe(1);
+});
+
 test('the eighth failure ends the tries, and a forced one begins anew', async () => {
   const jobId = await aSavedJob();
   await keepPhoto({ jobId });

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { emptyIfBroken } from '@/core/json';
 import { logger } from '@/core/logging/logger';
-import { DataError, dataOf } from '@/core/net';
+import { DataError, dataOf, isOfflineFailure } from '@/core/net';
 import { files } from '@/platform/files';
 import type { FilePath } from '@/platform/files/types';
 import { exclusively } from '@/platform/lock';
@@ -26,7 +26,7 @@ import type { PhotoTarget, QueuedPhoto } from './types';
 
 const KEY = 'PHOTO_RETRY_QUEUE';
 const FOLDER = 'documents/photo-queue';
-/** After so many failures a photo waits until the user asks for another try. */
+/** After so many refusals a photo waits until the user asks for another try. */
 const MOST_ATTEMPTS = 8;
 
 const readQueue = async (): Promise<QueuedPhoto[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
@@ -249,6 +249,8 @@ function afterFailure(entry: QueuedPhoto, attempts: number, error: unknown): Par
     logger.logEvent('photo_retry_blocked_limit', { ...owner, attempts });
     return { attempts, stalled: true, blockedReason: 'photo_limit' };
   }
+  // A weak signal lasts for hours, and each change of it starts another try.
+  if (isOfflineFailure(error)) return { attempts: attempts - 1, stalled: false, blockedReason: undefined };
   const isDenied = (error as Partial<DataError>).code === '42501' || /row-level security/i.test(message);
   const stalled = isDenied || attempts >= MOST_ATTEMPTS;
   if (stalled) {

@@ -32,7 +32,7 @@ export interface QueuedPhoto {
   businessId?: string;
   /** Where an earlier try stored the image. */
   storagePath?: string;
-  /** Tries that failed. */
+  /** Tries that failed although the backend could be reached. */
   attempts: number;
   /** Sent again only when the user asks for it. */
   stalled?: boolean;
