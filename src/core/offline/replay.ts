@@ -1,6 +1,6 @@
 import { longToast } from '@/core/dialogs';
 import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { redactObject } from '@/core/logging/redact';
 import { StatusTracker } from '@/core/logging/status';
@@ -68,6 +68,9 @@ async function run(): Promise<number> {
   const businessId = businessOf();
   const isCached = () => getCachedUserId() === userId && businessOf() === businessId;
   if (!userId || !businessId || !isCached()) return 0;
+  // A member who was switched off may be switched on again. Until then the backend refuses their hours, and what it has
+  // refused three times is never sent again.
+  if (getCachedRole() === 'deactivated') return 0;
 
   const { actions, newIds, refusedIds } = await takeActions(userId, businessId, isCached);
   if (!actions.length) {

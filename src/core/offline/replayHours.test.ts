@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
+import { setCachedRole } from '@/core/identity';
 import { cacheLocalTimeEntry } from './caches';
 import { getQueue } from './queue';
 import { syncOfflineActions } from './replay';
@@ -92,6 +93,27 @@ test('a clock-out of an unknown shift ends the one that was open then, if any', 
   await clockOutOffline(crypto.randomUUID(), end);
   await clockOutOffline(crypto.randomUUID(), '2031-01-01T15:00:00+00:00');
   expect(await syncOfflineActions()).toBe(2);
+  expect(await read(shift.scheduled_date)).toMatchObject([{ clock_out: end }]);
+});
+
+test('a clock-out waits while its member is switched off', async () => {
+  await phone.signIn('crew');
+  const shift = aShift();
+  const end = `${shift.scheduled_date}T15:00:00+00:00`;
+  await backend.insert('time_entries', [shift]);
+  await clockOutOffline(shift.id, end, shift.scheduled_date);
+  const switchTo = async (isActive: boolean) => {
+    const { db } = backend.regions.AU;
+    await db.query('update business_members set is_active = $1 where user_id = $2', [
+      isActive,
+      shift.user_id,
+    ]);
+    setCachedRole(isActive ? 'operator' : 'deactivated');
+  };
+  await switchTo(false);
+  for (let tries = 0; tries < 3; tries += 1) await syncOfflineActions();
+  await switchTo(true);
+  expect(await syncOfflineActions()).toBe(1);
   expect(await read(shift.scheduled_date)).toMatchObject([{ clock_out: end }]);
 });
 
