@@ -1,10 +1,11 @@
 import type { Json } from '@/core/database';
+import { isSameJson } from '@/core/json';
 import type { JobUpdate } from '@/jobs/job';
 import { itemColumns, snapshotColumns } from '../../../supabase/functions/_shared/invoices/financials';
 import { newInvoiceDates, type StoredInvoiceItem } from '../financials';
 import { invoiceItemsToLineItems } from '../lines/invoiceLines';
 import { jobToLineItems, linesToJobColumns } from '../lines/jobLines';
-import { sumLines } from '../lines/lineItems';
+import { type LineItem, sumLines } from '../lines/lineItems';
 import type { BilledJob, Invoice, InvoiceSendRequest } from '../types';
 
 // What a save writes into the rows.
@@ -47,9 +48,10 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   const bundle = items.find(({ prepaid_visits }) => (prepaid_visits ?? 0) >= 2);
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
-  // Should the invoice become void, the visit is billed anew by its own lines. They stay while they come to the price,
-  // as they know more than those of an invoice.
-  if (bundle || sumLines(jobToLineItems({ ...job, price })) === price) return { price };
+  // Should the invoice become void, the visit is billed anew by its own lines, and the client's next booking is priced by
+  // them. They stay while they come to the same amounts, as they know more than those of an invoice.
+  const amountsOf = (ofLines: readonly LineItem[]) => ofLines.map(({ amount }) => amount);
+  if (bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines))) return { price };
   const { extra_items, unit_line_items } = linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };
 }
