@@ -37,20 +37,25 @@ create trigger job_photos_server_columns before update on job_photos
   for each row execute function private.keep_server_columns(
     'id', 'business_id', 'job_id', 'invoice_id', 'uploaded_by', 'storage_path', 'created_at');
 
-/** An invoice shows 20 photos at most, its own and those of its visits. Visits without one have no limit. */
+/**
+ * An invoice shows 20 photos at most, its own and those of its visits, with more work that was booked onto it. Visits
+ * without one have no limit.
+ */
 create function private.limit_invoice_photos() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   -- The foreign keys are checked after this trigger, so the ids may still be another business's.
   shown_on uuid := coalesce(
     (select id from public.invoices where id = new.invoice_id and user_id = new.business_id),
-    (select invoice_id from public.jobs where id = new.job_id and user_id = new.business_id));
+    (select coalesce(invoice_id, bill_to_invoice_id) from public.jobs
+      where id = new.job_id and user_id = new.business_id));
 begin
   -- One after another, or two phones could both add the last one.
   perform pg_advisory_xact_lock(hashtextextended('photos of ' || shown_on, 0));
   if (
     select count(*) from public.job_photos
-    where (invoice_id = shown_on or job_id = any (array(select id from public.jobs where invoice_id = shown_on)))
+    where (invoice_id = shown_on or job_id = any (array(select id from public.jobs
+        where invoice_id = shown_on or invoice_id is null and bill_to_invoice_id = shown_on)))
       and shared_with_client and id <> new.id
   ) >= 20 then
     raise exception 'invoice_photo_limit_reached';

@@ -66,7 +66,7 @@ test.each([
 
 test('an invoice shows 20 photos, its own and those of its visits, also when all come at once', async () => {
   const invoice = anInvoice();
-  const visits = [aJob({ invoice_id: invoice.id }), aJob({ invoice_id: invoice.id })];
+  const visits = [aJob({ invoice_id: invoice.id }), aJob({ bill_to_invoice_id: invoice.id })];
   await backend.insert('invoices', [invoice]);
   await backend.insert('jobs', visits);
   const member = await backend.clientFor('crew');

@@ -167,7 +167,9 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
   const shared = () =>
     photoRows().select('id', { count: 'exact', head: true }).eq('shared_with_client', true);
   try {
-    const jobs = await dataOf(getClient().from('jobs').select('id').eq('invoice_id', invoiceId), ROW_MS);
+    // More work that was booked onto the invoice has no other.
+    const isOnIt = `invoice_id.eq.${invoiceId},and(invoice_id.is.null,bill_to_invoice_id.eq.${invoiceId})`;
+    const jobs = await dataOf(getClient().from('jobs').select('id').or(isOnIt), ROW_MS);
     const ids = jobs.map(({ id }) => id);
     const counts = await Promise.all([
       countedOf(shared().eq('invoice_id', invoiceId), ROW_MS),
