@@ -178,12 +178,21 @@ export const isRefusedCreate = ({ op, status, sentAt }: QueuedAction): boolean =
 
 function canTake(last: QueuedAction, update: QueuedAction): boolean {
   if (update.entityType === 'TIME_ENTRY') return false;
-  // The series has to follow while the visit is still open.
-  if (last.reanchor && (update.payload.status ?? 'pending') !== 'pending') return false;
+  if (leavesSeriesBehind(last, update)) return false;
   // The server may have made this visit of the series too, and then keeps its own: changes must follow.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
+}
+
+/** A series can only follow its visit before that is closed, or gets a day or time for itself alone. */
+function leavesSeriesBehind({ reanchor }: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
+  if (!reanchor) return false;
+  const { status = 'pending', scheduled_date: day, fixed_start_time: time } = payload;
+  const { newDate, expectedFixedStartTime: itsTime } = reanchor;
+  const hasOwnDay = day !== undefined && day !== newDate;
+  const hasOwnTime = time !== undefined && itsTime !== undefined && time !== itsTime;
+  return status !== 'pending' || (!own && (hasOwnDay || hasOwnTime));
 }
 
 function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {

@@ -169,9 +169,9 @@ const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
-  // A series can't follow a visit that is closed, or has moved on.
+  // A series can't follow a visit that is closed, or has got another day or time.
   if (
-    (patch.status || patch.scheduled_date) &&
+    (patch.status || patch.scheduled_date || patch.fixed_start_time !== undefined) &&
     (await replaySteps().finishPendingReanchors([entityId])).length
   ) {
     throw new Error('Network request failed');

@@ -11,6 +11,7 @@ import { writeJobLock } from '@/scheduling/locks/jobLocks';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB, type Job, type JobRow, type JobUpdate } from '../job';
@@ -220,6 +221,28 @@ test("without a network the owner's visit waits, and its series follows once the
   expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
   expect((await read(job.id)).confirmation_sent_at).toBeNull();
 });
+
+test.each([
+  ['day', 3, null],
+  ['time', 1, '14:00'],
+] as const)(
+  'a series still follows when its visit then gets another %s alone, all without a network',
+  async (_case, offset, fixed_start_time) => {
+    const job = await book({ assigned_to: owner.id, end_after_visits: 3 });
+    setOnline(false);
+    const updates = { fixed_start_time: null };
+    await moveJob({ job, toDate: day(1), scope: 'all_following', updates });
+    const shown = formatJobFromDB((await getCachedJobs()).find(({ id }) => id === job.id) as JobRow);
+    const alone = { toDate: day(offset), scope: 'this_one', updates: { fixed_start_time } } as const;
+    await moveJob({ job: shown, ...alone });
+
+    setOnline(true);
+    await syncOfflineActions();
+    await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
+    expect(await days(job)).toEqual([offset, 8, 15]);
+    expect(await read(job.id)).toMatchObject({ fixed_start_time });
+  },
+);
 
 test('without a network a visit of the crew stays, unless only the answer was lost', async () => {
   const job = await book({ helper_id: crew.id });
