@@ -166,15 +166,17 @@ async function insertJob(
 
 const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
+/** A series can't follow a visit any more that is closed or deleted, or has got another day or time. */
+async function letSeriesFollow(jobId: string): Promise<void> {
+  const unreached = await replaySteps().finishPendingReanchors([jobId]);
+  if (unreached.length) throw new Error('Network request failed');
+}
+
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
-  // A series can't follow a visit that is closed, or has got another day or time.
-  if (
-    (patch.status || patch.scheduled_date || patch.fixed_start_time !== undefined) &&
-    (await replaySteps().finishPendingReanchors([entityId])).length
-  ) {
-    throw new Error('Network request failed');
+  if (patch.status || patch.scheduled_date || patch.fixed_start_time !== undefined) {
+    await letSeriesFollow(entityId);
   }
   const read = () => readJob(sender, 'id', entityId);
   /** Goes on from what an earlier attempt has made of the job. */
@@ -300,6 +302,7 @@ async function moveSeasonVisit(
 }
 
 async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
+  await letSeriesFollow(entityId);
   const answer = await sender
     .ask(
       sender.client.rpc('archive_job_with_recurrence_scope', {

@@ -6,6 +6,7 @@ import { getClient } from '@/core/backend/state';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
+import { deleteJobOffline } from '@/core/offline/writers';
 import { storage } from '@/platform/storage';
 import { writeJobLock } from '@/scheduling/locks/jobLocks';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
@@ -243,6 +244,16 @@ test.each([
     expect(await read(job.id)).toMatchObject({ fixed_start_time });
   },
 );
+
+test('a series still follows when its visit is then deleted alone, all without a network', async () => {
+  const job = await book({ assigned_to: owner.id, end_after_visits: 3 });
+  setOnline(false);
+  await moveJob({ job, toDate: day(1), scope: 'all_following' });
+  await deleteJobOffline(job.id);
+  setOnline(true);
+  await syncOfflineActions();
+  expect(await days(job)).toEqual([8, 15]);
+});
 
 test('without a network a visit of the crew stays, unless only the answer was lost', async () => {
   const job = await book({ helper_id: crew.id });
