@@ -7,7 +7,7 @@ import type { LineItem } from '@/invoicing/lines/lineItems';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { StepServiceDetails } from './StepServiceDetails';
 
@@ -27,6 +27,8 @@ const aQuote = (invoice_number: number, description: string, fields = {}) =>
     ...fields,
   });
 const accepted = aQuote(1001, 'Hedging', { accepted_at: '2025-01-07T00:00:00Z' });
+const done = aQuote(1005, 'House wash', { accepted_at: '2024-01-07T00:00:00Z' });
+const booked = aQuote(1006, 'Roof wash', { accepted_at: '2025-01-07T00:00:00Z' });
 
 const onNext = vi.fn();
 const onQuoteSelected = vi.fn();
@@ -65,6 +67,12 @@ beforeAll(async () => {
     aQuote(1002, 'Pruning'),
     aQuote(1003, 'Mowing season', { quote_meta: { type: 'seasonal' } }),
     aQuote(1004, 'Void', { status: 'void' }),
+    done,
+    booked,
+  ]);
+  await backend.insert('jobs', [
+    aJob({ client_id: rae.id, origin_quote_id: done.id, status: 'completed' }),
+    aJob({ client_id: rae.id, origin_quote_id: booked.id, payment_status: 'invoiced' }),
   ]);
   await backend.insert('user_services', [
     { user_id: owner.id, service_name: 'Mowing', default_price: 55, duration_minutes: 40 },
@@ -104,6 +112,15 @@ test('a tapped service brings its line and length, and lets go of a quote', asyn
   expect(booking.service).toBe('Pruning');
   expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
   expect(screen.queryByRole('button', { name: /#1003|#1004/ })).toBeNull();
+});
+
+test('the work of a quote can be booked again once it is done, and not before', async () => {
+  render(<Host clientId={rae.id} />);
+  await findAndPress(/^Quote #1005/);
+  expect(booking).toMatchObject({ service: 'House wash', lines: [{ amount: 60 }, { amount: 20 }] });
+  expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
+  await findAndPress(/^Quote #1006/);
+  expect(onQuoteSelected).toHaveBeenLastCalledWith(booked.id);
 });
 
 const mow: LineItem = { id: 'a', description: 'Mow', rate: 40, amount: 40 };

@@ -62,7 +62,7 @@ export interface StepServiceDetailsProps {
 
   /** Without a client, neither quotes nor the usual time are looked up. */
   clientId?: string | null;
-  /** The quote that this booking uses up. Null with every tapped service, and with a quote that isn't accepted. */
+  /** The quote that this booking uses up. Null with every tapped service, and with a quote that can't be booked. */
   onQuoteSelected?: (quoteId: string | null) => void;
   locations?: readonly LocationOption[];
   selectedLocationId?: string | null;
@@ -142,7 +142,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     if (minutes && minutes > 0) changeDuration(String(minutes));
     setLines(items.map(({ description, amount }) => serviceToLine({ name: description, price: amount })));
     setUsedQuoteId(quote.id);
-    onQuoteSelected?.(canBookQuote(quote) ? quote.id : null);
+    onQuoteSelected?.(canBookQuote(quote) && !quote.isDone ? quote.id : null);
   }
 
   async function saveNewService(service: NewService): Promise<string | void> {
