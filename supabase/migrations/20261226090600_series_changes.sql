@@ -232,7 +232,9 @@ begin
       update public.jobs set recurrence_source_id = last_left.id where id = kept_id returning * into last_left;
     end loop;
     -- Or visits would come back as soon as the last one left is done, or another changed for all that follow.
-    update public.jobs set end_on_date = last_day
+    -- What is left shows this end, and no number of visits that won't be reached.
+    update public.jobs
+      set end_on_date = last_day, end_after_visits = case when status <> 'pending' then end_after_visits end
       where id = last_left.id or id in (select id from private.visits_before(last_left.id));
   end if;
   perform private.hold_versions(false);

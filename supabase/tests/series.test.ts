@@ -239,6 +239,17 @@ test('a series that was ended stays so when its last visit comes earlier, for al
   expect(offsets(await visitsOf(first!.client_id))).toEqual([3]);
 });
 
+test('what is left of a series tells when it ends now', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, second, third] = await book({ end_after_visits: 10 });
+  await finish(owner, first!);
+  await remove(owner, third!, true);
+  expect(await visitsOf(first!.client_id)).toMatchObject([
+    { end_after_visits: 10 },
+    { id: second!.id, end_after_visits: null, end_on_date: day(7) },
+  ]);
+});
+
 test('a visit that is done goes alone, and its series stays', async () => {
   const owner = await backend.clientFor('owner');
   const [first] = await book();
