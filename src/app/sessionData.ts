@@ -5,3 +5,6 @@ export const stopRefreshing = () => void findClient()?.auth.stopAutoRefresh();
 
 /** Signs out this device alone. */
 export const dropSession = () => getClient().auth.signOut({ scope: 'local' });
+
+/** After it, the root asks again who the user is. */
+export const renewSession = () => getClient().auth.refreshSession();

@@ -1,3 +1,4 @@
+import { renewSession } from '@/app/sessionData';
 import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -63,7 +64,7 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
  * own screens in the place of this one. It fails if that takes too long.
  */
 async function sendMemberBack(): Promise<never> {
-  await withTimeout(getClient().auth.refreshSession(), PROFILE_MS);
+  await withTimeout(renewSession(), PROFILE_MS);
   await pause(PROFILE_MS);
   throw new Error('Request timed out');
 }

@@ -1,12 +1,19 @@
 import { StyleSheet, Text } from 'react-native';
+import { renewSession } from '@/app/sessionData';
 import { signOutByHand } from '@/auth/signOut';
 import { t } from '@/i18n/messages';
+import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { PlainButton, PlainScreen } from './Startup';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, lightText, useTheme } from '@/app/ui/theme';
 
 /** All that a member sees who was switched off. */
 export function DeactivatedNotice() {
+  // The owner may have switched them on again.
+  useRefetchOnAppWake(
+    () => renewSession().catch(() => {}),
+    () => {},
+  );
   return (
     <PlainScreen>
       <Icon name="lock-closed-outline" size={60} color={useTheme().border} />
