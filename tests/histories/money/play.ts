@@ -115,7 +115,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       town.later(later, () => happen(free));
     }
     await happen(step as Step);
-    town.calm();
+    await town.calm();
   }
 
   // Everything arrives at last, the newest first, and some of it again.

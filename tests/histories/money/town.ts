@@ -43,6 +43,7 @@ export class Town {
   /** Where the business of this history is. */
   country: History['country'] = 'AU';
   private waiting: { requests: number; run: () => Promise<unknown> } | null = null;
+  private running: Promise<unknown> | undefined;
 
   private readonly clearing: string;
 
@@ -73,12 +74,15 @@ export class Town {
     const { waiting } = this;
     if (!waiting || waiting.requests--) return;
     this.waiting = null;
-    await waiting.run();
+    this.running = waiting.run();
+    await this.running;
   }
 
-  /** What has not begun by now doesn't happen any more. */
-  calm(): void {
+  /** What has not begun by now doesn't happen any more. What has, ends: nobody may need the request that waits for it. */
+  async calm(): Promise<void> {
     this.waiting = null;
+    await this.running;
+    this.running = undefined;
   }
 
   visit = <T>(task: () => Promise<T>): Promise<T> => here.run(this, task);
@@ -98,7 +102,7 @@ export class Town {
   async begin(country: History['country']): Promise<Visit[]> {
     this.country = country;
     // A history that failed can have left its trouble behind.
-    this.calm();
+    await this.calm().catch(() => {});
     this.backend.faults.reset();
     const { banks, db } = this.region;
     // The processor knows American businesses again, and would show them the banks of earlier histories.
