@@ -58,13 +58,12 @@ test.each([
   expect([await calendar(job), phone.toasts]).toEqual([expected, []]);
 });
 
-test('a series whose later visits were deleted stays ended when its last one moves', async () => {
+test('a series that another phone has ended stays so when its last visit moves', async () => {
   asked.mockResolvedValue('this_one');
-  const first = await phone.job(WEEKLY);
+  const job = await phone.job(WEEKLY);
   const owner = await backend.clientFor('owner');
-  const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);
+  const [, second] = await visitsOf(backend.regions.AU.db, job.client_id);
   await remove(owner, second!, true);
-  const job = await phone.read(first.id);
   await reschedule(job, { date: day(3) }).saved;
   await update(owner, job, { status: 'completed' });
   expect(await calendar(job)).toBe('3');

@@ -118,10 +118,7 @@ function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   };
 }
 
-/**
- * Nothing while the owner leaves rhythm and end as they are: others may have ended the series since, and one that was
- * ended early keeps its number of visits too.
- */
+/** Nothing while the owner leaves rhythm and end as they are: another phone may have ended the series since. */
 function cadence(job: Job, { frequency, endCondition }: WizardState): JobUpdate {
   const stored = cadenceFieldsForVisitUpdate(job, job.frequency, endConditionFromJob(job));
   const chosen = cadenceFieldsForVisitUpdate(job, frequency, endCondition);
