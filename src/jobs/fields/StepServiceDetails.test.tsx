@@ -28,7 +28,10 @@ const aQuote = (invoice_number: number, description: string, fields = {}) =>
   });
 const accepted = aQuote(1001, 'Hedging', { accepted_at: '2025-01-07T00:00:00Z' });
 const done = aQuote(1005, 'House wash', { accepted_at: '2024-01-07T00:00:00Z' });
-const booked = aQuote(1006, 'Roof wash', { accepted_at: '2025-01-07T00:00:00Z' });
+const booked = aQuote(1006, 'Roof wash', {
+  accepted_at: '2025-01-07T00:00:00Z',
+  quote_meta: { property_id: 'shop' },
+});
 
 const onNext = vi.fn();
 const onQuoteSelected = vi.fn();
@@ -115,12 +118,22 @@ test('a tapped service brings its line and length, and lets go of a quote', asyn
 });
 
 test('the work of a quote can be booked again once it is done, and not before', async () => {
-  render(<Host clientId={rae.id} />);
+  const onSelectLocation = vi.fn();
+  const locations = [null, 'shop'].map((id) => ({
+    id,
+    label: id ?? 'Main',
+    address_text: '',
+    lat: 1,
+    lng: 1,
+  }));
+  render(<Host clientId={rae.id} {...{ locations, onSelectLocation }} />);
   await findAndPress(/^Quote #1005/);
   expect(booking).toMatchObject({ service: 'House wash', lines: [{ amount: 60 }, { amount: 20 }] });
   expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
+  expect(onSelectLocation).not.toHaveBeenCalled();
   await findAndPress(/^Quote #1006/);
   expect(onQuoteSelected).toHaveBeenLastCalledWith(booked.id);
+  expect(onSelectLocation).toHaveBeenLastCalledWith('shop');
 });
 
 const mow: LineItem = { id: 'a', description: 'Mow', rate: 40, amount: 40 };

@@ -142,6 +142,8 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     if (minutes && minutes > 0) changeDuration(String(minutes));
     setLines(items.map(({ description, amount }) => serviceToLine({ name: description, price: amount })));
     setUsedQuoteId(quote.id);
+    const place = locations.find(({ id }) => id && id === Object(quote.quote_meta).property_id);
+    if (place) onSelectLocation?.(place.id);
     onQuoteSelected?.(canBookQuote(quote) && !quote.isDone ? quote.id : null);
   }
 

@@ -8,7 +8,7 @@ import { fetchJobsOfQuotes } from '@/payments/quotes/linkedJobsData';
 
 export type ClientQuote = Pick<
   Database['public']['Tables']['invoices']['Row'],
-  'id' | 'invoice_number' | 'total_amount' | 'items' | 'status' | 'accepted_at'
+  'id' | 'invoice_number' | 'total_amount' | 'items' | 'status' | 'accepted_at' | 'quote_meta'
 > & {
   /** Its work is done: whoever books it again books new work, as a quote is booked once. */
   isDone: boolean;
@@ -22,7 +22,7 @@ export async function fetchClientQuotes(businessId: string, clientId: string): P
   const quotes = await dataOf(
     getClient()
       .from('invoices')
-      .select('id, invoice_number, total_amount, net_amount, items, status, accepted_at')
+      .select('id, invoice_number, total_amount, net_amount, items, status, accepted_at, quote_meta')
       .eq('client_id', clientId)
       .eq('user_id', businessId)
       .eq('type', 'quote')
