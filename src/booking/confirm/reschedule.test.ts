@@ -3,7 +3,7 @@ import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import { drainPendingReanchors, promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
-import { day, type Job, offsetOf, remove, update, visitsOf } from '../../../supabase/tests/visits';
+import { day, type Job, offsetOf, rebuild, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
@@ -67,6 +67,18 @@ test('a series that another phone has ended stays so when its last visit moves',
   await reschedule(job, { date: day(3) }).saved;
   await update(owner, job, { status: 'completed' });
   expect(await calendar(job)).toBe('3');
+});
+
+test('a visit keeps the member to whom another phone has given its series', async () => {
+  asked.mockResolvedValue('this_one');
+  const [before, after] = [{ assigned_to: people.crew.id }, { assigned_to: people.office.id }];
+  const first = await phone.job({ ...WEEKLY, ...before });
+  const owner = await backend.clientFor('owner');
+  const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);
+  await update(owner, first, after);
+  await rebuild(owner, first);
+  await reschedule(second!, { date: day(9), assignedTo: people.crew.id }).saved;
+  expect(await phone.read(second!.id)).toMatchObject({ scheduled_date: day(9), ...after });
 });
 
 test('nothing is written for an owner who turns back, or gives the series no length', async () => {

@@ -105,7 +105,8 @@ async function askScope(job: Job, date: string, time: string | null): Promise<Re
 /** The visit as one that is still to be done, with what the owner has entered. */
 function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   const minutes = requiredJobLength(state.duration);
-  const lead = state.assignedTo ?? job.assigned_to;
+  // Another phone may have given the series to somebody else since.
+  const lead = state.assignedTo === job.assigned_to ? null : state.assignedTo;
   return {
     status: 'pending',
     duration_minutes: isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes),
