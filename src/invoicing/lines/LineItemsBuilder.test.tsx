@@ -30,7 +30,6 @@ test.each([
   ['a price half typed', 'Price', '12.', { rate: 12, amount: 12 }],
   ['a comma for a point', 'Price', '12,5', { rate: 12.5, amount: 12.5 }],
   ['thousands', 'Price', '1,250', { rate: 1250, amount: 1250 }],
-  ['nothing below 0', 'Price', '-5', { rate: 5, amount: 5 }],
   ['a quantity', 'Qty', '3', { qty: 3, amount: 90 }],
   ['a quantity of 0 is none', 'Qty', '0', { qty: null, amount: 30 }],
 ])('typing leaves the text and prices the line: %s', (_case, name, text, expected) => {
@@ -38,6 +37,13 @@ test.each([
   type(0, name, text);
   expect(current[0]).toMatchObject(expected);
   expect(field(0, name).value).toBe(text);
+});
+
+test('a price has no minus, and shows none: the line would look like a discount, and raise the total', () => {
+  render(<Host />);
+  type(0, 'Price', '-5');
+  expect(current[0]).toMatchObject({ rate: 5, amount: 5 });
+  expect(field(0, 'Price').value).toBe('5');
 });
 
 test('a service from the list brings its price, and for the first line its length', () => {

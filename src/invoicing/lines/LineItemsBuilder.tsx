@@ -11,7 +11,14 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { DB_FREQUENCIES } from '@/jobs/frequencies';
-import { isQuantifiedLine, type LineItem, newBlankLine, recomputeAmount, sumLines } from './lineItems';
+import {
+  isQuantifiedLine,
+  type LineItem,
+  newBlankLine,
+  recomputeAmount,
+  sumLines,
+  withoutMinus,
+} from './lineItems';
 import { CADENCE_OPTIONS, cadenceCaption } from './recurringTemplate';
 import { type ServicePreset, ServiceSelector } from './ServiceSelector';
 
@@ -139,7 +146,8 @@ function Amounts({ line, currencySymbol, onChange }: AmountsProps) {
           before={currencySymbol}
           inputMode="decimal"
           value={shown('rate')}
-          onChangeText={(rate) => {
+          onChangeText={(text) => {
+            const rate = withoutMinus(text);
             setTyped({ ...typed, rate });
             onChange({ rate: readTyped(rate) });
           }}
@@ -152,7 +160,8 @@ function Amounts({ line, currencySymbol, onChange }: AmountsProps) {
           placeholder="1"
           inputMode="numeric"
           value={shown('qty')}
-          onChangeText={(qty) => {
+          onChangeText={(text) => {
+            const qty = withoutMinus(text);
             setTyped({ ...typed, qty });
             onChange({ qty: readTyped(qty) || null });
           }}

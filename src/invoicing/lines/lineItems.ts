@@ -24,6 +24,9 @@ export interface PricedService {
   duration_minutes?: number | null;
 }
 
+/** What a price's or quantity's field shows. No line can lower the total: a minus left there would promise that it does. */
+export const withoutMinus = (typed: string): string => typed.replace(/[-\u2212\u2013]/g, '');
+
 /** The quantity that a line is charged for. */
 export const effQty = ({ qty }: Pick<LineItem, 'qty'>): number =>
   qty && qty > 0 && qty < Infinity ? qty : 1;

@@ -110,7 +110,8 @@ function Review({ prices = [60], country = 'AU', ...scene }: Scene) {
 test('a price is edited in place, with a comma for its decimals too, and a quantity of 0 is none', async () => {
   await show(<Review />);
   await press(/^Edit price/);
-  type('PRICE ($)', '12,50');
+  type('PRICE ($)', '-12,50');
+  screen.getByDisplayValue('12,50');
   button('SEND INVOICE · $12.50');
 
   act(() => screen.getByLabelText('Quantity').focus());

@@ -8,7 +8,13 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountWithCents, readTyped } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { isQuantifiedLine, type LineItem, newBlankLine, recomputeAmount } from '../../../lines/lineItems';
+import {
+  isQuantifiedLine,
+  type LineItem,
+  newBlankLine,
+  recomputeAmount,
+  withoutMinus,
+} from '../../../lines/lineItems';
 import { type FieldFocus, useFieldFocus } from './useFieldFocus';
 
 /** "price" opens the quantity as well. */
@@ -150,7 +156,7 @@ function PriceFields({ line, currencySymbol, focus, onChange }: LineProps) {
           inputMode="decimal"
           value={rate}
           onChangeText={(text) => {
-            setRate(text);
+            setRate(withoutMinus(text));
             onChange({ rate: readTyped(text) });
           }}
         />
@@ -165,7 +171,7 @@ function PriceFields({ line, currencySymbol, focus, onChange }: LineProps) {
           inputMode="numeric"
           value={qty}
           onChangeText={(text) => {
-            setQty(text);
+            setQty(withoutMinus(text));
             onChange({ qty: readTyped(text) || null });
           }}
         />
