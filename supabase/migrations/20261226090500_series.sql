@@ -89,7 +89,8 @@ end $$;
 
 /**
  * The day of a visit that is due on `due`, after this one. When the owner switched a weekday off and had this visit
- * moved to a working day nearby, the later ones go there too. The rhythm stays, for when the weekday is worked again.
+ * moved to a working day nearby, the later ones go there too; one that was moved for another reason moved alone. The
+ * rhythm stays, for when the weekday is worked again.
  */
 create function private.day_beside_day_off(visit public.jobs, due date) returns date
   language plpgsql stable set search_path = '' as $$
@@ -101,7 +102,8 @@ begin
     and visit.seasonal_plan_id is null and private.frequency_days(visit.frequency) > 1 then
     days_off := array(
       select day_of_week from public.user_schedules where user_id = visit.user_id and is_active is false);
-    if extract(dow from due) = any (days_off) and extract(dow from beside) <> all (days_off) then
+    if extract(dow from due) = any (days_off) and extract(dow from beside) <> all (days_off)
+      and exists (select from public.orvane_placement_log where job_id = visit.id) then
       return beside;
     end if;
   end if;
@@ -210,6 +212,9 @@ begin
       on conflict (user_id, recurrence_source_id) do nothing
       returning * into added;
     if found then
+      if added.scheduled_date <> day then
+        insert into public.orvane_placement_log (user_id, job_id, ideal_date) values (added.user_id, added.id, day);
+      end if;
       if replaced <> '{}' then
         update public.job_photos set job_id = added.id where job_id = any (replaced);
         update public.jobs set swept_from_id = null where id = any (replaced);

@@ -1,4 +1,4 @@
--- The day on which its series' rhythm would have had a visit that was moved off it
+-- The day on which its series' rhythm would have had a visit that is elsewhere because the owner took that weekday off
 create table orvane_placement_log (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -49,10 +49,11 @@ begin
         or wanted.source_date is not null and j.payment_status <> 'invoiced'
           and j.frequency is distinct from 'Daily'
           and num_nonnulls(j.seasonal_plan_id, j.invoice_id, j.bill_to_invoice_id) = 0)
-    returning j.id, j.scheduled_date, j.recurrence_anchor_date
+    returning j.id, j.scheduled_date, j.recurrence_anchor_date, wanted.day_off_move
   ), logged as (
     insert into public.orvane_placement_log (user_id, job_id, ideal_date)
-    select p_business_id, id, recurrence_anchor_date from moved where recurrence_anchor_date <> scheduled_date
+    select p_business_id, id, recurrence_anchor_date from moved
+    where day_off_move and recurrence_anchor_date <> scheduled_date
   )
   select count(*) into moved_count from moved;
   return moved_count;

@@ -71,13 +71,19 @@ test('later visits follow those that left a day off, until it is worked again', 
   const lastDay = async (job: Job) => offsetOf((await visits(job)).at(-1)!.scheduled_date!);
 
   await work(false);
-  const [moved, left] = [await book({ frequency: '6 Weekly' }), await book({ frequency: '6 Weekly' })];
-  const [, next] = await visits(moved);
-  await move({ ...dayOffRow(next!), scheduled_date: day(43), source_date: day(44) });
-  for (const job of [moved, left]) {
+  const frequency = '6 Weekly';
+  const [moved, left, once] = [
+    await book({ frequency }),
+    await book({ frequency }),
+    await book({ frequency }),
+  ];
+  const [[, next], [, rained]] = [await visits(moved), await visits(once)];
+  const dayBefore = { scheduled_date: day(43), source_date: day(44) };
+  await move({ ...dayOffRow(next!), ...dayBefore }, { id: rained!.id, ...dayBefore });
+  for (const job of [moved, left, once]) {
     for (const visit of await visits(job)) await finish(visit);
   }
-  expect([await lastDay(moved), await lastDay(left)]).toEqual([85, 86]);
+  expect([await lastDay(moved), await lastDay(left), await lastDay(once)]).toEqual([85, 86, 86]);
 
   await work(true);
   await finish((await visits(moved)).at(-1)!);
