@@ -105,11 +105,12 @@ async function askScope(job: Job, date: string, time: string | null): Promise<Re
 /** The visit as one that is still to be done, with what the owner has entered. */
 function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   const minutes = requiredJobLength(state.duration);
-  // Another phone may have given the series to somebody else since.
+  const length = isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes);
+  // Only what changes here: another phone may have given the series to somebody else since, or another length.
   const lead = state.assignedTo === job.assigned_to ? null : state.assignedTo;
   return {
     status: 'pending',
-    duration_minutes: isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes),
+    ...(length !== job.duration_minutes && { duration_minutes: length }),
     notes: state.notes.trim() || null,
     ...CLIENT_NOT_TOLD,
     ...cadence(job, state),
