@@ -349,8 +349,9 @@ begin
   if exists (select from public.jobs
       where user_id = new.user_id and id = new.recurrence_source_id
         and (archived or frequency is null or coalesce(visit_number, 1) >= end_after_visits
-          or end_on_date
-            < greatest(new.scheduled_date, recurrence_anchor_date + private.frequency_days(frequency)))) then
+          -- One that the server books beside a day off may be a few days late.
+          or end_on_date < greatest(coalesce(new.recurrence_anchor_date, new.scheduled_date),
+            recurrence_anchor_date + private.frequency_days(frequency)))) then
     new.archived := true;
   end if;
   return new;

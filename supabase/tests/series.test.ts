@@ -352,6 +352,22 @@ test('a series that moves by a week does not come twice on the day of a skipped 
   expect(offsets(await visitsOf(first!.client_id))).toEqual(every(7, 7, 56));
 });
 
+test('the last visit comes also when it is due on a day off and goes beside it, past the end', async () => {
+  const owner = await backend.clientFor('owner');
+  const { db } = backend.regions.AU;
+  const dayOff = new Date(day(0)).getUTCDay();
+  await db.query('insert into user_schedules (user_id, day_of_week, is_active) values ($1, $2, false)', [
+    people.owner.id,
+    dayOff,
+  ]);
+  const first = await lastBooked(backend, { frequency: 'Weekly', end_on_date: day(7) });
+  const move = { id: first.id, scheduled_date: day(1), source_date: day(0), day_off_move: true };
+  await owner.rpc('bulk_move_jobs', { p_business_id: people.owner.id, p_moves: [move] }).throwOnError();
+  await finish(owner, first);
+  await db.query('delete from user_schedules');
+  expect(offsets(await visitsOf(first.client_id))).toEqual([1, 8]);
+});
+
 test.each([
   ['Weekly', every(7, -2, 56)],
   ['Quarterly', [-10, 80]],
