@@ -55,7 +55,7 @@ begin
   if (
     select count(*) from public.job_photos
     where (invoice_id = shown_on or job_id = any (array(select id from public.jobs
-        where invoice_id = shown_on or invoice_id is null and bill_to_invoice_id = shown_on)))
+        where invoice_id = shown_on or invoice_id is null and bill_to_invoice_id = shown_on and not archived)))
       and shared_with_client and id <> new.id
   ) >= 20 then
     raise exception 'invoice_photo_limit_reached';

@@ -168,7 +168,8 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
     photoRows().select('id', { count: 'exact', head: true }).eq('shared_with_client', true);
   try {
     // More work that was booked onto the invoice has no other.
-    const isOnIt = `invoice_id.eq.${invoiceId},and(invoice_id.is.null,bill_to_invoice_id.eq.${invoiceId})`;
+    const isMoreWork = `invoice_id.is.null,bill_to_invoice_id.eq.${invoiceId},archived.is.false`;
+    const isOnIt = `invoice_id.eq.${invoiceId},and(${isMoreWork})`;
     const jobs = await dataOf(getClient().from('jobs').select('id').or(isOnIt), ROW_MS);
     const ids = jobs.map(({ id }) => id);
     const counts = await Promise.all([

@@ -142,11 +142,13 @@ test('the shared photos of the invoice and its visits are shown, and no others',
   const { storage } = await backend.clientFor('owner');
   const moreWork = aJob({ bill_to_invoice_id: bill.invoice.id });
   const billedAlone = aJob({ bill_to_invoice_id: bill.invoice.id, invoice_id: other.invoice.id });
-  await backend.insert('jobs', [moreWork, billedAlone]);
+  const deleted = aJob({ bill_to_invoice_id: bill.invoice.id, archived: true });
+  await backend.insert('jobs', [moreWork, billedAlone, deleted]);
   for (const [name, fields] of Object.entries({
     visit: { job_id: bill.job.id },
     more: { job_id: moreWork.id },
     elsewhere: { job_id: billedAlone.id },
+    deleted: { job_id: deleted.id },
     own: { invoice_id: bill.invoice.id },
     private: { job_id: bill.job.id, shared_with_client: false },
     foreign: { job_id: other.job.id },

@@ -17,9 +17,11 @@ export async function sharedPhotoPaths(server: SupabaseClient, { id, user_id }: 
       .order('created_at')
       .limit(MOST_PHOTOS)
       .throwOnError();
-  const isOfVisit = `invoice_id.eq.${id},and(invoice_id.is.null,bill_to_invoice_id.eq.${id})`;
+  const isMoreWork = `invoice_id.is.null,bill_to_invoice_id.eq.${id},archived.is.false`;
   const [ofVisits, own] = await Promise.all([
-    shared('storage_path, jobs!inner(id)').or(isOfVisit, { referencedTable: 'jobs' }),
+    shared('storage_path, jobs!inner(id)').or(`invoice_id.eq.${id},and(${isMoreWork})`, {
+      referencedTable: 'jobs',
+    }),
     shared('storage_path').eq('invoice_id', id),
   ]);
   return (
