@@ -13,6 +13,7 @@ import { openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { copyText } from '@/platform/clipboard';
 import {
   allowedActions,
+  amountDue,
   clientOf,
   type InvoiceAction,
   type InvoiceSheetRow,
@@ -114,6 +115,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
     mayTakeInPerson: canTakePayment(getCachedUserId()) && !getCachedOnlinePaymentsOff(),
   });
   const resendId = resendableInvoiceId(job);
+  const amount = amountText(amountDue(job, getCachedOnlinePaymentsOff()));
   const offered = (...actions: InvoiceAction[]) =>
     actions.filter((action) => allowed[action] && props[action]);
   const choose = (action: InvoiceAction) => () => {
@@ -128,7 +130,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
   if (isPaying) {
     return (
       <View style={styles.page}>
-        <Text style={styles.subtitle}>{`${nameOf(job)} · ${amountText(job.price)}`}</Text>
+        <Text style={styles.subtitle}>{`${nameOf(job)} · ${amount}`}</Text>
         {rows('onCharge', 'onTakePayment')}
         <EntryRow {...ENTRIES.onMarkPaid} noteKey="invoices.markPaidSub" onPress={choose('onMarkPaid')} />
         <Pressable
@@ -144,7 +146,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
   }
   return (
     <View style={styles.page}>
-      <Text style={styles.subtitle}>{amountText(job.price)}</Text>
+      <Text style={styles.subtitle}>{amount}</Text>
       {rows('onFinishQuote')}
       {resendId && isAdmin() ? (
         <SendAgainRow invoiceId={resendId} onClose={onClose} onSent={() => props.onSent?.(job)} />

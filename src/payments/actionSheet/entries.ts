@@ -11,6 +11,7 @@ import {
 } from '@/core/states';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
+import { invoiceTextAmount } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 interface RowInvoice extends LinkedInvoice {
   id?: string;
@@ -19,6 +20,9 @@ interface RowInvoice extends LinkedInvoice {
   stripe_payment_intent_id?: string | null;
   checkout_session_id?: string | null;
   stripe_pay_url?: string | null;
+  total_amount?: number | null;
+  net_amount?: number | null;
+  fees_passed?: boolean;
 }
 
 type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | null }>;
@@ -49,6 +53,14 @@ export interface PaymentRights {
 }
 
 export const clientOf = (row: InvoiceSheetRow) => embeddedRow(row.client ?? row.clients);
+
+/** What the client pays: with tax and fee on top once the job has an invoice, by which they are charged. */
+export function amountDue(row: InvoiceSheetRow, isOnlinePaymentsOff: boolean) {
+  const invoice = embeddedRow(row.invoice);
+  return invoice?.total_amount && invoice.status !== 'void'
+    ? invoiceTextAmount(invoice, isOnlinePaymentsOff)
+    : row.price;
+}
 
 export function linksOf(row: InvoiceSheetRow) {
   const invoice = embeddedRow(row.invoice);
