@@ -1,6 +1,6 @@
 import { longToast } from '@/core/dialogs';
 import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
-import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/identity';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { redactObject } from '@/core/logging/redact';
 import { StatusTracker } from '@/core/logging/status';
@@ -68,9 +68,6 @@ async function run(): Promise<number> {
   const businessId = businessOf();
   const isCached = () => getCachedUserId() === userId && businessOf() === businessId;
   if (!userId || !businessId || !isCached()) return 0;
-  // A member who was switched off may be switched on again. Until then the backend refuses their hours, and what it has
-  // refused three times is never sent again.
-  if (getCachedRole() === 'deactivated') return 0;
 
   const { actions, newIds, refusedIds } = await takeActions(userId, businessId, isCached);
   if (!actions.length) {
@@ -116,6 +113,7 @@ async function run(): Promise<number> {
     (unsettled.length > 0 && Date.now() - settledAt >= SETTLE_AFTER_MS);
 
   async function sendAll(): Promise<void> {
+    if (await isSwitchedOff(sender)) return;
     for (const action of actions) {
       if (!isCurrent()) return;
       const { businessId: itsBusiness = businessId, entityId, payload } = action;
@@ -170,6 +168,15 @@ async function findUser(client: RegionalClient): Promise<string | undefined> {
     return (refreshed?.data.session ?? session).user.id;
   }
   return session?.user.id;
+}
+
+/**
+ * A member who was switched off may be switched on again. Until then the backend refuses their hours, and what it has
+ * refused three times is never sent again. The phone's own record of their role may be an hour old.
+ */
+async function isSwitchedOff({ client, userId, businessId, checkSignIn, ask }: Sender): Promise<boolean> {
+  if (userId === businessId || !(await checkSignIn())) return false;
+  return (await ask(client.rpc('get_business_id')).catch(() => businessId)) !== businessId;
 }
 
 /** The member's waiting changes, marked as on their way, and the new rows that the backend has refused. */

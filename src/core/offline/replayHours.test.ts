@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
-import { setCachedRole } from '@/core/identity';
 import { cacheLocalTimeEntry } from './caches';
 import { getQueue } from './queue';
 import { syncOfflineActions } from './replay';
@@ -102,14 +101,11 @@ test('a clock-out waits while its member is switched off', async () => {
   const end = `${shift.scheduled_date}T15:00:00+00:00`;
   await backend.insert('time_entries', [shift]);
   await clockOutOffline(shift.id, end, shift.scheduled_date);
-  const switchTo = async (isActive: boolean) => {
-    const { db } = backend.regions.AU;
-    await db.query('update business_members set is_active = $1 where user_id = $2', [
+  const switchTo = (isActive: boolean) =>
+    backend.regions.AU.db.query('update business_members set is_active = $1 where user_id = $2', [
       isActive,
       shift.user_id,
     ]);
-    setCachedRole(isActive ? 'operator' : 'deactivated');
-  };
   await switchTo(false);
   for (let tries = 0; tries < 3; tries += 1) await syncOfflineActions();
   await switchTo(true);
