@@ -193,6 +193,7 @@ declare
   kept_id uuid;
   last_left public.jobs;
   last_day date;
+  last_number integer;
 begin
   if ends_series then
     -- Earlier visits that were moved behind this one follow it too.
@@ -225,16 +226,18 @@ begin
     update public.jobs set swept_from_id = next_id where user_id = visit.user_id and swept_from_id = visit.id;
   else
     select * into last_left from public.jobs where user_id = visit.user_id and id = visit.recurrence_source_id;
-    -- On the day of the last visit that is left, not later: the next one would fit in before the end once that visit
-    -- comes earlier, for all that follow.
-    last_day := coalesce(last_left.recurrence_anchor_date, visit.recurrence_anchor_date - 1);
+    last_day := coalesce(last_left.recurrence_anchor_date + private.frequency_days(last_left.frequency),
+      visit.recurrence_anchor_date) - 1;
+    last_number := coalesce(last_left.visit_number, 1);
     foreach kept_id in array kept_ids loop
       update public.jobs set recurrence_source_id = last_left.id where id = kept_id returning * into last_left;
     end loop;
     -- Or visits would come back as soon as the last one left is done, or another changed for all that follow.
-    -- What is left shows this end, and no number of visits that won't be reached.
+    -- By their number too: once those that are left come earlier, another one would fit in before the last day.
     update public.jobs
-      set end_on_date = last_day, end_after_visits = case when status <> 'pending' then end_after_visits end
+      set end_on_date = last_day, end_after_visits = case
+        when status = 'pending' and coalesce(visit_number, 1) <= last_number then last_number
+        else end_after_visits end
       where id = last_left.id or id in (select id from private.visits_before(last_left.id));
   end if;
   perform private.hold_versions(false);

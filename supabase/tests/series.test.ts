@@ -230,13 +230,16 @@ test('what was deleted stays so when the visits that are left move or change', a
   expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 15]);
 });
 
-test('a series that was ended stays so when its last visit comes earlier, for all that follow', async () => {
+test.each([
+  ['earlier', 3, [3, 10]],
+  ['later', 8, [8, 15]],
+])('what is left of an ended series comes %s, no more and no less', async (_case, offset, left) => {
   const owner = await backend.clientFor('owner');
-  const [first, second] = await book({ scheduled_date: day(5) });
-  await remove(owner, second!, true);
-  await update(owner, first!, { scheduled_date: day(3) });
-  await rebuild(owner, first!, day(3));
-  expect(offsets(await visitsOf(first!.client_id))).toEqual([3]);
+  const [first, , third] = await book({ scheduled_date: day(5) });
+  await remove(owner, third!, true);
+  await update(owner, first!, { scheduled_date: day(offset) });
+  await rebuild(owner, first!, day(offset));
+  expect(offsets(await visitsOf(first!.client_id))).toEqual(left);
 });
 
 test('what is left of a series tells when it ends now', async () => {
@@ -246,7 +249,7 @@ test('what is left of a series tells when it ends now', async () => {
   await remove(owner, third!, true);
   expect(await visitsOf(first!.client_id)).toMatchObject([
     { end_after_visits: 10 },
-    { id: second!.id, end_after_visits: null, end_on_date: day(7) },
+    { id: second!.id, visit_number: 2, end_after_visits: 2 },
   ]);
 });
 
