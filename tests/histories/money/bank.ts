@@ -15,6 +15,7 @@ export function openAccount(town: Town) {
   let account = `unlinked ${crypto.randomUUID()}`;
   let isLinked = false;
   const lines = () => banks.ledger.list('bank_line').filter((line) => line.account === account);
+  const copies = () => lines().map(({ description, cents, status }) => ({ description, cents, status }));
   const pending = () => lines().filter(({ status }) => status === 'pending');
   const posted = () => lines().filter(({ status }) => status === 'posted');
 
@@ -28,13 +29,16 @@ export function openAccount(town: Town) {
       const name = town.country === 'AU' ? 'bank-feed-au' : 'bank-feed-link';
       return (await fetch(`${url}/functions/v1/${name}`, request)).json();
     };
-    banks.nextHistory(lines().map(({ description, cents, status }) => ({ description, cents, status })));
+    const history = copies();
+    banks.nextHistory(history);
     const { session_id } = await ask({ action: 'session' });
     // The card processor, through which American banks are linked, may be out of reach.
     isLinked = !!session_id;
     if (!isLinked) return;
     await banks.choose(session_id);
+    const meanwhile = copies().slice(history.length);
     account = banks.accounts().at(-1)!.id;
+    banks.post(meanwhile, account);
     await ask({ action: 'complete', session_id });
   }
 
