@@ -118,22 +118,34 @@ test('a tapped service brings its line and length, and lets go of a quote', asyn
 });
 
 test('the work of a quote can be booked again once it is done, and not before', async () => {
-  const onSelectLocation = vi.fn();
-  const locations = [null, 'shop'].map((id) => ({
-    id,
-    label: id ?? 'Main',
-    address_text: '',
-    lat: 1,
-    lng: 1,
-  }));
-  render(<Host clientId={rae.id} {...{ locations, onSelectLocation }} />);
+  render(<Host clientId={rae.id} />);
   await findAndPress(/^Quote #1005/);
   expect(booking).toMatchObject({ service: 'House wash', lines: [{ amount: 60 }, { amount: 20 }] });
   expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
-  expect(onSelectLocation).not.toHaveBeenCalled();
   await findAndPress(/^Quote #1006/);
   expect(onQuoteSelected).toHaveBeenLastCalledWith(booked.id);
-  expect(onSelectLocation).toHaveBeenLastCalledWith('shop');
+});
+
+test('a quote brings its address, and takes it along when another quote is chosen', async () => {
+  const place = { address_text: '', lat: 1, lng: 1 };
+  const locations = [
+    { ...place, id: null, label: 'Main' },
+    { ...place, id: 'shop', label: 'Shop' },
+    { ...place, id: 'farm', label: 'Farm' },
+  ];
+  function AtAddress() {
+    const [selectedLocationId, onSelectLocation] = useState<string | null>(null);
+    return <Host clientId={rae.id} {...{ locations, selectedLocationId, onSelectLocation }} />;
+  }
+  render(<AtAddress />);
+  const isAt = (name: string) => screen.getByRole('button', { name, pressed: true });
+  await findAndPress(/^Quote #1006/);
+  isAt('Shop');
+  await findAndPress(/^Quote #1005/);
+  isAt('Main');
+  await findAndPress('Farm');
+  await findAndPress(/^Quote #1001/);
+  isAt('Farm');
 });
 
 const mow: LineItem = { id: 'a', description: 'Mow', rate: 40, amount: 40 };

@@ -133,6 +133,10 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     onServiceSelected?.(service);
   }
 
+  /** The one of the client's further addresses for which the quote was written. */
+  const placeIdOf = (quote?: ClientQuote): string | null =>
+    locations.find(({ id }) => id && id === Object(quote?.quote_meta).property_id)?.id ?? null;
+
   function copyQuote(quote: ClientQuote): void {
     const items = invoiceItemsToLineItems(quote.items);
     const name = items[0]?.description;
@@ -141,9 +145,12 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     const minutes = services.find(({ service_name }) => service_name === name)?.duration_minutes;
     if (minutes && minutes > 0) changeDuration(String(minutes));
     setLines(items.map(({ description, amount }) => serviceToLine({ name: description, price: amount })));
+    const placeId = placeIdOf(quote);
+    const isAtUsedQuote =
+      selectedLocationId && selectedLocationId === placeIdOf(quotes.find(({ id }) => id === usedQuoteId));
+    // A quote for the main address names none: the one that another quote has brought must not stay for it.
+    if (placeId || isAtUsedQuote) onSelectLocation?.(placeId);
     setUsedQuoteId(quote.id);
-    const place = locations.find(({ id }) => id && id === Object(quote.quote_meta).property_id);
-    if (place) onSelectLocation?.(place.id);
     onQuoteSelected?.(canBookQuote(quote) && !quote.isDone ? quote.id : null);
   }
 
