@@ -3,8 +3,7 @@ import type { Database } from '@/core/database';
 import { getCachedCountry } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { linesToBook } from '@/invoicing/lines/linesToBook';
-import { canBookQuote, PLAIN_QUOTE_META_FILTER } from '@/invoicing/quoteRules';
-import { fetchJobsOfQuotes } from '@/payments/quotes/linkedJobsData';
+import { PLAIN_QUOTE_META_FILTER } from '@/invoicing/quoteRules';
 
 export type ClientQuote = Pick<
   Database['public']['Tables']['invoices']['Row'],
@@ -19,32 +18,38 @@ export type ClientQuote = Pick<
  * visits.
  */
 export async function fetchClientQuotes(businessId: string, clientId: string): Promise<ClientQuote[]> {
-  const quotes = await dataOf(
-    getClient()
-      .from('invoices')
-      .select('id, invoice_number, total_amount, net_amount, items, status, accepted_at, quote_meta')
-      .eq('client_id', clientId)
-      .eq('user_id', businessId)
-      .eq('type', 'quote')
-      .in('status', ['draft', 'sent'])
-      .or(PLAIN_QUOTE_META_FILTER)
-      .order('created_at', { ascending: false }),
-  );
-  const doneIds = await fetchDone(businessId, quotes.filter(canBookQuote));
-  return quotes.map((quote) => ({
-    ...quote,
-    items: linesToBook(quote, getCachedCountry()),
-    isDone: doneIds.has(quote.id),
-  }));
+  const [quotes, jobs] = await Promise.all([
+    dataOf(
+      getClient()
+        .from('invoices')
+        .select('id, invoice_number, total_amount, net_amount, items, status, accepted_at, quote_meta')
+        .eq('client_id', clientId)
+        .eq('user_id', businessId)
+        .eq('type', 'quote')
+        .in('status', ['draft', 'sent'])
+        .or(PLAIN_QUOTE_META_FILTER)
+        .order('created_at', { ascending: false }),
+    ),
+    // Without an answer no quote counts as done: the booking wizard asks again whether it is booked.
+    fetchJobsFromQuotes(businessId, clientId).catch(() => []),
+  ]);
+  return quotes.map((quote) => {
+    const booked = jobs.filter((job) => job.origin_quote_id === quote.id);
+    return {
+      ...quote,
+      items: linesToBook(quote, getCachedCountry()),
+      isDone: booked.length > 0 && booked.every(({ status }) => status === 'completed'),
+    };
+  });
 }
 
-async function fetchDone(businessId: string, quotes: { id: string }[]): Promise<Set<string | null>> {
-  const ids = quotes.map(({ id }) => id);
-  // Without an answer all count as open: the booking wizard asks again whether they are booked.
-  const jobs = await fetchJobsOfQuotes(businessId, 'origin_quote_id', ids, 'origin_quote_id, status').catch(
-    () => [],
+const fetchJobsFromQuotes = (businessId: string, clientId: string) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select('origin_quote_id, status')
+      .eq('client_id', clientId)
+      .eq('user_id', businessId)
+      .eq('archived', false)
+      .not('origin_quote_id', 'is', null),
   );
-  const isOpen = (quoteId: string | null) =>
-    jobs.some((job) => job.origin_quote_id === quoteId && job.status !== 'completed');
-  return new Set(jobs.map((job) => job.origin_quote_id).filter((quoteId) => !isOpen(quoteId)));
-}
