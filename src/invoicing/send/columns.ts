@@ -49,8 +49,9 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
   // Should the invoice become void, the visit is billed anew by its own lines, and the client's next booking is priced by
-  // them. They stay while they come to the same amounts, as they know more than those of an invoice.
-  const amountsOf = (ofLines: readonly LineItem[]) => ofLines.map(({ amount }) => amount);
+  // them. They stay while they come to the same amounts, as they know more than those of an invoice. A service that was
+  // taken off the invoice stays in the visit at 0, or the first extra would pass for it.
+  const amountsOf = (ofLines: readonly LineItem[]) => ofLines.flatMap(({ amount }) => amount || []);
   if (bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines))) return { price };
   const { extra_items, unit_line_items } = linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };

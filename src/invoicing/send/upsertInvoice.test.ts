@@ -62,13 +62,18 @@ test('a visit takes over what its invoice bills, so that it can be billed alike 
 test('work that was added on the invoice, and taken off again, leaves the price of the service itself', async () => {
   const visit = await aVisitToBill(backend, { price: 300, service_type: 'House wash' });
   const wash = { description: 'House wash', price: 300 };
+  const gutters = { description: 'Gutters', price: 50 };
   const billed = async (...items: (typeof wash)[]) => {
     const stored = await phone.read(visit.id);
     await upsertInvoice(aSendRequest({ ...visit, ...stored }, { items }));
     return jobToLineItems(await phone.read(visit.id)).map(({ description, amount }) => [description, amount]);
   };
-  expect(await billed(wash, { description: 'Gutters', price: 50 })).toEqual([
+  expect(await billed(wash, gutters)).toEqual([
     ['House wash', 300],
+    ['Gutters', 50],
+  ]);
+  expect(await billed(gutters)).toEqual([
+    ['House wash', 0],
     ['Gutters', 50],
   ]);
   expect(await billed(wash)).toEqual([['House wash', 300]]);
