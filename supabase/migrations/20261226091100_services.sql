@@ -50,11 +50,12 @@ begin
       and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
       -- Their price follows from quantities, by which they are invoiced.
       and unit_line_items::jsonb -> 0 is null
+      -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
       and not exists (
-        select from public.prepaid_balances
+        select from public.prepaid_balances, unnest(array[p_old_price, visit.price]) old_price
         where user_id = business.id and client_id = visit.client_id and service_type = p_service_name
-          and status = 'active' and price_per_visit_cents >= visit.price * 100
-          and price_per_visit_cents < (visit.price - p_old_price + p_new_price) * 100);
+          and status = 'active' and price_per_visit_cents >= old_price * 100
+          and price_per_visit_cents < (old_price - p_old_price + p_new_price) * 100);
 end $$;
 
 /**

@@ -76,12 +76,17 @@ test('a new price reaches the booked visits that cost the old one, and those tha
   expect((await office.rpc('visits_at_service_price', change)).error?.message).toBe('owner_required');
 });
 
-test('a new price reaches a series with a hedge at every second visit, also the visits not booked yet', async () => {
+test.each([
+  ['changes with the price, also in visits not booked yet', 0, [55, 80, 55, 80]],
+  ['stays as it is while its plain visits are paid in advance', 5000, [50, 75, 50, 75]],
+])('a series with a hedge at every second visit %s', async (_case, price_per_visit_cents, expected) => {
   const client = aClient();
+  const balance = { user_id, client_id: client.id, service_type: 'Mowing', total_visits: 10 };
   const hedge = { description: 'Hedge', price: 25, every_n_visits: 2, start_at_visit: 2 };
   const recurring_items = { base: { price: 50, duration_minutes: 30 }, items: [hedge] };
   const series = { service_type: 'Mowing', price: 50, frequency: 'Quarterly', visit_number: 1 };
   await backend.insert('clients', [client]);
+  await backend.insert('prepaid_balances', [{ ...balance, price_per_visit_cents }]);
   await backend.insert('jobs', [
     aJob({ client_id: client.id, scheduled_date: day(0), ...series, recurring_items }),
   ]);
@@ -90,7 +95,7 @@ test('a new price reaches a series with a hedge at every second visit, also the 
   await owner.rpc('change_service_price', change).throwOnError();
   const visits = () => visitsOf(backend.regions.AU.db, client.id);
   for (const done of [1, 2]) await update(owner, (await visits())[done]!, { status: 'completed' });
-  expect((await visits()).map(({ price }) => price)).toEqual([55, 80, 55, 80]);
+  expect((await visits()).map(({ price }) => price)).toEqual(expected);
 });
 
 test.each([
