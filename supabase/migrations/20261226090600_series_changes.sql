@@ -194,6 +194,7 @@ declare
   last_left public.jobs;
   last_day date;
   last_number integer;
+  left_ids uuid[];
 begin
   if ends_series then
     -- Earlier visits that were moved behind this one follow it too.
@@ -232,13 +233,16 @@ begin
     foreach kept_id in array kept_ids loop
       update public.jobs set recurrence_source_id = last_left.id where id = kept_id returning * into last_left;
     end loop;
-    -- Or visits would come back as soon as the last one left is done, or another changed for all that follow.
-    -- By their number too: once those that are left come earlier, another one would fit in before the last day.
-    update public.jobs
-      set end_on_date = last_day, end_after_visits = case
-        when status = 'pending' and coalesce(visit_number, 1) <= last_number then last_number
-        else end_after_visits end
-      where id = last_left.id or id in (select id from private.visits_before(last_left.id));
+    left_ids := array(select id from private.visits_before(last_left.id)) || last_left.id;
+    -- Or visits would come back as soon as the last one left is done, or another changed for all that follow. Those to
+    -- come end by their number: with a last day, one would be lost when they move later, or added when they come earlier.
+    with numbered as (
+      update public.jobs set visit_number = coalesce(visit_number, 1), end_after_visits = last_number
+        where id = any (left_ids) and id <> all (kept_ids) and status = 'pending'
+          and coalesce(visit_number, 1) <= last_number
+        returning id
+    )
+    update public.jobs set end_on_date = last_day where id = any (left_ids) and id not in (select id from numbered);
   end if;
   perform private.hold_versions(false);
 end $$;

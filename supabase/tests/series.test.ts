@@ -232,7 +232,7 @@ test('what was deleted stays so when the visits that are left move or change', a
 
 test.each([
   ['earlier', 3, [3, 10]],
-  ['later', 8, [8, 15]],
+  ['later', 19, [19, 26]],
 ])('what is left of an ended series comes %s, no more and no less', async (_case, offset, left) => {
   const owner = await backend.clientFor('owner');
   const [first, , third] = await book({ scheduled_date: day(5) });
