@@ -235,7 +235,7 @@ begin
     end loop;
     left_ids := array(select id from private.visits_before(last_left.id)) || last_left.id;
     -- Or visits would come back as soon as the last one left is done, or another changed for all that follow. Those to
-    -- come end by their number: with a last day, one would be lost when they move later, or added when they come earlier.
+    -- come end by their number: by a day, one would be lost when they move later, and one added when they move earlier.
     with numbered as (
       update public.jobs set visit_number = coalesce(visit_number, 1), end_after_visits = last_number
         where id = any (left_ids) and id <> all (kept_ids) and status = 'pending'
