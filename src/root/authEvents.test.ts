@@ -72,6 +72,22 @@ test.each([
   expect(root.get()).toMatchObject({ authGate: 'allowed', startRoute: 'Home', role: 'admin' });
 });
 
+test('a renewed sign-in lets a member in who was switched on again', async () => {
+  const session = await sessionOf('switchedOff');
+  const root = rootAt('booting');
+  await handleAuthEvent(root, 'INITIAL_SESSION', session);
+  expect(root.get()).toMatchObject({ role: 'deactivated' });
+  const setActive = (isActive: boolean) =>
+    backend.regions.AU.db.query('update business_members set is_active = $1 where user_id = $2', [
+      isActive,
+      people.switchedOff.id,
+    ]);
+  await setActive(true);
+  await handleAuthEvent(root, 'TOKEN_REFRESHED', session);
+  await setActive(false);
+  expect(root.get()).toMatchObject({ role: 'operator', startRoute: 'OperatorHome' });
+});
+
 test.each([
   ['by hand takes the jobs along', true, 0, false],
   ['for an ended session leaves them, and is told', false, 1, true],
