@@ -1,4 +1,5 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { isSameJson } from '@/core/json';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { bothChanged, type ReanchorIntent } from './steps';
@@ -185,14 +186,19 @@ function canTake(last: QueuedAction, update: QueuedAction): boolean {
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
 }
 
-/** A series can only follow its visit before that is closed, or gets a day or time for itself alone. */
-function leavesSeriesBehind({ reanchor }: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
-  if (!reanchor) return false;
-  const { status = 'pending', scheduled_date: day, fixed_start_time: time } = payload;
-  const { newDate, expectedFixedStartTime: itsTime } = reanchor;
-  const hasOwnDay = day !== undefined && day !== newDate;
-  const hasOwnTime = time !== undefined && itsTime !== undefined && time !== itsTime;
-  return status !== 'pending' || (!own && (hasOwnDay || hasOwnTime));
+/** A series can only follow its visit before that is closed, or gets something else for itself alone. */
+function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
+  if (!last.reanchor) return false;
+  if ((payload.status ?? 'pending') !== 'pending') return true;
+  const { newDate, expectedFixedStartTime, changed = [] } = last.reanchor;
+  const ofSeries = {
+    ...Object.fromEntries(changed.map((column) => [column, last.payload[column]])),
+    scheduled_date: newDate,
+    fixed_start_time: expectedFixedStartTime,
+  };
+  const differs = ([column, value]: [string, unknown]) =>
+    value !== undefined && payload[column] !== undefined && !isSameJson(payload[column], value);
+  return !own && Object.entries(ofSeries).some(differs);
 }
 
 function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {

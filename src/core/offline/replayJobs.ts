@@ -166,7 +166,10 @@ async function insertJob(
 
 const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
-/** A series can't follow a visit any more that is closed or deleted, or has got another day or time. */
+/**
+ * Comes before the next change of the visit: a series can't follow one that is closed, deleted or moved on, and it would
+ * take over a price that is for that visit alone.
+ */
 async function letSeriesFollow(jobId: string): Promise<void> {
   const unreached = await replaySteps().finishPendingReanchors([jobId]);
   if (unreached.length) throw new Error('Network request failed');
@@ -175,9 +178,7 @@ async function letSeriesFollow(jobId: string): Promise<void> {
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
-  if (patch.status || patch.scheduled_date || patch.fixed_start_time !== undefined) {
-    await letSeriesFollow(entityId);
-  }
+  await letSeriesFollow(entityId);
   const read = () => readJob(sender, 'id', entityId);
   /** Goes on from what an earlier attempt has made of the job. */
   const goOnFrom = async ({ updated_at }: JobRow): Promise<Sent> => ({

@@ -224,24 +224,28 @@ test("without a network the owner's visit waits, and its series follows once the
 });
 
 test.each([
-  ['day', 3, null],
-  ['time', 1, '14:00'],
+  ['day', 3, {}],
+  ['time', 1, { fixed_start_time: '14:00' }],
+  ['price', 1, { price: 90 }],
 ] as const)(
   'a series still follows when its visit then gets another %s alone, all without a network',
-  async (_case, offset, fixed_start_time) => {
+  async (_case, offset, alone) => {
     const job = await book({ assigned_to: owner.id, end_after_visits: 3 });
     setOnline(false);
-    const updates = { fixed_start_time: null };
-    await moveJob({ job, toDate: day(1), scope: 'all_following', updates });
+    const forAll = { fixed_start_time: null, price: 70 };
+    await moveJob({ job, toDate: day(1), scope: 'all_following', updates: forAll });
     const shown = formatJobFromDB((await getCachedJobs()).find(({ id }) => id === job.id) as JobRow);
-    const alone = { toDate: day(offset), scope: 'this_one', updates: { fixed_start_time } } as const;
-    await moveJob({ job: shown, ...alone });
+    await moveJob({ job: shown, toDate: day(offset), scope: 'this_one', updates: alone });
 
     setOnline(true);
     await syncOfflineActions();
     await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
-    expect(await days(job)).toEqual([offset, 8, 15]);
-    expect(await read(job.id)).toMatchObject({ fixed_start_time });
+    const visits = await visitsOf(backend.regions.AU.db, job.clientId);
+    expect(visits).toMatchObject([
+      { scheduled_date: day(offset), ...forAll, ...alone },
+      { scheduled_date: day(8), ...forAll },
+      { scheduled_date: day(15), ...forAll },
+    ]);
   },
 );
 
