@@ -69,9 +69,9 @@ test('a series that another phone has ended stays so when its last visit moves',
   expect(await calendar(job)).toBe('3');
 });
 
-test('a visit keeps the member and length that another phone has given its series', async () => {
+test('a visit keeps the member, length and time that another phone has given its series', async () => {
   asked.mockResolvedValue('this_one');
-  const after = { assigned_to: people.office.id, duration_minutes: 90 };
+  const after = { assigned_to: people.office.id, duration_minutes: 90, fixed_start_time: '14:00' };
   const first = await phone.job({ ...WEEKLY, assigned_to: people.crew.id });
   const owner = await backend.clientFor('owner');
   const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);

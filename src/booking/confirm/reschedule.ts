@@ -51,7 +51,8 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
   const isNewDay = !!job.scheduled_date && job.scheduled_date !== state.date;
   if (isNewDay && staysOffTheRun(job)) throw new BookingError(t('quickAdd.undoSkipFirst'));
 
-  const scope = await askScope(job, state.date, time);
+  const hasNewTime = storedManualJobTime(job.fixed_start_time) !== time;
+  const scope = await askScope(job, state.date, hasNewTime);
   if (scope === 'cancel') return 'stop';
   const isForAll = scope === 'all_following';
   if (isForAll && !requiredJobLength(state.duration)) {
@@ -59,10 +60,11 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
     return 'stop';
   }
 
+  // Only what changes here, as in `openVisit`: another phone may have given the series something else since.
   const placing = {
     scheduled_date: state.date,
     sort_order: place.sortOrder,
-    ...lockUpdate(time),
+    ...(hasNewTime && lockUpdate(time)),
     start_time: time,
   };
   // What is done stays done, and as it was recorded.
@@ -94,19 +96,18 @@ function visitToMove({ props, store }: Wizard): Job {
 const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
   status === 'washed_out' || (status === 'skipped' && (!!invoice_id || isMoneyCommitted(payment_status)));
 
-async function askScope(job: Job, date: string, time: string | null): Promise<RecurringDateScope> {
-  const moves = job.scheduled_date !== date || storedManualJobTime(job.fixed_start_time) !== time;
+async function askScope(job: Job, date: string, hasNewTime: boolean): Promise<RecurringDateScope> {
+  const moves = job.scheduled_date !== date || hasNewTime;
   if (!job.frequency || !job.scheduled_date || !moves) return 'this_one';
   // Rescheduling opens a skipped visit again.
   if (job.scheduled_date !== date) return askMoveScope(job, true);
   return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
 }
 
-/** The visit as one that is still to be done, with what the owner has entered. */
+/** The visit as one that is still to be done, with what the owner has changed. */
 function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   const minutes = requiredJobLength(state.duration);
   const length = isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes);
-  // Only what changes here: another phone may have given the series to somebody else since, or another length.
   const lead = state.assignedTo === job.assigned_to ? null : state.assignedTo;
   return {
     status: 'pending',
