@@ -87,16 +87,20 @@ create function private.renew_visits(visit public.jobs, from_date date, changed 
 declare
   step integer := private.frequency_days(visit.frequency);
   last_id uuid := visit.id;
+  number integer := coalesce(visit.visit_number, 1);
+  previous public.jobs := visit;
   later public.jobs;
   content public.jobs;
   ended uuid[] := '{}';
 begin
   for later in select * from private.visits_after(visit.id) loop
+    -- Deleted visits in between still count, but not the weeks for which none was booked, as in winter.
+    number := number + greatest(1, least(later.visit_number - coalesce(previous.visit_number, 1),
+      round((later.recurrence_anchor_date - previous.recurrence_anchor_date) / step::numeric)::integer));
+    previous := later;
     content := later;
     if private.is_untouched(later) and later.frequency is not null and later.scheduled_date > from_date then
-      -- Deleted visits in between still count.
-      content := private.visit_like(visit, coalesce(visit.visit_number, 1)
-        + round((later.recurrence_anchor_date - visit.recurrence_anchor_date) / step::numeric)::integer);
+      content := private.visit_like(visit, number);
       if later.recurrence_anchor_date > visit.end_on_date or content.visit_number > visit.end_after_visits then
         update public.jobs set archived = true where id = later.id;
         ended := ended || later.id;

@@ -5,6 +5,7 @@ import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
 import {
   day,
+  grow,
   lastBooked,
   offsetOf,
   rebuild,
@@ -334,6 +335,23 @@ test('a new price reaches the later visits as they are, and not one that was del
   const [, ...later] = await visitsOf(first!.client_id);
   expect(later).toEqual(before.slice(1).map((visit) => ({ ...visit, price: 80 })));
   expect(later[1]!.id).toBe(fourth!.id);
+});
+
+test('a new price of a visit left over from before the winter takes none off that was booked since', async () => {
+  const owner = await backend.clientFor('owner');
+  const last = await lastBooked(backend, {
+    frequency: 'Weekly',
+    scheduled_date: day(-100),
+    end_after_visits: 3,
+    visit_number: 1,
+  });
+  await grow(owner, last);
+  const before = await visitsOf(last.client_id);
+  expect(offsets(before)).toEqual([-100, -2, 5]);
+  await update(owner, last, { price: 80 });
+  await rebuild(owner, last);
+  const [, ...later] = await visitsOf(last.client_id);
+  expect(later).toEqual(before.slice(1).map((visit) => ({ ...visit, price: 80 })));
 });
 
 test('a new price of a postponed visit is for those after it, not for the one that it has passed', async () => {
