@@ -8,11 +8,12 @@ import { aClient, aJob } from '../../tests/support/records.ts';
 
 export type Job = Row<'jobs'>;
 
-const today = Temporal.Now.plainDateISO('Australia/Brisbane');
+// Not kept: test files share this module for minutes, in which the day can end.
+const today = () => Temporal.Now.plainDateISO('Australia/Brisbane');
 
 /** The day that is so many days from today, where the business is. */
-export const day = (offset: number) => today.add({ days: offset }).toString();
-export const offsetOf = (date: string) => today.until(date).days;
+export const day = (offset: number) => today().add({ days: offset }).toString();
+export const offsetOf = (date: string) => today().until(date).days;
 
 /** What is on the calendar for a client, by date. */
 export async function visitsOf(db: Pool, clientId: string | null): Promise<Job[]> {

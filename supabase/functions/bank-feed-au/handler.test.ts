@@ -516,10 +516,14 @@ describe('when the bank reports', () => {
 
 test('a bank that answers too late is read again behind the answer', async () => {
   await link();
-  const stall = backend.faults.next({ path: /banking\/transactions/ }, 'stall');
-  const timeout = AbortSignal.timeout.bind(AbortSignal);
-  const hurry = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 4));
-  expect((await ask('sync')).success).toBe(true);
+  const lines = { path: /banking\/transactions/ };
+  const stall = backend.faults.next(lines, 'stall');
+  const timeUp = new AbortController();
+  const hurry = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(timeUp.signal);
+  const answer = ask('sync');
+  await vi.waitFor(() => expect(backend.faults.requests(lines).some(({ status }) => !status)).toBe(true));
+  timeUp.abort();
+  expect((await answer).success).toBe(true);
   hurry.mockRestore();
   stall.release();
   expect((await linked()).sync_error).toBe('incomplete');
