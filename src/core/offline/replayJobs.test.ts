@@ -256,6 +256,16 @@ test('a visit that the server has booked too is there once, with what was change
   expect(shown).toEqual(expect.arrayContaining(rows.map((row) => expect.objectContaining(row))));
 });
 
+test('a member who has done a visit of a series that has ended meanwhile hears that it is not taken', async () => {
+  const { id, client_id } = await phone.job({ frequency: 'Weekly', end_after_visits: 1, visit_number: 1 });
+  const next = { client_id, price: 60, frequency: 'Weekly', scheduled_date: '2030-03-08' };
+  const visit = await createJobOffline({ ...next, recurrence_source_id: id });
+  await updateJobOffline(visit.id, { status: 'completed', payment_status: 'unpaid' }, visit.updated_at);
+  await syncOfflineActions();
+  expect(await phone.read(visit.id)).toMatchObject({ archived: true, status: 'pending' });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
 test('a booking from a quote that was booked elsewhere is saved on its own', async () => {
   const other = await phone.job();
   const quote = anInvoice({ type: 'quote', client_id: other.client_id, accepted_at: other.created_at });

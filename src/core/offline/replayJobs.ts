@@ -106,7 +106,8 @@ async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
         throw new FollowUpFailed(failure, row);
       });
   }
-  return { row, stands: true, wasAsKnown };
+  // Its series has ended meanwhile. The member must hear of it if they have worked on the visit.
+  return { row, stands: !row.archived, wasAsKnown };
 }
 
 async function insertJob(
@@ -249,7 +250,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
  */
 function canGoOnFrom(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
   // What is billed or paid may have been so since, at the price and for the work that the row tells.
-  if (row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
+  if (row.archived || row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
   const columns = Object.keys(patch) as (keyof JobPatch)[];
   const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
   return (
