@@ -1247,7 +1247,14 @@ export type Database = {
         ]
       >;
       orvane_placement_log: Table<
-        { id: string; user_id: string; job_id: string; ideal_date: string | null; created_at: string },
+        {
+          id: string;
+          user_id: string;
+          job_id: string;
+          ideal_date: string | null;
+          placed_date: string | null;
+          created_at: string;
+        },
         'user_id' | 'job_id',
         [
           {

@@ -89,21 +89,21 @@ end $$;
 
 /**
  * The day of a visit that is due on `due`, after this one. When the owner switched a weekday off and had this visit
- * moved to a working day nearby, the later ones go there too; one that was moved for another reason moved alone. The
+ * moved to a working day nearby, the later ones go there too; where else it was moved is for this visit alone. The
  * rhythm stays, for when the weekday is worked again.
  */
 create function private.day_beside_day_off(visit public.jobs, due date) returns date
   language plpgsql stable set search_path = '' as $$
 declare
-  beside date := due + (visit.scheduled_date - visit.recurrence_anchor_date);
+  beside date := due + (select placed_date - ideal_date from public.orvane_placement_log
+    where job_id = visit.id and ideal_date = visit.recurrence_anchor_date order by created_at desc limit 1);
   days_off integer[];
 begin
   if abs(beside - due) between 1 and 3 and beside >= private.today_of(visit.user_id)
     and visit.seasonal_plan_id is null and private.frequency_days(visit.frequency) > 1 then
     days_off := array(
       select day_of_week from public.user_schedules where user_id = visit.user_id and is_active is false);
-    if extract(dow from due) = any (days_off) and extract(dow from beside) <> all (days_off)
-      and exists (select from public.orvane_placement_log where job_id = visit.id) then
+    if extract(dow from due) = any (days_off) and extract(dow from beside) <> all (days_off) then
       return beside;
     end if;
   end if;
@@ -213,7 +213,8 @@ begin
       returning * into added;
     if found then
       if added.scheduled_date <> day then
-        insert into public.orvane_placement_log (user_id, job_id, ideal_date) values (added.user_id, added.id, day);
+        insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
+          values (added.user_id, added.id, day, added.scheduled_date);
       end if;
       if replaced <> '{}' then
         update public.job_photos set job_id = added.id where job_id = any (replaced);

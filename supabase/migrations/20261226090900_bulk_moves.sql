@@ -1,9 +1,10 @@
--- The day on which its series' rhythm would have had a visit that is elsewhere because the owner took that weekday off
+-- Visits that were placed on another day than their series' rhythm has, because the owner took that weekday off
 create table orvane_placement_log (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
   job_id uuid not null,
   ideal_date date,
+  placed_date date,
   created_at timestamptz not null default now(),
   constraint orvane_placement_log_job_id_fkey
     foreign key (job_id, user_id) references jobs (id, user_id) on delete cascade deferrable
@@ -51,8 +52,8 @@ begin
           and num_nonnulls(j.seasonal_plan_id, j.invoice_id, j.bill_to_invoice_id) = 0)
     returning j.id, j.scheduled_date, j.recurrence_anchor_date, wanted.day_off_move
   ), logged as (
-    insert into public.orvane_placement_log (user_id, job_id, ideal_date)
-    select p_business_id, id, recurrence_anchor_date from moved
+    insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
+    select p_business_id, id, recurrence_anchor_date, scheduled_date from moved
     where day_off_move and recurrence_anchor_date <> scheduled_date
   )
   select count(*) into moved_count from moved;

@@ -80,6 +80,8 @@ test('later visits follow those that left a day off, until it is worked again', 
   const [[, next], [, rained]] = [await visits(moved), await visits(once)];
   const dayBefore = { scheduled_date: day(43), source_date: day(44) };
   await move({ ...dayOffRow(next!), ...dayBefore }, { id: rained!.id, ...dayBefore });
+  // It rained on that day.
+  await move({ id: next!.id, scheduled_date: day(45) });
   for (const job of [moved, left, once]) {
     for (const visit of await visits(job)) await finish(visit);
   }
