@@ -207,14 +207,15 @@ test('a member whose membership hangs gets in after five seconds, and then in th
 test('a new crew member who was taken for an owner on a weak signal makes no business of their own', async () => {
   const { db } = backend.regions.AU;
   await db.query("update auth.users set email = id || '@team.invalid' where id = $1", [crew.id]);
-  const session = await sessionOf('crew');
+  await sessionOf('crew');
+  await getClient().auth.initialize(); // or it would tell of the sign-in twice
   const outage = backend.faults.next({ path: /business_members/ }, 'cut', { times: Infinity });
   const root = rootAt('signedOut');
-  await handleAuthEvent(root, 'SIGNED_IN', session);
-  outage.release();
-  expect(root.get()).toMatchObject({ role: 'admin', startRoute: 'Onboarding' });
-
   const stop = followAuthEvents(root);
+  const taken = { authGate: 'allowed', role: 'admin', startRoute: 'Onboarding' };
+  await vi.waitFor(() => expect(root.get()).toMatchObject(taken));
+  outage.release();
+
   void loadNewOwner().catch(() => {});
   await vi.waitFor(() => expect(root.get()).toMatchObject({ role: 'operator', builtFor: 'OperatorHome' }));
   stop();
