@@ -118,8 +118,11 @@ test('what was read last stays when the backend can’t be reached, until anothe
   const { result, rerender, loaded } = openRun();
   await loaded();
   const outage = backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
-  await act(() => result.current.refresh());
-  expect(result.current).toMatchObject({ error: true, visits: [{ job_id: first.id }] });
+  // One that is still under way from the start does for this one, and may have its answer already.
+  await vi.waitFor(async () => {
+    await act(() => result.current.refresh());
+    expect(result.current).toMatchObject({ error: true, visits: [{ job_id: first.id }] });
+  });
   outage.release();
   await act(() => result.current.refresh());
   expect(result.current.error).toBe(false);
