@@ -89,8 +89,8 @@ end $$;
 
 /**
  * The day of a visit that is due on `due`, after this one. When the owner switched a weekday off and had this visit
- * moved to a working day nearby, the later ones go there too; where else it was moved is for this visit alone. The
- * rhythm stays, for when the weekday is worked again.
+ * moved to a working day nearby, the later ones go there too. Any other move is for this visit alone. The rhythm
+ * stays, for when the weekday is worked again.
  */
 create function private.day_beside_day_off(visit public.jobs, due date) returns date
   language plpgsql stable set search_path = '' as $$

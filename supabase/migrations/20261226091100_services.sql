@@ -21,14 +21,17 @@ create policy "members read" on user_services for select
   using (user_id = any (array(select private.member_of())));
 create policy "owner writes" on user_services using (user_id = any (array(select private.owner_of())));
 
+/** Whether the visit costs what its series' template says, and was not given a price of its own. */
+create function private.has_template_price(visit public.jobs) returns boolean
+  language sql immutable set search_path = '' as $$
+  select visit.price = (select price from private.visit_of_template(visit.recurring_items, visit.visit_number))
+$$;
+
 /** What the visit costs without the extras that only every Nth one of its series has. */
 create function private.price_without_extras(visit public.jobs) returns numeric
   language sql immutable set search_path = '' as $$
-  select coalesce(
-    (select round(private.number_of(visit.recurring_items -> 'base' ->> 'price'), 2)
-      from private.visit_of_template(visit.recurring_items, visit.visit_number) usual
-      where usual.price = visit.price),
-    visit.price)
+  select case when private.has_template_price(visit)
+    then round(private.number_of(visit.recurring_items -> 'base' ->> 'price'), 2) else visit.price end
 $$;
 
 /**
@@ -72,9 +75,9 @@ begin
   return query
     update public.jobs visit
     set price = visit.price - p_old_price + p_new_price,
-      -- Or the visits that are still to be booked would have the old price again.
-      recurring_items = case
-        when visit.price = (select price from private.visit_of_template(visit.recurring_items, visit.visit_number))
+      -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text,
+      -- and `jsonb_set` would give its keys another order.
+      recurring_items = case when private.has_template_price(visit)
         then json_build_object(
           'base', json_build_object(
             'price', p_new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
