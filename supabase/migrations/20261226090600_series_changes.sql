@@ -156,6 +156,14 @@ begin
     return json_build_object('refused', true, 'reason', 'not_pending', 'swept', '[]'::json,
       'detached', '[]'::json, 'other_lineage_remaining', 0);
   end if;
+  -- A later change from an open visit before this one would else give the series its former end again.
+  perform private.hold_versions(true);
+  update public.jobs set end_on_date = visit.end_on_date, end_after_visits = visit.end_after_visits
+    where id in (select id from private.visits_before(visit.id)) and status = 'pending' and frequency is not null
+      and (end_on_date, end_after_visits) is distinct from (visit.end_on_date, visit.end_after_visits)
+      -- The count may have begun anew at this visit.
+      and (visit.end_after_visits is null or coalesce(visit_number, 1) < coalesce(visit.visit_number, 1));
+  perform private.hold_versions(false);
   if p_detach_survivors or private.frequency_days(visit.frequency) is null then
     select s.swept, s.detached into swept, detached
       -- Sent again, it also finds those that it has booked before that date.
@@ -243,7 +251,9 @@ begin
     with numbered as (
       update public.jobs set visit_number = coalesce(visit_number, 1), end_after_visits = last_number
         where id = any (left_ids) and id <> all (kept_ids) and status = 'pending'
-          and coalesce(visit_number, 1) <= last_number
+          -- Not when the count began anew at one of them: the visits between would be past the end.
+          and last_number >= all (select coalesce(visit_number, 1) from public.jobs
+            where id = any (left_ids) and id <> all (kept_ids) and status = 'pending')
         returning id
     )
     update public.jobs set end_on_date = last_day where id = any (left_ids) and id not in (select id from numbered);

@@ -243,6 +243,33 @@ test.each([
   expect(offsets(await visitsOf(first!.client_id))).toEqual(left);
 });
 
+test.each([
+  ['goes on again', null, every(7, 0, 56)],
+  ['ends after four visits', 4, every(7, 0, 21)],
+])(
+  'a series that %s stays so when an earlier visit gets a new price',
+  async (_case, end_after_visits, left) => {
+    const owner = await backend.clientFor('owner');
+    const [first, second] = await book({ end_after_visits: 2, visit_number: 1 });
+    await update(owner, second!, { end_after_visits });
+    await rebuild(owner, second!);
+    await update(owner, first!, { price: 80 });
+    await rebuild(owner, first!);
+    expect(offsets(await visitsOf(first!.client_id))).toEqual(left);
+  },
+);
+
+test('an ended series keeps the visits before the one at which its count began anew', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, , third, fourth] = await book();
+  await update(owner, third!, { end_after_visits: 2, visit_number: 1 });
+  await rebuild(owner, third!);
+  await remove(owner, fourth!, true);
+  await update(owner, first!, { price: 80 });
+  await rebuild(owner, first!);
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 7, 14]);
+});
+
 test('what is left of a series tells when it ends now', async () => {
   const owner = await backend.clientFor('owner');
   const [first, second, third] = await book({ end_after_visits: 10 });
