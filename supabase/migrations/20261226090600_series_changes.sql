@@ -148,6 +148,8 @@ declare
   visit public.jobs := private.visit_to_change(p_job_id);
   after_date date := p_from_date - p_inclusive::integer;
   usual public.jobs := private.usual_visit(p_job_id);
+  number_before integer := (select coalesce(visit_number, 1) from public.jobs
+    where user_id = visit.user_id and id = visit.recurrence_source_id);
   swept uuid[];
   detached uuid[] := '{}';
 begin
@@ -158,11 +160,11 @@ begin
   end if;
   -- A later change from an open visit before this one would else give the series its former end again.
   perform private.hold_versions(true);
-  update public.jobs set end_on_date = visit.end_on_date, end_after_visits = visit.end_after_visits
-    where id in (select id from private.visits_before(visit.id)) and status = 'pending' and frequency is not null
-      and (end_on_date, end_after_visits) is distinct from (visit.end_on_date, visit.end_after_visits)
-      -- The count may have begun anew at this visit.
-      and (visit.end_after_visits is null or coalesce(visit_number, 1) < coalesce(visit.visit_number, 1));
+  update public.jobs
+    set end_on_date = visit.end_on_date,
+      -- With a new end, the count may begin anew at this visit.
+      end_after_visits = visit.end_after_visits + greatest(0, number_before + 1 - coalesce(visit.visit_number, 1))
+    where id in (select id from private.visits_before(visit.id)) and status = 'pending' and frequency is not null;
   perform private.hold_versions(false);
   if p_detach_survivors or private.frequency_days(visit.frequency) is null then
     select s.swept, s.detached into swept, detached

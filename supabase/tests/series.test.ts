@@ -244,20 +244,18 @@ test.each([
 });
 
 test.each([
-  ['goes on again', null, every(7, 0, 56)],
-  ['ends after four visits', 4, every(7, 0, 21)],
-])(
-  'a series that %s stays so when an earlier visit gets a new price',
-  async (_case, end_after_visits, left) => {
-    const owner = await backend.clientFor('owner');
-    const [first, second] = await book({ end_after_visits: 2, visit_number: 1 });
-    await update(owner, second!, { end_after_visits });
-    await rebuild(owner, second!);
-    await update(owner, first!, { price: 80 });
-    await rebuild(owner, first!);
-    expect(offsets(await visitsOf(first!.client_id))).toEqual(left);
-  },
-);
+  ['goes on again', { end_after_visits: null }, every(7, 0, 56)],
+  ['ends later', { end_after_visits: 4 }, every(7, 0, 21)],
+  ['ends after three more visits', { end_after_visits: 3, visit_number: 1 }, every(7, 0, 21)],
+])('a series that %s stays so when an earlier visit gets a new price', async (_case, end, left) => {
+  const owner = await backend.clientFor('owner');
+  const [first, second] = await book({ end_after_visits: 2, visit_number: 1 });
+  await update(owner, second!, end);
+  await rebuild(owner, second!);
+  await update(owner, first!, { price: 80 });
+  await rebuild(owner, first!);
+  expect(offsets(await visitsOf(first!.client_id))).toEqual(left);
+});
 
 test('an ended series keeps the visits before the one at which its count began anew', async () => {
   const owner = await backend.clientFor('owner');
