@@ -148,8 +148,10 @@ declare
   visit public.jobs := private.visit_to_change(p_job_id);
   after_date date := p_from_date - p_inclusive::integer;
   usual public.jobs := private.usual_visit(p_job_id);
-  number_before integer := (select coalesce(visit_number, 1) from public.jobs
-    where user_id = visit.user_id and id = visit.recurrence_source_id);
+  earlier public.jobs := visit;
+  number integer := coalesce(visit.visit_number, 1);
+  end_after integer := visit.end_after_visits;
+  passed uuid[] := array[p_job_id];
   swept uuid[];
   detached uuid[] := '{}';
 begin
@@ -160,11 +162,18 @@ begin
   end if;
   -- A later change from an open visit before this one would else give the series its former end again.
   perform private.hold_versions(true);
-  update public.jobs
-    set end_on_date = visit.end_on_date,
-      -- With a new end, the count may begin anew at this visit.
-      end_after_visits = visit.end_after_visits + greatest(0, number_before + 1 - coalesce(visit.visit_number, 1))
-    where id in (select id from private.visits_before(visit.id)) and status = 'pending' and frequency is not null;
+  loop
+    select * into earlier from public.jobs
+      where user_id = visit.user_id and id = earlier.recurrence_source_id and id <> all (passed);
+    -- A visit that no longer repeats has no end to pass on.
+    exit when not found or visit.frequency is null;
+    passed := passed || earlier.id;
+    -- With a new end, the count may have begun anew at the visit after this one.
+    end_after := end_after + greatest(0, coalesce(earlier.visit_number, 1) + 1 - number);
+    number := coalesce(earlier.visit_number, 1);
+    update public.jobs set end_on_date = visit.end_on_date, end_after_visits = end_after
+      where id = earlier.id and status = 'pending' and frequency is not null;
+  end loop;
   perform private.hold_versions(false);
   if p_detach_survivors or private.frequency_days(visit.frequency) is null then
     select s.swept, s.detached into swept, detached
@@ -254,8 +263,9 @@ begin
       update public.jobs set visit_number = coalesce(visit_number, 1), end_after_visits = last_number
         where id = any (left_ids) and id <> all (kept_ids) and status = 'pending'
           -- Not when the count began anew at one of them: the visits between would be past the end.
-          and last_number >= all (select coalesce(visit_number, 1) from public.jobs
-            where id = any (left_ids) and id <> all (kept_ids) and status = 'pending')
+          and (
+            select count(*) = count(distinct coalesce(visit_number, 1)) and max(coalesce(visit_number, 1)) <= last_number
+            from public.jobs where id = any (left_ids) and id <> all (kept_ids) and status = 'pending')
         returning id
     )
     update public.jobs set end_on_date = last_day where id = any (left_ids) and id not in (select id from numbered);

@@ -268,6 +268,32 @@ test('an ended series keeps the visits before the one at which its count began a
   expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 7, 14]);
 });
 
+test('an ended series keeps the visits of which two have the same number', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, second, third] = await book();
+  await update(owner, second!, { end_after_visits: 2, visit_number: 1 });
+  await rebuild(owner, second!);
+  await remove(owner, third!, true);
+  await update(owner, first!, { price: 80 });
+  await rebuild(owner, first!);
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 7]);
+});
+
+test('a new end holds for all earlier visits, also when the next one then gets a new price', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, , third, fourth] = await book();
+  await update(owner, third!, { end_after_visits: 2, visit_number: 1 });
+  await rebuild(owner, third!);
+  for (const [visit, price] of [
+    [fourth, 80],
+    [first, 90],
+  ] as const) {
+    await update(owner, visit!, { price });
+    await rebuild(owner, visit!);
+  }
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 7, 14, 21]);
+});
+
 test('what is left of a series tells when it ends now', async () => {
   const owner = await backend.clientFor('owner');
   const [first, second, third] = await book({ end_after_visits: 10 });

@@ -190,9 +190,10 @@ function canTake(last: QueuedAction, update: QueuedAction): boolean {
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
   if ((payload.status ?? 'pending') !== 'pending') return true;
-  const { newDate, expectedFixedStartTime, changed = [] } = last.reanchor;
+  const { newDate, serviceType, expectedFixedStartTime, changed = [] } = last.reanchor;
   const ofSeries = {
     ...Object.fromEntries(changed.map((column) => [column, last.payload[column]])),
+    service_type: serviceType,
     scheduled_date: newDate,
     fixed_start_time: expectedFixedStartTime,
   };

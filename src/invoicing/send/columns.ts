@@ -51,7 +51,8 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   // Should the invoice become void, the visit is billed anew by its own lines, and the client's next booking is priced by
   // them. They stay while they come to the same amounts, as they know more than those of an invoice. A service that was
   // taken off the invoice stays in the visit at 0, or the first extra would pass for it.
-  const amountsOf = (ofLines: readonly LineItem[]) => ofLines.flatMap(({ amount }) => amount || []);
+  const amountsOf = (ofLines: readonly LineItem[]) =>
+    ofLines.flatMap(({ amount }) => amount || []).sort((one, other) => one - other);
   if (bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines))) return { price };
   const { extra_items, unit_line_items } = linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };

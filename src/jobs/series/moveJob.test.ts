@@ -227,6 +227,7 @@ test.each([
   ['day', 3, {}],
   ['time', 1, { fixed_start_time: '14:00' }],
   ['price', 1, { price: 90 }],
+  ['service', 1, { service_type: 'Hedging' }],
 ] as const)(
   'a series still follows when its visit then gets another %s alone, all without a network',
   async (_case, offset, alone) => {
