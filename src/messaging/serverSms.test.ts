@@ -71,6 +71,16 @@ test('a status that arrives after the business changed is not taken for the new 
   expect((await fetchServerSmsStatus())?.step).toBe('pending');
 });
 
+test('a status that was asked for earlier, and comes later, is not the newest', async () => {
+  const stuck = backend.faults.next(SETUP, 'stall');
+  const before = fetchServerSmsStatus();
+  await vi.waitFor(() => expect(timesAsked(SETUP)).toBe(1));
+  backend.faults.next(SETUP, ok({ step: 'approved' }));
+  await fetchServerSmsStatus(true);
+  stuck.release();
+  expect([(await before)?.step, (await fetchServerSmsStatus())?.step]).toEqual(['approved', 'approved']);
+});
+
 test.each<[string, Fault, number, string | null]>([
   ['a status', ok({ step: 'pending' }), 2, null],
   ['a region without the service', refused(404), 1, 'not_open'],

@@ -75,9 +75,16 @@ export async function fetchConfirmedSmsStatus(): Promise<ServerSmsStatus | null>
   return kept === before ? null : status;
 }
 
+let reads = 0;
+/** The newest read that was answered. An older one can come later, and must not take its place. */
+let lastAnswered = 0;
+
 async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
+  const place = ++reads;
   const reply = await callSms('sms-sender-setup', { action: 'status' });
   if (businessId !== getCachedBusinessId()) return null;
+  if (place < lastAnswered) return keptStatus();
+  if (reply?.status === 200) lastAnswered = place;
   if (reply?.status === 200) {
     const status = StatusAnswer.safeParse(reply.answer).data;
     publishSmsStatus(businessId, status ?? UNAVAILABLE[refusalIn(reply.answer)] ?? 'error');

@@ -11,7 +11,7 @@ import { pause } from '@/core/net';
 import { syncOfflineActions, whenReplayIdle } from '@/core/offline/replay';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { fetchDayContext } from '@/booking/day/dayContext';
-import { startOpening } from '@/booking/opening/opening';
+import { startOpening, stopOpening } from '@/booking/opening/opening';
 import type { QuickAddProps, Wizard, WizardState } from '@/booking/types';
 
 export const INSERT = { method: 'POST', path: '/rest/v1/jobs' };
@@ -33,6 +33,7 @@ async function replayEnded(): Promise<void> {
 
 /** The owner's phone, with a new client and an empty day for each test. Call it at the top of the file. */
 export function bookingPhone(backend: TestBackend) {
+  const openings = new Set<Wizard>();
   const query = async (sql: string, ...values: unknown[]) =>
     (await backend.regions.AU.db.query(sql, values)).rows;
 
@@ -55,6 +56,7 @@ export function bookingPhone(backend: TestBackend) {
     /** As after a restart of the app: it knows only what the phone has stored. */
     async opened(props: Partial<QuickAddProps> = {}) {
       const w = aWizard({}, props);
+      openings.add(w);
       await startOpening(w);
       return w;
     },
@@ -104,6 +106,9 @@ export function bookingPhone(backend: TestBackend) {
     await backend.insert('clients', [phone.client]);
   });
   afterEach(async () => {
+    // What they still read would change their draft, which is the next test's by then.
+    for (const w of openings) stopOpening(w);
+    openings.clear();
     await replayEnded();
     vi.restoreAllMocks();
   });

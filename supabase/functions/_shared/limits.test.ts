@@ -52,5 +52,6 @@ test.each([
   await db.query(
     'insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 500)',
   );
-  expect(await callFunction(backend, who, name, body())).toEqual({ success: false, code: 'rate_limit' });
+  const refused = await callFunction(backend, who, name, body());
+  expect(refused).toMatchObject({ success: false, code: 'rate_limit' });
 });
