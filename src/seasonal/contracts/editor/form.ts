@@ -175,12 +175,6 @@ export const uploadTerms = (form: ContractForm, subject: Subject): UploadTerms =
   startDate: form.startDate,
 });
 
-/**
- * The client import writes "16 Elm St, Austin TX 78701", as people do. The state is found only behind a comma.
- * No lookbehind here: in a Safari older than 16.4 it would keep the whole app from starting.
- */
-const TOWN_BEFORE_STATE = /(,[^,\d]+)\s(?=[a-z]{2}\s+\d{5}(?:-\d{4})?\s*(?:,|$))/i;
-
 const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
   language: form.language,
   business,
@@ -189,7 +183,7 @@ const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
     email: addresseeEmail(client, null)?.trim() || null,
     phone: client.phone?.trim() || null,
     address: form.address.trim() || null,
-    state: serviceStateFor(form.address.replace(TOWN_BEFORE_STATE, '$1, '), client.state),
+    state: serviceStateFor(form.address, client.state),
   },
   sellerSignedName: form.sellerName.trim() || null,
 });

@@ -53,6 +53,10 @@ const SERVICE_STATES = new Map([
 ]);
 const CODES = new Set(SERVICE_STATES.values());
 
+// The app reads these too. A lookbehind among them would keep all of it from starting in a Safari older than 16.4.
+
+/** The client import writes "16 Elm St, Austin TX 78701", as people do. The state is found only behind a comma. */
+const TOWN_BEFORE_STATE = /(,[^,\d]+)\s(?=[a-z]{2}\s+\d{5}(?:-\d{4})?\s*(?:,|$))/i;
 const COUNTRY = /,\s*(?:USA?|United States(?: of America)?|Estados Unidos|EE\.\s?UU\.)\s*$/i;
 /**
  * Addresses that come from the phone's contacts have a comma before the ZIP code: "12 Elm St, Austin, TX, 78701". With
@@ -79,7 +83,12 @@ export function serviceStateFor(
   address: string | null | undefined,
   fallback: string | null | undefined,
 ): string | null {
-  const pieces = (address ?? '').trim().replace(COUNTRY, '').replace(COMMA_BEFORE_ZIP, '$1 ').split(',');
+  const pieces = (address ?? '')
+    .trim()
+    .replace(TOWN_BEFORE_STATE, '$1, ')
+    .replace(COUNTRY, '')
+    .replace(COMMA_BEFORE_ZIP, '$1 ')
+    .split(',');
   const inAddress = findState(STATE_AT_END.exec(pieces.slice(-2).join(', '))?.[1]);
   const onRecord = findState(fallback);
   if (inAddress && onRecord && inAddress !== onRecord) return null;
