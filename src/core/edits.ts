@@ -1,0 +1,121 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { canonicalJson } from '../../supabase/functions/_shared/contracts/canonicalJson';
+import { t } from '@/i18n/messages';
+import { getClient } from './backend/state';
+import type { Database, Row, Update } from './database';
+import { chooseDialog } from './dialogs';
+import { DataError, dataOf } from './net';
+
+// For forms that edit a stored row. Others may change the row while its form is open, so a form saves only what its
+// user has changed.
+
+type Table = keyof Database['public']['Tables'];
+type Fields = Record<string, unknown>;
+
+/** Columns that only make sense together, such as a shift's start and end. JSON needs a table with `updated_at`. */
+export interface Together<Name extends Table> {
+  columns: (keyof Row<Name> & string)[];
+  /** What a row has there, in the user's words: "$88.00". */
+  show: (row: Row<Name>) => string;
+}
+
+interface Edit<Name extends Table, Loaded> {
+  /** The row from which the form was filled. */
+  loaded: Loaded;
+  /** From `changesOf`. */
+  changes: Update<Name>;
+  together?: Together<Name>[];
+  ms?: number;
+}
+
+/** Those of the columns that differ from what the form was filled with. */
+export const changesOf = <Columns extends object>(columns: Columns, filled: object): Partial<Columns> =>
+  Object.fromEntries(
+    Object.entries(columns).filter(([column, value]) => !isSame(value, (filled as Fields)[column])),
+  ) as Partial<Columns>;
+
+/**
+ * Saves the changes to the row that `key` finds. Columns that belong together are written only while they stand as
+ * they were loaded; else the user chooses between the two versions. Returns the row as it then is, or null when the
+ * user goes back to the form. Raises PGRST116 when the row is gone, or isn't the member's to change.
+ */
+export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Name>>>(
+  table: Name,
+  key: Partial<Row<Name>>,
+  { loaded, changes, together = [], ms }: Edit<Name, Loaded>,
+): Promise<Row<Name> | Loaded | null> {
+  // The client's types can't follow a table that only the caller knows.
+  const rows = () => (getClient() as SupabaseClient).from(table);
+  const left: Fields = { ...changes };
+  let known: Fields = loaded;
+
+  while (Object.keys(left).length) {
+    const groups = together.filter(({ columns }) => columns.some((column) => column in left));
+    const expected = versionOf(known, groups);
+    const update = where(rows().update(left), { ...key, ...expected });
+    try {
+      return await dataOf(update.select().single(), ms);
+    } catch (failure) {
+      if (!groups.length || !isNoRow(failure)) throw failure;
+      const stored: Fields | null = await dataOf(where(rows().select(), key).maybeSingle(), ms);
+      // It stands as expected: the member may read it, but not change it.
+      if (!stored || canonicalJson({ ...stored, ...expected }) === canonicalJson(stored)) throw failure;
+
+      for (const { columns, show } of groups) {
+        const mine = only({ ...loaded, ...changes }, columns);
+        // With ours in it, an earlier save has arrived, and only its answer was lost.
+        if (holds(stored, only(known, columns)) || holds(stored, mine)) continue;
+        const choice = await choose(show({ ...stored, ...mine } as Row<Name>), show(stored as Row<Name>));
+        if (choice === 'back') return null;
+        if (choice === 'mine') Object.assign(left, mine);
+        else for (const column of columns) delete left[column];
+      }
+      known = stored;
+    }
+  }
+  return known as Row<Name> | Loaded;
+}
+
+async function choose(mine: string, stored: string): Promise<'mine' | 'stored' | 'back'> {
+  const chosen = await chooseDialog({
+    title: t('common.changedMeanwhile'),
+    items: [{ label: t('common.saveMine', { mine }) }, { label: t('common.keepStored', { stored }) }],
+  });
+  return (['mine', 'stored'] as const)[chosen ?? -1] ?? 'back';
+}
+
+const isNoRow = (failure: unknown) => failure instanceof DataError && failure.code === 'PGRST116';
+
+/** What tells the backend whether the columns still stand as known. */
+function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[] }[]): Fields {
+  if (updated_at && groups.length) return { updated_at };
+  return only(
+    known,
+    groups.flatMap(({ columns }) => columns),
+  );
+}
+
+interface Filtered {
+  filter(column: string, operator: string, value: unknown): this;
+}
+
+const where = <Query extends Filtered>(query: Query, columns: object): Query =>
+  Object.entries(columns).reduce(
+    (found, [column, value]) => found.filter(column, value === null ? 'is' : 'eq', value),
+    query,
+  );
+
+/** Without those that the row was read without. */
+const only = (row: Fields, columns: string[]): Fields =>
+  Object.fromEntries(
+    columns.filter((column) => row[column] !== undefined).map((column) => [column, row[column]]),
+  );
+
+const holds = (row: Fields, columns: Fields): boolean =>
+  Object.entries(columns).every(([column, value]) => isSame(row[column], value));
+
+const isSame = (a: unknown, b: unknown): boolean => comparable(a) === comparable(b);
+
+/** The database has its own way to write an instant, and to order the fields of JSON. */
+const comparable = (value: unknown): number | string =>
+  (/^\d{4}-\d\d-\d\dT/.test(String(value)) && Date.parse(String(value))) || canonicalJson(value ?? null);
