@@ -7,9 +7,10 @@ import { people } from '../../tests/support/people';
 import { anExpense } from '../../tests/support/records';
 import {
   acceptExpense,
+  addExpense,
+  changeExpense,
   ExpenseNotUpdatedError,
   isEmailAlreadyCounted,
-  saveExpense,
   setExpenseCategory,
 } from './expenseData';
 import type { NewExpense } from './types';
@@ -18,7 +19,7 @@ const backend = freshBackend();
 const { owner, stranger } = people;
 const writes = () => backend.faults.requests({ path: '/rest/v1/expenses' });
 
-const filledIn = (fields: Partial<NewExpense> = {}): NewExpense => ({
+const filledIn = (fields: Partial<NewExpense> = {}) => ({
   id: randomUUID(),
   user_id: owner.id,
   description: 'Trimmer line',
@@ -44,8 +45,8 @@ beforeEach(async () => {
 test('an expense whose answer got lost counts once, as it was saved last', async () => {
   const form = filledIn();
   backend.faults.next({ method: 'POST', path: '/rest/v1/expenses' }, 'lost-answer');
-  await expect(saveExpense(form)).rejects.toThrow();
-  await saveExpense({ ...form, amount: 33, gst_amount: 3 });
+  await expect(addExpense(form)).rejects.toThrow();
+  await addExpense({ ...form, amount: 33, gst_amount: 3 });
 
   const { rows } = await backend.regions.AU.db.query('select amount from expenses where vendor = $1', [
     form.vendor,
@@ -58,12 +59,12 @@ const olderBackend = { status: 400, body: { code: 'PGRST204', message: 'The colu
 test('an older backend stores what it knows, and is asked at most twice', async () => {
   const form = filledIn();
   backend.faults.next({ method: 'POST', path: '/rest/v1/expenses' }, olderBackend);
-  await saveExpense(form);
-  expect(await stored(form.id!)).toMatchObject({ description: 'Trimmer line', vendor: null, gst_code: null });
+  await addExpense(form);
+  expect(await stored(form.id)).toMatchObject({ description: 'Trimmer line', vendor: null, gst_code: null });
 
   backend.faults.reset();
   backend.faults.next({ method: 'PATCH' }, olderBackend, { times: Infinity });
-  await expect(saveExpense(form, form.id)).rejects.toMatchObject({ code: 'PGRST204' });
+  await expect(changeExpense(anExpense(form), { amount: 23 })).rejects.toMatchObject({ code: 'PGRST204' });
   expect(writes()).toHaveLength(2);
 });
 
@@ -71,8 +72,7 @@ test('a change of an expense that is gone, or of another business, is no success
   const foreign = anExpense({ user_id: stranger.id });
   await backend.insert('expenses', [foreign]);
   const changes = [
-    () => saveExpense(filledIn(), randomUUID()),
-    () => saveExpense(filledIn({ id: foreign.id })),
+    () => addExpense(filledIn({ id: foreign.id })),
     () => setExpenseCategory(foreign.id, stranger.id, 'supplies'),
     () => acceptExpense(foreign.id, owner.id),
   ];

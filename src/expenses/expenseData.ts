@@ -1,8 +1,10 @@
 import { getClient } from '@/core/backend/state';
 import type { Update } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
+import { saveEdit, type Together } from '@/core/edits';
 import { dataOf, isDuplicateKey, messageOf } from '@/core/net';
-import type { NewExpense } from './types';
+import { priceText } from './editor/form';
+import type { Expense, NewExpense } from './types';
 
 const SAVE_MS = 10_000;
 const REVIEW_MS = 8000;
@@ -32,15 +34,15 @@ const withoutV2Columns = <Fields extends object>(row: Fields) =>
   ) as Omit<Fields, (typeof NEWER_COLUMNS)[number]>;
 
 /** Writes the fields; on an older backend those that it knows. */
-async function writeKnown<Fields extends object>(
+async function writeKnown<Fields extends object, Answer>(
   fields: Fields,
-  write: (fields: Fields | ReturnType<typeof withoutV2Columns<Fields>>) => Promise<void>,
-): Promise<void> {
+  write: (fields: Fields | ReturnType<typeof withoutV2Columns<Fields>>) => Promise<Answer>,
+): Promise<Answer> {
   try {
-    await write(fields);
+    return await write(fields);
   } catch (error) {
     if (!isMissingColumnError(error)) throw error;
-    await write(withoutV2Columns(fields));
+    return write(withoutV2Columns(fields));
   }
 }
 
@@ -54,22 +56,29 @@ async function updateOnce(id: string, businessId: string, fields: Update<'expens
 }
 
 /**
- * Adds an expense, or changes the one with that `id`. A new one brings the id that its form has made for it:
- * when the answer to a first try got lost, the next finds that row and changes it, and nothing counts twice.
+ * With the id that its form has made for it: when the answer to a first try got lost, the next finds that row and
+ * changes it, and nothing counts twice.
  */
-export async function saveExpense({ id: newId, ...fields }: NewExpense, id?: string): Promise<void> {
-  const update = (known: string) =>
-    writeKnown(fields, (values) => updateOnce(known, fields.user_id, values, SAVE_MS));
-  if (id) return update(id);
+export async function addExpense({ id, ...fields }: NewExpense & { id: string }): Promise<void> {
   try {
-    await writeKnown({ id: newId, ...fields }, async (row) => {
-      await dataOf(getClient().from('expenses').insert(row), SAVE_MS);
-    });
+    await writeKnown({ id, ...fields }, (row) => dataOf(getClient().from('expenses').insert(row), SAVE_MS));
   } catch (error) {
-    if (!newId || !isDuplicateKey(error) || isEmailAlreadyCounted(error)) throw error;
-    await update(newId);
+    if (!isDuplicateKey(error) || isEmailAlreadyCounted(error)) throw error;
+    await writeKnown(fields, (values) => updateOnce(id, fields.user_id, values, SAVE_MS));
   }
 }
+
+const PRICE: Together<'expenses'> = {
+  columns: ['amount', 'gst_included', 'gst_code', 'gst_amount'],
+  show: priceText,
+};
+
+/** Saves what the user changed of an expense. Null when they go back to its form. */
+export const changeExpense = (expense: Expense, changes: Update<'expenses'>): Promise<Expense | null> => {
+  const { id, user_id } = expense;
+  const edit = { loaded: expense, together: [PRICE], ms: SAVE_MS };
+  return writeKnown(changes, (known) => saveEdit('expenses', { id, user_id }, { ...edit, changes: known }));
+};
 
 /** Null for none. The backend learns from it where the vendor's next receipts go. */
 export const setExpenseCategory = (id: string, businessId: string, category: string | null): Promise<void> =>

@@ -222,6 +222,48 @@ test('a change without a new category leaves it as filed, and "Add Another" adds
   ]);
 });
 
+test('a phone whose list is older changes only the description of an expense', async () => {
+  const { expense } = await openStored({ amount: 880, gst_amount: 80, receipt_url: null });
+  await sql(
+    "update expenses set amount = 88, gst_amount = 8, receipt_url = 'a/1.jpg' where id = $1",
+    expense.id,
+  );
+  await type('Describe the expense', 'Blades');
+  await toCategories();
+  press('Skip for now');
+  await findAndPress('Next');
+  await findAndPress('Save');
+  await screen.findByText('Receipt attached! Your records are all in one place.');
+  expect(await stored()).toMatchObject([
+    { description: 'Blades', amount: '88.00', gst_amount: '8.00', receipt_url: 'a/1.jpg' },
+  ]);
+});
+
+test('a price that was corrected meanwhile is replaced only if the user says so', async () => {
+  const { expense } = await openStored({ amount: 880, gst_amount: null });
+  await sql('update expenses set amount = 88, gst_amount = 7 where id = $1', expense.id);
+  await findAndPress('Next');
+  await type('How much?', '808');
+  press('Next');
+  press('Skip for now');
+  await findAndPress('Next');
+  dialogs.mockResolvedValueOnce(null).mockResolvedValueOnce(0);
+  await findAndPress('Save');
+  await waitFor(() => expect(isOff('Save')).toBe(false));
+  expect(dialogs).toHaveBeenCalledWith(
+    expect.objectContaining({
+      items: [
+        { label: 'Save mine: $808.00 · GST included' },
+        { label: 'Keep what is saved: $88.00 · GST $7.00' },
+      ],
+    }),
+  );
+  expect(await stored()).toMatchObject([{ amount: '88.00' }]);
+  await findAndPress('Save');
+  await screen.findByText('Expense Saved!');
+  expect(await stored()).toMatchObject([{ amount: '808.00', gst_amount: null }]);
+});
+
 test.each([
   ['camera', 'Take Photo', takeJobPhoto, 1],
   ['gallery', 'Choose from Gallery', chooseJobPhoto, 0],

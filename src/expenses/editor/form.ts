@@ -1,7 +1,10 @@
 import { getBusinessToday } from '@/core/businessDay';
-import { withDecimalPoint } from '@/core/money';
-import { defaultIsCapital, type GstCode, isGstCode } from '../categories';
-import type { Expense, NewExpense } from '../types';
+import { getCachedCountry } from '@/core/identity';
+import { amountWithCents, readAmount, withDecimalPoint } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { taxName } from '@/i18n/tax';
+import { defaultIsCapital, GST_CODE_LABEL_KEYS, type GstCode, isGstCode } from '../categories';
+import type { Expense } from '../types';
 
 /** What the user has answered so far. Null: not answered. */
 export interface ExpenseForm {
@@ -49,43 +52,31 @@ export function typedAmount(typed: string): number {
 
 export const vendorOf = (typed: string): string => typed.trim().slice(0, MOST_VENDOR_CHARACTERS);
 
-interface Saving {
-  businessId: string;
-  /** Null for a new expense. */
-  expense: Expense | null;
-  /** The user was asked for the tax. */
-  hasTax: boolean;
-  hasPhoto: boolean;
-  /** The receipt's path in the bucket. */
-  receipt: string | null;
-}
-
-/** What is stored of the form. What it leaves out stays as it is. */
-export function rowOf(
-  form: ExpenseForm,
-  { businessId, expense, hasTax, hasPhoto, receipt }: Saving,
-): NewExpense {
-  const { category, isCategoryPicked } = form;
-  return {
-    user_id: businessId,
-    description: form.description.trim(),
-    vendor: vendorOf(form.vendor) || null,
-    amount: typedAmount(form.amount),
-    date_incurred: form.date,
-    receipt_url: receipt,
-    gst_included: hasTax && form.isTaxIncluded,
-    ...(hasTax && form.taxCode && taxColumns(form, form.taxCode)),
-    ...((isCategoryPicked || !expense) && {
-      category: isCategoryPicked ? category : null,
-      category_source: 'user',
-    }),
-    ...(!expense && { source: hasPhoto ? 'camera' : 'manual' }),
-    ...(expense?.needs_review && { needs_review: false }),
-  };
-}
+/** What the form says of an expense. Its category only once the user has picked one. */
+export const columnsOf = (form: ExpenseForm, hasTax: boolean) => ({
+  description: form.description.trim(),
+  vendor: vendorOf(form.vendor) || null,
+  amount: typedAmount(form.amount),
+  date_incurred: form.date,
+  gst_included: hasTax && form.isTaxIncluded,
+  ...(hasTax && form.taxCode && taxColumns(form, form.taxCode)),
+  ...(form.isCategoryPicked && { category: form.category, category_source: 'user' }),
+});
 
 const taxColumns = ({ taxAmount, isCapital, category }: ExpenseForm, code: GstCode) => ({
   gst_code: code,
   gst_amount: code === 'gst' ? taxAmount : null,
   is_capital: code !== 'excluded' && (isCapital ?? defaultIsCapital(category)),
 });
+
+/** "$88.00 · GST $8.00" */
+export function priceText(expense: Expense): string {
+  const tax = taxName(getCachedCountry());
+  const { amount, gst_amount } = expense;
+  const code = storedTaxCode(expense);
+  const taxText =
+    gst_amount === null
+      ? code && t(GST_CODE_LABEL_KEYS[code].labelKey, { tax })
+      : `${tax} ${amountWithCents(gst_amount)}`;
+  return [amountWithCents(readAmount(amount)), taxText].filter(Boolean).join(' · ');
+}

@@ -1,9 +1,10 @@
+import { changesOf } from '@/core/edits';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { saveExpense } from '../expenseData';
+import { addExpense, changeExpense } from '../expenseData';
 import { uploadReceiptPhoto } from '../receipts';
 import { discardExpenseReviewAction } from '../reviewQueue';
 import type { Expense } from '../types';
-import { type ExpenseForm, rowOf } from './form';
+import { columnsOf, type ExpenseForm, openForm } from './form';
 
 interface Saving {
   /** For a new expense. Another try with the same id makes no second one. */
@@ -17,16 +18,27 @@ interface Saving {
   photo: string | null;
 }
 
-/** Stores the expense, without its new receipt if that can't be uploaded. */
+/** Stores the expense, without its new receipt if that can't be uploaded. Null when the user goes back to the form. */
 export async function storeExpense({ newId, expense, form, hasTax, photo }: Saving) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not authenticated');
   const uploaded = photo && (await uploadReceiptPhoto(photo));
-  const receipt = uploaded || expense?.receipt_url || null;
-  const row = rowOf(form, { businessId, expense, hasTax, hasPhoto: !!photo, receipt });
-  await saveExpense({ id: newId, ...row }, expense?.id);
-  if (expense && form.isCategoryPicked) await dropEarlierCategory(expense.id, businessId);
-  return { hasReceipt: !!receipt, isPhotoMissing: !!photo && !uploaded };
+  const isPhotoMissing = !!photo && !uploaded;
+  const columns = columnsOf(form, hasTax);
+  if (expense) {
+    const changes = {
+      ...changesOf(columns, columnsOf(openForm(expense), hasTax)),
+      ...(uploaded && { receipt_url: uploaded }),
+      ...(expense.needs_review && { needs_review: false }),
+    };
+    const saved = await changeExpense(expense, changes);
+    if (!saved) return null;
+    if (form.isCategoryPicked) await dropEarlierCategory(expense.id, businessId);
+    return { hasReceipt: !!saved.receipt_url, isPhotoMissing };
+  }
+  const origin = { source: photo ? 'camera' : 'manual', category_source: 'user' };
+  await addExpense({ id: newId, user_id: businessId, ...origin, ...columns, receipt_url: uploaded });
+  return { hasReceipt: !!uploaded, isPhotoMissing };
 }
 
 /** A category that was chosen before, and still waits to be sent, would replace the one just saved. */

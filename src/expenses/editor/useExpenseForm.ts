@@ -75,21 +75,22 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
 
   async function store(): Promise<void> {
     try {
-      const { hasReceipt, isPhotoMissing } = await storeExpense({
+      const stored = await storeExpense({
         newId,
         expense,
         form,
         hasTax,
         photo: receipt.uri,
       }).finally(onTried);
-      if (isPhotoMissing) {
+      if (!stored) return;
+      if (stored.isPhotoMissing) {
         await receipt.keepInGallery();
         await alertDialog({
           title: t('expenses.savedWithoutReceiptTitle'),
           message: t('expenses.savedWithoutReceiptBody'),
         });
       }
-      setSaved({ hasReceipt });
+      setSaved(stored);
     } catch (error) {
       const message = isEmailAlreadyCounted(error)
         ? t('expenses.emailAlreadyCounted')
