@@ -2,7 +2,7 @@ import { createNavigationContainerRef, NavigationContainer } from '@react-naviga
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { setClock } from '../../tests/support/clock.ts';
 import { offlinePhone } from '../../tests/support/offlinePhone.ts';
@@ -14,7 +14,7 @@ import '../../tests/support/screens.ts';
 import { findAndPress, press } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
-import { __registerDialogHost } from '@/core/dialogs';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedMemberPermissions, setCachedRole, setCachedTzid } from '@/core/identity';
 import { pause } from '@/core/net';
 import { loadTimesheetReport } from './reportData';
@@ -36,7 +36,10 @@ async function signIn(who: PersonName, role: string): Promise<void> {
   setCachedTzid('Etc/GMT');
 }
 
+const ask = vi.fn<DialogHost>();
+
 beforeEach(async () => {
+  ask.mockReset();
   setClock('2025-01-07T17:00[UTC]');
   await sql('truncate jobs, time_entries, time_entry_auto_suppress cascade');
   await signIn('owner', 'admin');
@@ -109,11 +112,60 @@ test('a correction whose answer was lost shows behind the form', async () => {
   open();
   await findAndPress(/^Tue 7 Jan/);
   await type(/^Clock In/, '0630');
-  backend.faults.next({ method: 'POST', path: '/rest/v1/time_entries' }, 'lost-answer');
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/time_entries' }, 'lost-answer');
   await findAndPress('Save');
   await waitFor(() => expect(phone.toasts).toHaveLength(1));
   await findAndPress('Close');
   await screen.findByRole('button', { name: /^Tue 7 Jan.*6:30/ });
+});
+
+test.each([
+  ['keeps', 1, { start: '06:00', end: '15:00' }],
+  ['replaces', 0, { start: '07:00', end: '15:30' }],
+])(
+  'who corrects the end of a shift %s the start that another phone corrected',
+  async (_case, choice, expected) => {
+    await clocked(TUESDAY, '07:00', '15:00');
+    open();
+    await findAndPress(/^Tue 7 Jan/);
+    await sql('update time_entries set clock_in = $1', `${TUESDAY}T06:00Z`);
+    await type(/^Clock Out/, '1530');
+    __registerDialogHost(ask.mockResolvedValueOnce(choice));
+    await findAndPress('Save');
+    await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+    expect(ask).toHaveBeenLastCalledWith(
+      expect.objectContaining({
+        items: [
+          { label: 'Save mine: 7:00 AM – 3:30 PM' },
+          { label: 'Keep what is saved: 6:00 AM – 3:00 PM' },
+        ],
+      }),
+    );
+    expect(await entries()).toMatchObject([{ ...expected, source: choice ? 'crew' : 'manual' }]);
+  },
+);
+
+test('a shift is added for a day without one, and never over one that was clocked meanwhile', async () => {
+  await clocked('2025-01-06', '07:00', '15:00');
+  open();
+  const cora = within(await screen.findByRole('group', { name: 'Cora Hedge' }));
+  fireEvent.click(cora.getByRole('button', { name: /Add a shift/ }));
+  await type(/^Clock In/, '0700');
+  await clocked(TUESDAY, '06:30', '12:00');
+  __registerDialogHost(ask.mockResolvedValueOnce(null));
+  await findAndPress('Save');
+  await waitFor(() => expect(ask).toHaveBeenCalled());
+  expect(await entries()).toMatchObject([{}, { start: '06:30', end: '12:00', source: 'crew' }]);
+
+  await sql('delete from time_entries where scheduled_date = $1', TUESDAY);
+  ask.mockReset();
+  backend.faults.next({ method: 'POST', path: '/rest/v1/time_entries' }, 'lost-answer');
+  await findAndPress('Save');
+  await waitFor(() => expect(phone.toasts).toHaveLength(1));
+  await findAndPress('Save');
+  await screen.findByRole('button', { name: /^Tue 7 Jan.*7:00/ });
+  expect(ask).not.toHaveBeenCalled();
+  expect(await entries()).toMatchObject([{}, { start: '07:00', end: null, source: 'manual' }]);
 });
 
 test('a deleted shift stays deleted, and a failed deletion leaves the form open', async () => {

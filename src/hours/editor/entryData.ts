@@ -1,16 +1,37 @@
 import { getClient } from '@/core/backend/state';
-import type { Insert } from '@/core/database';
+import type { Insert, Update } from '@/core/database';
 import { isMissingRelationError } from '@/core/dbErrors';
+import { saveEdit, type Together } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import { isMissingClockColumn, withoutClockColumns } from '../clockColumns';
+import type { ClockEntry } from '../types';
 
-/** Replaces what the member's day had. A column that is left out keeps its value. */
-export async function saveEntry(entry: Insert<'time_entries'>): Promise<void> {
-  const upsert = (row: Insert<'time_entries'>) =>
-    dataOf(getClient().from('time_entries').upsert(row, { onConflict: 'user_id,scheduled_date' }));
-  await upsert(entry).catch((failure) => {
+type EntryDay = Pick<Insert<'time_entries'>, 'business_id' | 'user_id' | 'scheduled_date'>;
+
+interface EntryEdit {
+  /** Null for a day that had no entry. */
+  loaded: Partial<ClockEntry> | null;
+  changes: Update<'time_entries'>;
+  together: Together<'time_entries'>;
+}
+
+/** Saves what the user changed of a member's day. False when they go back to the form. */
+export async function saveEntry(day: EntryDay, { loaded, changes, together }: EntryEdit): Promise<boolean> {
+  async function save(columns: Update<'time_entries'>): Promise<boolean> {
+    if (!loaded) {
+      const options = { onConflict: 'user_id,scheduled_date', ignoreDuplicates: true };
+      const entry = getClient()
+        .from('time_entries')
+        .upsert({ ...day, ...columns }, options);
+      if ((await dataOf(entry.select('id'))).length) return true;
+    }
+    // The member may have clocked on since.
+    const edit = { loaded: loaded ?? { clock_in: null, clock_out: null }, changes: columns };
+    return (await saveEdit('time_entries', day, { ...edit, together: [together] })) !== null;
+  }
+  return save(changes).catch((failure) => {
     if (!isMissingClockColumn(failure)) throw failure;
-    return upsert(withoutClockColumns(entry));
+    return save(withoutClockColumns(changes));
   });
 }
 

@@ -17,19 +17,19 @@ test.each([
 ])('“%s” shows as “%s”', (typed, shown) => expect(timeAsTyped(typed)).toBe(shown));
 
 test('a shift is read by the clocks of the business, past midnight too', () => {
-  expect(read('07:30')).toEqual({ start: '2024-10-04T21:30:00.000Z', end: null });
+  expect(read('07:30')).toEqual({ clock_in: '2024-10-04T21:30:00.000Z', clock_out: null });
   expect(read('22:00', '06:00', { endsNextDay: true })).toEqual({
-    start: '2024-10-05T12:00:00.000Z',
-    end: '2024-10-05T19:00:00.000Z',
+    clock_in: '2024-10-05T12:00:00.000Z',
+    clock_out: '2024-10-05T19:00:00.000Z',
   });
 });
 
 test('a shift that ended when an hour came twice keeps its length while its start is corrected', () => {
-  const recorded = { shiftStart: '2024-04-06T11:00:12+00:00', shiftEnd: '2024-04-06T16:30:45+00:00' };
+  const recorded = { clock_in: '2024-04-06T11:00:12+00:00', clock_out: '2024-04-06T16:30:45+00:00' };
   const night = { day: '2024-04-06', endsNextDay: true, recorded };
   expect(read('21:00', '02:30', night)).toEqual({
-    start: '2024-04-06T10:00:00.000Z',
-    end: '2024-04-06T16:30:00.000Z',
+    clock_in: '2024-04-06T10:00:00.000Z',
+    clock_out: '2024-04-06T16:30:00.000Z',
   });
 });
 

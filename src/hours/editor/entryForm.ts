@@ -5,7 +5,9 @@ import { businessDayOf } from '@/timer/visits';
 import { shiftDisplayEnd } from '../clockEntry';
 import { resolveShiftInstant, type ShiftInstantResult, splitShiftInstant } from '../requests/shiftTime';
 import { hoursSpan } from '../requests/words';
-import type { ReportDay, ReportSection } from '../types';
+import type { ClockEntry, ReportDay, ReportSection } from '../types';
+
+type ShiftTimes = Pick<ClockEntry, 'clock_in' | 'clock_out'>;
 
 /** A member's clock entry of one day, as it is typed. */
 export interface EntryForm {
@@ -23,8 +25,8 @@ export interface EntryForm {
   endsNextDay: boolean;
   /** There was no end when the form opened, or one that the automatic clock may still move. */
   hadOpenEnd: boolean;
-  /** The entry as it was then. */
-  recorded?: Pick<ReportDay, 'shiftStart' | 'shiftEnd'>;
+  /** The times of the entry as they were then. */
+  recorded?: ShiftTimes;
   errors: FormErrors;
 }
 
@@ -58,7 +60,7 @@ export function formForDay(
     clockOut: end.hhmm,
     endsNextDay: end.nextDay,
     hadOpenEnd: kind !== 'final',
-    recorded: { shiftStart, shiftEnd },
+    recorded: { clock_in: shiftStart, clock_out: clockOut },
   };
 }
 
@@ -92,30 +94,30 @@ function instantOnForm(
   return { ok: true, iso: new Date(wholeMinute).toISOString() };
 }
 
-/** The shift's instants, its end null for an empty field; or what is wrong with the form. */
+/** The shift's times, its end null for an empty field; or what is wrong with the form. */
 export function readShift(
   { day, clockIn, clockOut, endsNextDay, recorded }: EntryForm,
   zone: string,
-): { start: string; end: string | null } | { errors: FormErrors } {
+): ShiftTimes | { errors: FormErrors } {
   const wrong = (errors: FormErrors) => ({ errors });
   if (!clockIn) return wrong({ clockIn: 'timesheets.clockInNeeded' });
   if (!isValidTimeHHMM(clockIn)) return wrong({ clockIn: 'timesheets.invalidClockInTime' });
   if (clockOut && !isValidTimeHHMM(clockOut)) return wrong({ clockOut: 'timesheets.invalidClockOutTime' });
 
-  const start = instantOnForm(clockIn, day, recorded?.shiftStart, zone);
+  const start = instantOnForm(clockIn, day, recorded?.clock_in, zone);
   if (!start.ok) {
     const isGap = start.reason === 'gap';
     return wrong({ clockIn: isGap ? 'timesheets.timeInDstGap' : 'timesheets.couldNotReadClockIn' });
   }
-  if (!clockOut) return { start: start.iso, end: null };
+  if (!clockOut) return { clock_in: start.iso, clock_out: null };
 
   const lastDay = getBusinessDateOffset(day, endsNextDay ? 1 : 0);
-  const end = instantOnForm(clockOut, lastDay, recorded?.shiftEnd, zone);
+  const end = instantOnForm(clockOut, lastDay, recorded?.clock_out, zone);
   if (!end.ok) {
     const isGap = end.reason === 'gap';
     return wrong({ clockOut: isGap ? 'timesheets.timeInDstGap' : 'timesheets.invalidClockOutTime' });
   }
-  if (end.iso > start.iso) return { start: start.iso, end: end.iso };
+  if (end.iso > start.iso) return { clock_in: start.iso, clock_out: end.iso };
   return wrong({
     clockOut: endsNextDay ? 'timesheets.clockOutAfterClockIn' : 'timesheets.clockOutAfterClockInNextDay',
   });

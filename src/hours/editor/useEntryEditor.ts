@@ -2,10 +2,12 @@ import { useState } from 'react';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
+import { changesOf, type Together } from '@/core/edits';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { shortDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
+import { hoursSpan } from '../requests/words';
 import { deleteEntry, saveEntry } from './entryData';
 import { type EntryForm, readShift } from './entryForm';
 
@@ -24,25 +26,31 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
     const errors = 'errors' in shift ? shift.errors : {};
     setForm({ ...form, errors });
     if ('errors' in shift) return;
-    const { start, end } = shift;
-    // The member may have worked on and clocked off since: what the form opened with must not take that back.
-    const isEndUntouched =
-      form.hadOpenEnd &&
-      form.clockOut === opened.clockOut &&
-      (end === null || form.endsNextDay === opened.endsNextDay);
+    const times = changesOf(shift, readShift(opened, zone));
+    const isEndChanged = 'clock_out' in times;
+    const changes = {
+      ...times,
+      ...(isEndChanged && { auto_clock_out: false }),
+      ...(Object.keys(times).length && { source: 'manual' as const }),
+    };
+    const together: Together<'time_entries'> = {
+      columns: [
+        'clock_in',
+        'source',
+        // The member may have worked on and clocked off since, which takes nothing from a new start.
+        ...(isEndChanged || !form.hadOpenEnd ? (['clock_out', 'auto_clock_out'] as const) : []),
+      ],
+      show: ({ clock_in, clock_out }) => hoursSpan({ start: clock_in, end: clock_out }, zone),
+    };
     try {
-      await saveEntry({
-        ...dayOf(form),
-        clock_in: start,
-        source: 'manual',
-        ...(!isEndUntouched && { clock_out: end, auto_clock_out: false }),
-      });
+      const isSaved = await saveEntry(dayOf(form), { loaded: form.recorded ?? null, changes, together });
+      if (!isSaved) return;
     } catch (failure) {
       toastError(humanizeDbError(failure, t('timesheets.saveEntryFailed')));
       void reload();
       return;
     }
-    const [had_entry, has_clock_out] = [entryId !== null, end !== null];
+    const [had_entry, has_clock_out] = [entryId !== null, shift.clock_out !== null];
     logger.logEvent('timesheet_entry_saved', { date: day, had_entry, has_clock_out });
     setIsOpen(false);
     void reload();
