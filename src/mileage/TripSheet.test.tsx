@@ -152,6 +152,36 @@ test('an automatic trip keeps its day, and one that a rebuild removed meanwhile 
   expect(await log.trips()).toMatchObject([{ miles_counted: 12.34, method: 'lookup', edited: true }]);
 });
 
+test('what another phone changed of a trip stays, and a distance is replaced only if the user says so', async () => {
+  const ask = vi.fn<DialogHost>().mockResolvedValueOnce(null).mockResolvedValueOnce(0);
+  const leave = __registerDialogHost(ask);
+  await open(aTrip({ from_label: 'Yard', to_label: 'Tip', miles_counted: 5 }));
+  await log.sql("update mileage_trips set classification = 'personal'");
+  type('Business purpose', 'Hedges');
+  press('Save');
+  await saved();
+  expect(ask).not.toHaveBeenCalled();
+  expect(await log.trips()).toMatchObject([{ classification: 'personal', purpose: 'Hedges' }]);
+
+  await log.sql('update mileage_trips set miles_counted = 10');
+  type('Kilometres', '14');
+  press('Save');
+  await waitFor(() => expect(isOff('Save')).toBe(false));
+  expect(ask).toHaveBeenCalledWith(
+    expect.objectContaining({
+      items: [
+        { label: 'Save mine: Mon 6 Jan · Yard → Tip · 14.0 km' },
+        { label: 'Keep what is saved: Mon 6 Jan · Yard → Tip · 16.09 km' },
+      ],
+    }),
+  );
+  expect(onSaved).toHaveBeenCalledOnce();
+  press('Save');
+  await waitFor(() => expect(onSaved).toHaveBeenCalledTimes(2));
+  expect(await log.trips()).toMatchObject([{ miles_counted: 8.7, classification: 'personal' }]);
+  leave();
+});
+
 test('a drive that is listed already isn’t added again', async () => {
   await backend.insert('mileage_trips', [aTrip({ from_label: 'Yard', to_label: 'Tool Shed' })]);
   await open();

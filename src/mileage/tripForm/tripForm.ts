@@ -7,6 +7,8 @@ import { businessToday } from '@/utils/mileage/totals';
 import { validTripDraft } from '@/utils/mileage/tripWrites';
 import { distanceUnit, milesToUnit, readDecimal, unitToMiles } from '@/utils/mileage/units';
 import { ownersVehicle } from '@/utils/mileage/vehicleData';
+import { formatDay, formatDistance } from '../format';
+import { tripLines } from '../places/tripLabels';
 import { EMPTY_PLACE, type TripPlace } from '../places/tripPlace';
 
 /** What a trip's form holds. Distance and time are as typed, the distance in the country's unit. */
@@ -51,6 +53,12 @@ const storedPlace = (label: string, lat: number | null, lng: number | null): Tri
 
 export const distanceText = (miles: number, { country }: Pick<MileageContext, 'country'>): string =>
   String(round2(milesToUnit(miles, distanceUnit(country))));
+
+/** "Thu 10 Apr · Home → Hugo Hill · 20.12 km" */
+export const tripText = (trip: MileageTrip, { country }: Pick<MileageContext, 'country'>): string =>
+  [formatDay(trip.trip_date, country), tripLines(trip).title, formatDistance(trip.miles_counted, country)]
+    .filter(Boolean)
+    .join(' · ');
 
 /** The trip that the form describes, or what is wrong with it. `trip` is the one that is edited. */
 export function readTripForm(

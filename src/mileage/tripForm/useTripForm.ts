@@ -12,7 +12,7 @@ import type { PhoneStop } from '@/utils/mileage/tripStops';
 import { addManualTrip, deleteManualTrip, editTrip } from '@/utils/mileage/tripWrites';
 import type { TripPlace } from '../places/tripPlace';
 import { loadRememberedStops, markStopTripAdded, stopsNear } from '../stopSuggestions';
-import { distanceText, openTripForm, readTripForm, type TripForm } from './tripForm';
+import { distanceText, openTripForm, readTripForm, type TripForm, tripText } from './tripForm';
 import { useRoadDistance } from './useRoadDistance';
 
 export interface TripFormInput {
@@ -96,11 +96,12 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     change({ from: ctx.start });
   }
 
-  const write = (task: () => Promise<void>) =>
+  /** The task answers false when the user goes on with the form. */
+  const write = (task: () => Promise<boolean | void>) =>
     whileBusy(async () => {
       setProblem(null);
       try {
-        await task();
+        if ((await task()) === false) return;
       } catch (failure) {
         setFailed(true);
         const isDuplicate = messageOf(failure) === 'mileage_duplicate_leg';
@@ -113,7 +114,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     const draft = readTripForm(form, { id, ctx, trip });
     if (typeof draft === 'string') return setProblem(draft);
     await write(async () => {
-      if (trip) return editTrip(ctx, trip, draft);
+      if (trip) return editTrip(ctx, trip, draft, (stored) => tripText(stored, ctx));
       await addManualTrip(ctx, draft);
       // The trip is saved. At worst its stop is suggested again.
       if (takenStop) await markStopTripAdded(takenStop).catch(() => {});

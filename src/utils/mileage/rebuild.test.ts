@@ -174,7 +174,7 @@ test('what a person confirms or edits while a rebuild runs stays as they left it
     fromPoint: null,
     toPoint: null,
   };
-  await editTrip(ctx, toFirst!, { ...form, fromLabel: '5 Home Road', toLabel: 'Client 1' });
+  await editTrip(ctx, toFirst!, { ...form, fromLabel: '5 Home Road', toLabel: 'Client 1' }, String);
   await approveTrip(ctx, toThird!);
   const before = await log.trips(`edited or confirmed_at is not null`);
   held.release();
@@ -210,7 +210,7 @@ test('a confirmed trip turns stale when its job leaves the day, comes back with 
   const [stale] = await log.trips(`id = '${between!.id}'`);
   const { trip_date: date, from_label: fromLabel, to_label: toLabel, purpose, classification } = stale!;
   const form = { id: '', date, fromLabel, toLabel, purpose, classification, miles: 2.49 };
-  await editTrip(ctx, stale!, { ...form, vehicleId: null, fromPoint: null, toPoint: null });
+  await editTrip(ctx, stale!, { ...form, vehicleId: null, fromPoint: null, toPoint: null }, String);
   await rebuild();
   expect(await isStale()).toBe(false);
 });

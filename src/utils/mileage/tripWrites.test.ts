@@ -99,7 +99,7 @@ describe('changing a trip', () => {
     const [stored] = await add({ from_lat: 1, from_lng: 1, to_lat: 2, to_lng: 2, ...trip });
     const { from_label: fromLabel, to_label: toLabel, purpose } = stored!;
     const draft = { date: today, fromLabel, toLabel, purpose, miles: 10, toPoint: null, ...fields };
-    await editTrip(await loadMileageContext(), stored!, form(draft));
+    await editTrip(await loadMileageContext(), stored!, form(draft), String);
     return (await log.trips())[0];
   };
   const now = '2025-01-07T02:00:00+00:00';
@@ -147,7 +147,7 @@ describe('changing a trip', () => {
     const [gone, foreign] = [aTrip(), aTrip({ user_id: stranger.id })];
     const [stored] = await add(foreign);
     for (const trip of [gone, foreign]) {
-      await expect(editTrip(ctx, trip, form())).rejects.toThrow();
+      await expect(editTrip(ctx, trip, form(), String)).rejects.toThrow();
       await expect(approveTrip(ctx, trip)).rejects.toThrow();
     }
     expect(await log.trips()).toEqual([stored]);
@@ -185,7 +185,7 @@ describe('changing a trip', () => {
     const ctx = await loadMileageContext();
     const writes = [
       addManualTrip(ctx, form()),
-      editTrip(ctx, trip!, form()),
+      editTrip(ctx, trip!, form(), String),
       approveTrip(ctx, trip!),
       deleteManualTrip(ctx, trip!),
     ];

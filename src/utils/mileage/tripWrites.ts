@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
+import { changesOf, saveEdit } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import { addOnce } from './addOnce';
 import { CALL_MS, requireManager } from './member';
@@ -72,30 +73,56 @@ export async function addManualTrip(ctx: MileageContext, form: TripDraft): Promi
   );
 }
 
-/** Throws when the trip is gone: a rebuild of its day may have removed it while its form was open. */
-export async function editTrip(ctx: MileageContext, trip: MileageTrip, form: TripDraft): Promise<void> {
+/**
+ * Saves what the user changed of a trip. False when they go back to the form, as somebody has changed the drive
+ * meanwhile: `show` names it then. Throws when the trip is gone: a rebuild of its day may have removed it.
+ */
+export async function editTrip(
+  ctx: MileageContext,
+  trip: MileageTrip,
+  form: TripDraft,
+  show: (trip: MileageTrip) => string,
+): Promise<boolean> {
   requireManager(ctx, validTripDraft(form));
   const isManual = trip.source === 'manual';
   const columns = columnsOf(form);
   const now = new Date().toISOString();
-  const change = {
-    ...columns,
-    ...pointColumns(trip, form, 'from'),
-    ...pointColumns(trip, form, 'to'),
-    ...(isManual && { trip_date: form.date }),
-    ...(isManual && form.startedAt !== undefined && { started_at: form.startedAt }),
-    ...(readDecimal(trip.miles_counted) !== columns.miles_counted && { method: 'manual' as const }),
+  const changes = {
+    ...changesOf(
+      {
+        ...columns,
+        ...pointColumns(trip, form, 'from'),
+        ...pointColumns(trip, form, 'to'),
+        ...(isManual && { trip_date: form.date }),
+        ...(isManual && form.startedAt !== undefined && { started_at: form.startedAt }),
+        ...(readDecimal(trip.miles_counted) !== columns.miles_counted && { method: 'manual' as const }),
+      },
+      trip,
+    ),
     // Who edits a trip that waited for a look has looked at it.
     confirmed_at: countState(trip, businessToday(ctx.tz)) === 'held' ? now : null,
     ...(trip.stale && { kept_at: now }),
     stale: false,
     edited: true,
   };
-  await dataOf(
-    trips().update(change).match({ id: trip.id, user_id: ctx.businessId }).select('id').single(),
-    CALL_MS,
-  );
+  // A rebuild may still move the time of an automatic trip, which its form leaves alone.
+  const together = [
+    { columns: isManual ? [...WAY, 'trip_date' as const, 'started_at' as const] : WAY, show },
+  ];
+  const own = { id: trip.id, user_id: ctx.businessId };
+  return (await saveEdit('mileage_trips', own, { loaded: trip, changes, together, ms: CALL_MS })) !== null;
 }
+
+const WAY = [
+  'from_label',
+  'from_lat',
+  'from_lng',
+  'to_label',
+  'to_lat',
+  'to_lng',
+  'miles_counted',
+  'method',
+] satisfies (keyof MileageTrip)[];
 
 /** A place that was typed anew and not picked on the map lies nowhere. */
 function pointColumns(trip: MileageTrip, form: TripDraft, side: 'from' | 'to') {
