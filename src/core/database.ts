@@ -2226,7 +2226,7 @@ export type Database = {
         Returns: undefined;
       };
       complete_seasonal_visit: {
-        Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at?: string | null };
+        Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at: string | null };
         Returns: Json | null;
       };
       confirm_cancel_seasonal_plan: {
@@ -2277,7 +2277,7 @@ export type Database = {
         Returns: Json | null;
       };
       crew_clock_out: {
-        Args: { p_day: string | null; p_at: string | null };
+        Args: { p_day: string | null; p_at: string | null; p_is_guess?: boolean | null };
         Returns: Database['public']['Tables']['time_entries']['Row'][];
       };
       delete_user_account: {
@@ -2630,11 +2630,7 @@ export type Database = {
         Returns: undefined;
       };
       set_jobs_completed: {
-        Args: {
-          p_job_ids: string[] | null;
-          p_completed_ats?: string[] | null;
-          p_completed_at?: string | null;
-        };
+        Args: { p_job_ids: string[] | null; p_completed_ats: string[] | null };
         Returns: undefined;
       };
       set_mail_tried: {

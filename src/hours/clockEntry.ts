@@ -1,4 +1,5 @@
 import type { Row } from '@/core/database';
+import { AUTOTIMER_RULES, instantOf } from '@/timer/rules';
 
 type Source = NonNullable<Row<'time_entries'>['source']>;
 const SOURCES: readonly unknown[] = ['auto', 'crew', 'manual'] satisfies Source[];
@@ -10,6 +11,12 @@ type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
 /** An automatic end counts for nothing here: the member may still clock out over it. */
 export const isShiftOpen = (entry?: Partial<ClockOut> | null): boolean =>
   !!entry && (!entry.clock_out || entry.auto_clock_out === true);
+
+/** The day of a shift goes on past midnight, for as long as the member can still be at work. */
+export const isOnShift = (
+  entry?: Partial<Pick<Row<'time_entries'>, 'clock_in' | 'clock_out'>> | null,
+): boolean =>
+  !!entry && !entry.clock_out && Date.now() - instantOf(entry.clock_in) <= AUTOTIMER_RULES.maxRealVisitMs;
 
 type ShiftEnd = { kind: 'running'; end: null } | { kind: 'provisional' | 'final'; end: string };
 

@@ -1,8 +1,7 @@
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
-import { AUTOTIMER_RULES } from '@/timer/rules';
 import { type JobTimeVisit, type Span, unionMinutes } from '@/timer/visits';
 import { byPair } from './byPair';
-import { sectionOf, spanOf, sumOf, timeTotals } from './sections';
+import { plausibleSpan, sectionOf, sumOf, timeTotals } from './sections';
 import type {
   ReportDay,
   ReportSection,
@@ -110,12 +109,6 @@ function furtherSections(
 }
 
 type Stamp = string | null;
-
-/** Null also when it is too long to be true, as of a timer that was forgotten overnight. */
-function plausibleSpan(from: Stamp, to: Stamp): Span | null {
-  const span = spanOf(from, to);
-  return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
-}
 
 interface Stay {
   visit: JobTimeVisit;

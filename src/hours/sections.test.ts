@@ -99,6 +99,13 @@ test.each<[string, Case]>([
       day: { onSiteMinutes: 60, helperMinutes: 0 },
     },
   ],
+  [
+    'a timer that ran on from Friday, before the job was moved, is no time',
+    {
+      jobs: [jobOf(['08:00', '09:00']), jobOf(['15:00', '10:00'], { started_at: at('15:00', '2025-01-03') })],
+      day: { onSiteMinutes: 60, payHours: 1, jobsCompleted: 2 },
+    },
+  ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
 ])('%s', (_case, { clock, jobs = [], day }) => {
   const [section] = buildSections([tom], jobs, clock ? [clock] : [], [MONDAY]);

@@ -1,5 +1,5 @@
 import { daysFrom, isIsoDay } from '@/core/businessDay';
-import { instantOf, MINUTE_MS } from '@/timer/rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 import type { Span } from '@/timer/visits';
 import { byPair } from './byPair';
 import type { ClockEntry, TimesheetDay, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
@@ -85,9 +85,15 @@ export const sumOf = <Item>(items: readonly Item[], figure: (item: Item) => numb
   items.reduce((sum, item) => sum + (figure(item) ?? 0), 0);
 
 /** Null for times that are missing, can't be read or don't lie in this order. */
-export function spanOf(from: string | null, to: string | null): Span | null {
+function spanOf(from: string | null, to: string | null): Span | null {
   const [start, end] = [instantOf(from), instantOf(to)];
   return end > start ? { start, end } : null;
+}
+
+/** Null also when a stay is too long to be true, as of a timer that was left running before the job was moved. */
+export function plausibleSpan(from: string | null, to: string | null): Span | null {
+  const span = spanOf(from, to);
+  return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
 }
 
 const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
@@ -95,7 +101,7 @@ const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) 
 /** Null when nothing was recorded that day. */
 function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | null): TimesheetDay | null {
   const [ownSpans, helpedSpans] = [own, helped].map((jobs) =>
-    jobs.flatMap((job) => spanOf(job.started_at, job.completed_at) ?? []),
+    jobs.flatMap((job) => plausibleSpan(job.started_at, job.completed_at) ?? []),
   ) as [Span[], Span[]];
   const minutesIn = (spans: Span[]) =>
     sumOf(spans, ({ start, end }) => Math.round((end - start) / MINUTE_MS));

@@ -27,6 +27,7 @@ export interface BilledJob extends JobWithLines {
   started_at?: string | null;
   /** Of a pending visit, when its timer was stopped. */
   completed_at?: string | null;
+  duration_minutes?: number | null;
   _isStandaloneInvoice?: boolean;
   clients?: BilledClient | null;
 }

@@ -77,7 +77,7 @@ test.each([
   ['a list', [], 'seasonal_completion_invalid'],
 ])('a season’s visit is completed only when the server says so: %s', async (_case, body, message) => {
   backend.faults.next({ path: '/rest/v1/rpc/complete_seasonal_visit' }, { status: 200, body });
-  await expect(completeSeasonalVisit(aJob().id, owner.id)).rejects.toThrow(message);
+  await expect(completeSeasonalVisit(aJob().id, owner.id, '2025-04-10T09:00:00Z')).rejects.toThrow(message);
 });
 
 test('a season’s visit counts, at the time when it was done', async () => {
@@ -87,8 +87,8 @@ test('a season’s visit counts, at the time when it was done', async () => {
   await backend.insert('clients', [client]);
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', [visit]);
-  await expect(completeSeasonalVisit(visit.id, null)).rejects.toThrow('seasonal_business_unavailable');
   const done = '2025-01-06T09:00:00+00:00';
+  await expect(completeSeasonalVisit(visit.id, null, done)).rejects.toThrow('seasonal_business_unavailable');
   expect(await completeSeasonalVisit(visit.id, owner.id, done)).toMatchObject({
     success: true,
     visits_completed: 1,

@@ -109,14 +109,10 @@ const completion = z.looseObject({
 export async function completeSeasonalVisit(
   jobId: string,
   businessId: string | null,
-  completedAt?: string,
+  completedAt: string,
 ): Promise<z.infer<typeof completion>> {
   if (!businessId) throw new Error('seasonal_business_unavailable');
-  const args = {
-    p_job_id: jobId,
-    p_user_id: businessId,
-    ...(completedAt && { p_completed_at: completedAt }),
-  };
+  const args = { p_job_id: jobId, p_user_id: businessId, p_completed_at: completedAt };
   const answer = await writeJobsOnline([jobId], () =>
     dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000),
   );

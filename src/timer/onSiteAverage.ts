@@ -43,7 +43,7 @@ export async function getClientAverageOnSiteMinutes(
 function loadLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
   let query = getClient()
     .from('jobs')
-    .select('id, started_at, completed_at, assigned_to, helper_id, scheduled_date')
+    .select('id, started_at, completed_at, assigned_to, helper_id, scheduled_date, duration_minutes')
     .match({ user_id: business, client_id: clientId, status: 'completed' })
     .not('archived', 'is', true)
     .is('extra_items', null)

@@ -123,6 +123,12 @@ test.each([
   expect(isFilingStamp(stamp, '2025-01-06', 'Australia/Brisbane')).toBe(isFiled);
 });
 
+test('a finish that only the booked time tells was filed later too', () => {
+  const begun = { started_at: '2025-01-06T08:00:00.123Z', duration_minutes: 45 };
+  const isFiled = (stamp: string) => isFilingStamp(stamp, '2025-01-06', 'Australia/Brisbane', begun);
+  expect(['2025-01-06T08:45:00.123Z', '2025-01-06T08:45:00.124Z'].map(isFiled)).toEqual([true, false]);
+});
+
 test('the average takes timers first, then visits that nobody doubts', () => {
   const job = (id: string, start: string | null, finish: string | null) => ({
     id,

@@ -1,10 +1,8 @@
 /**
- * Completes those of these jobs that are pending: each at the time in its place of `p_completed_ats`, or all
- * at `p_completed_at`. Ids that exist only on the phone are ignored.
+ * Completes those of these jobs that are pending, each at the time in its place of `p_completed_ats`. Ids that exist
+ * only on the phone are ignored.
  */
-create function set_jobs_completed(p_job_ids uuid[], p_completed_ats timestamptz[] default null,
-    p_completed_at timestamptz default null)
-  returns void
+create function set_jobs_completed(p_job_ids uuid[], p_completed_ats timestamptz[]) returns void
   language plpgsql security definer set search_path = '' as $$
 declare
   own uuid[] := array(select private.staff_of());
@@ -15,7 +13,7 @@ begin
     raise exception 'one_time_per_job_required';
   end if;
   update public.jobs j
-    set status = 'completed', completed_at = coalesce(listed.at, p_completed_at, j.completed_at, now())
+    set status = 'completed', completed_at = listed.at
     from unnest(p_job_ids, p_completed_ats) listed (id, at)
     where j.id = listed.id and j.user_id = any (own) and j.status = 'pending' and not j.archived;
 end $$;

@@ -24,7 +24,7 @@ create function private.overdue_season_bills(plan_id uuid, today date) returns i
 $$;
 
 /** Completes a visit of a season and counts it, once. Crew may, on their own visits. */
-create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz default null)
+create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz)
   returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -53,8 +53,7 @@ begin
       return json_build_object('success', false, 'error', refusal);
     end if;
     update public.jobs
-      set status = 'completed', payment_status = 'prepaid',
-        completed_at = coalesce(p_completed_at, completed_at, now())
+      set status = 'completed', payment_status = 'prepaid', completed_at = p_completed_at
       where id = visit.id;
     select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
   end if;

@@ -35,9 +35,10 @@ create policy "own are added" on time_entries for insert with check (
 
 /**
  * Ends the caller's shift of the day, also one that was ended automatically. Whoever asks again gets the
- * shift as it was ended first.
+ * shift as it was ended first. An end that nobody looked at a clock for counts as automatic.
  */
-create function crew_clock_out(p_day date, p_at timestamptz) returns setof time_entries
+create function crew_clock_out(p_day date, p_at timestamptz, p_is_guess boolean default false)
+  returns setof time_entries
   language plpgsql security definer set search_path = '' as $$
 declare
   own uuid[] := array(select private.member_of());
@@ -45,7 +46,7 @@ begin
   perform private.require(cardinality(own) > 0);
   update public.time_entries
     -- A phone's clock may be behind the one that the shift began by.
-    set clock_out = greatest(p_at, clock_in), auto_clock_out = false
+    set clock_out = greatest(p_at, clock_in), auto_clock_out = p_is_guess
     where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
       and (clock_out is null or auto_clock_out);
   return query

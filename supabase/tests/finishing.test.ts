@@ -44,14 +44,11 @@ test('each pending job is completed at its own time, and the others stay as they
   ]);
 });
 
-test('one time may stand for all, but a list needs one for each', async () => {
+test('each job needs a time', async () => {
   const p_job_ids = await stored({}, {});
   const app = await backend.clientFor('owner');
   const { error } = await app.rpc('set_jobs_completed', { p_job_ids, p_completed_ats: [at(1)] });
   expect(error?.message).toBe('one_time_per_job_required');
-  await app.rpc('set_jobs_completed', { p_job_ids, p_completed_at: at(7) }).throwOnError();
-  await app.rpc('set_jobs_completed', { p_job_ids, p_completed_at: at(8) }).throwOnError();
-  expect((await rowsOf(p_job_ids)).map((job) => job.completed_at)).toEqual([at(7), at(7)]);
 });
 
 test('two phones complete the same series at once, in any order: each goes on by one visit', async () => {
@@ -61,10 +58,11 @@ test('two phones complete the same series at once, in any order: each goes on by
   await stored(...clients.map(({ id }) => ({ client_id: id, ...first })));
   const visits = () => Promise.all(clients.map(({ id }) => visitsOf(backend.regions.AU.db, id)));
   const ids = (await visits()).flat().map(({ id }) => id);
+  const p_completed_ats = ids.map(() => at(1));
   const [owner, office] = [await backend.clientFor('owner'), await backend.clientFor('office')];
   await Promise.all([
-    owner.rpc('set_jobs_completed', { p_job_ids: ids }).throwOnError(),
-    office.rpc('set_jobs_completed', { p_job_ids: ids.toReversed() }).throwOnError(),
+    owner.rpc('set_jobs_completed', { p_job_ids: ids, p_completed_ats }).throwOnError(),
+    office.rpc('set_jobs_completed', { p_job_ids: ids.toReversed(), p_completed_ats }).throwOnError(),
   ]);
   for (const series of await visits()) {
     expect(series.map(({ status }) => status)).toEqual(['completed', 'completed', 'pending']);
@@ -106,7 +104,7 @@ test('a job whose money goes another way is not marked paid', async () => {
 
 test("both are for the staff of the job's business, not even for the crew that does it", async () => {
   const [id] = await stored({ assigned_to: people.crew.id });
-  for (const call of [`set_jobs_completed('{${id}}')`, `mark_job_paid_no_invoice('${id}')`]) {
+  for (const call of [`set_jobs_completed('{${id}}', '{${at(1)}}')`, `mark_job_paid_no_invoice('${id}')`]) {
     expect(await whoCan(backend.regions.AU.db, `select ${call}`)).toBe('owner office');
   }
 });

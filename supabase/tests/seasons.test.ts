@@ -36,7 +36,9 @@ beforeEach(async () => {
 
 const change = (sql: string) => backend.regions.AU.db.query(sql, [plan.id]);
 
-async function complete(app: Client, visit: Job, p_completed_at?: string) {
+const FINISHED = '2025-01-06T09:00:00+00:00';
+
+async function complete(app: Client, visit: Job, p_completed_at = FINISHED) {
   const args = { p_job_id: visit.id, p_user_id: people.owner.id, p_completed_at };
   return (await app.rpc('complete_seasonal_visit', args).throwOnError()).data;
 }
@@ -50,11 +52,10 @@ test('a visit counts once, whoever says that it is done, and no more when it is 
     delinquent_invoices: 0,
   });
   const [first, second] = visits as [Job, Job];
-  const finished = '2025-01-06T09:00:00+00:00';
-  expect(await complete(crew, first, finished)).toEqual(done(1));
-  expect(await complete(owner, first)).toEqual(done(1));
+  expect(await complete(crew, first)).toEqual(done(1));
+  expect(await complete(owner, first, '2025-01-06T10:00:00+00:00')).toEqual(done(1));
   const [stored] = await visitsOf(backend.regions.AU.db, first.client_id);
-  expect(stored).toMatchObject({ status: 'completed', payment_status: 'prepaid', completed_at: finished });
+  expect(stored).toMatchObject({ status: 'completed', payment_status: 'prepaid', completed_at: FINISHED });
 
   // Finished in another way, it is not counted yet.
   await update(owner, second, { status: 'completed' });
@@ -82,7 +83,7 @@ test('crew complete their own visits alone, and nobody those of another business
     await expect(complete(await backend.clientFor(who), visits[0]!)).rejects.toThrow('Access denied');
   }
   const stranger = await backend.clientFor('stranger');
-  const args = { p_job_id: visits[0]!.id, p_user_id: people.stranger.id };
+  const args = { p_job_id: visits[0]!.id, p_user_id: people.stranger.id, p_completed_at: FINISHED };
   expect((await stranger.rpc('complete_seasonal_visit', args)).data).toMatchObject({
     error: 'job_not_found',
   });

@@ -11,7 +11,7 @@ interface Lists {
   overdueInvoices?: OverdueInvoice[];
 }
 
-type Settings = Pick<DayClosureInputs, 'tzid' | 'businessCountry' | 'homeAddress' | 'stripeConnected'>;
+type Settings = Pick<DayClosureInputs, 'businessCountry' | 'homeAddress' | 'stripeConnected'>;
 
 /** A screen that closes the day, with lists of its own. */
 export function openClosure(lists: Lists, settings: Partial<Settings> = {}) {
@@ -26,7 +26,7 @@ export function openClosure(lists: Lists, settings: Partial<Settings> = {}) {
     const [pendingJobs, setPendingJobs] = useState(lists.pendingJobs ?? []);
     const [overdueInvoices, setOverdueInvoices] = useState(lists.overdueInvoices ?? []);
     const own = { uninvoicedJobs, setUninvoicedJobs, pendingJobs, setPendingJobs, setOverdueInvoices };
-    const usual = { tzid: 'Australia/Brisbane', homeAddress: null, stripeConnected: true };
+    const usual = { homeAddress: null, stripeConnected: true };
     const actions = useDayClosureActions({ ...own, ...screen, ...usual, ...settings });
     return { ...actions, ...own, overdueInvoices };
   });

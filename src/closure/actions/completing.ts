@@ -8,13 +8,13 @@ import { shortDay } from '@/i18n/dates';
 import { getDateLocale, getPhoneLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { completeJobs, completeSeasonalVisit } from '@/jobs/visitWrites';
+import { workEndedAt } from '@/jobs/workEnd';
 import { authoredBy, isSignedIn, signedInMember } from '@/jobs/writes/member';
 import type { JobChange, Member } from '@/jobs/writes/types';
 import { queueJobChange, writeJob } from '@/jobs/writes/writeJob';
 import { NotSentError } from '@/jobs/writes/writeOnline';
 import { pulseSuccess } from '@/platform/haptics';
 import { seasonalCompletionFailureCopy } from '@/run/home/actions/seasonalVisit';
-import { completedAtFor } from './completedAt';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
 
@@ -24,11 +24,11 @@ const ONE_MS = 8000;
 const MANY_MS = 12_000;
 
 export async function completeVisit(closure: Closure, visit: ClosureJob): Promise<void> {
-  const { setNotice, setPendingJobs, tzid, onRefresh } = closure;
+  const { setNotice, setPendingJobs, onRefresh } = closure;
   setNotice(null);
   logger.logEvent('closure_job_completed', { jobId: visit.id });
   pulseSuccess();
-  const completedAt = completedAtFor(visit, tzid);
+  const completedAt = workEndedAt(visit);
 
   async function write() {
     if (visit.seasonal_plan_id) return completeSeasonal(visit.id, completedAt, signedInMember());
@@ -61,13 +61,13 @@ async function completeSeasonal(id: string, completedAt: string, member: Member)
 
 /** Asks first. Without ids, it is for all pending visits. */
 export async function completeAll(closure: Closure, ids?: string[]): Promise<void> {
-  const { pendingJobs, setPendingJobs, setNotice, tzid, onRefresh } = closure;
+  const { pendingJobs, setPendingJobs, setNotice, onRefresh } = closure;
   const visits = ids ? pendingJobs.filter(({ id }) => ids.includes(id)) : pendingJobs;
   if (!visits.length || !(await confirmDone(visits, !!ids, closure.businessCountry))) return;
   setNotice(null);
   logger.logEvent('closure_complete_all', { count: visits.length });
 
-  const failed = await complete(visits, tzid);
+  const failed = await complete(visits);
   const done = visits.flatMap(({ id }) => (failed.has(id) ? [] : id));
   setPendingJobs((rows) => rows.filter(({ id }) => !done.includes(id)));
   if (failed.size) {
@@ -101,21 +101,21 @@ const firstDayOf = (visits: ClosureJob[]): string | undefined =>
   visits.flatMap(({ scheduled_date }) => (isIsoDay(scheduled_date) ? scheduled_date : [])).sort()[0];
 
 /** Returns the ids of those that could neither be sent nor kept. */
-async function complete(visits: ClosureJob[], tzid?: string | null): Promise<Set<string>> {
+async function complete(visits: ClosureJob[]): Promise<Set<string>> {
   const seasonal = visits.filter(({ seasonal_plan_id }) => seasonal_plan_id);
   const others = visits.filter(({ seasonal_plan_id }) => !seasonal_plan_id);
   const failed = await Promise.all([
-    completeSeasonals(seasonal, tzid),
-    completeOrdinary(others.map((visit) => completion(visit.id, completedAtFor(visit, tzid)))),
+    completeSeasonals(seasonal),
+    completeOrdinary(others.map((visit) => completion(visit.id, workEndedAt(visit)))),
   ]);
   return new Set(failed.flat());
 }
 
-async function completeSeasonals(visits: ClosureJob[], tzid?: string | null): Promise<string[]> {
+async function completeSeasonals(visits: ClosureJob[]): Promise<string[]> {
   const member = signedInMember();
   const failed: string[] = [];
   for (const visit of visits) {
-    await completeSeasonal(visit.id, completedAtFor(visit, tzid), member).catch(() => failed.push(visit.id));
+    await completeSeasonal(visit.id, workEndedAt(visit), member).catch(() => failed.push(visit.id));
   }
   return failed;
 }

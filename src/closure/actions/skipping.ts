@@ -5,6 +5,7 @@ import { isOneOf } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { pulseSelection } from '@/platform/haptics';
+import { skipPatch } from '@/run/home/actions/skip';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
@@ -25,7 +26,8 @@ export async function skipVisit(closure: Closure, visit: ClosureJob): Promise<vo
   }
 }
 
-async function skip({ id, seasonal_plan_id }: ClosureJob): Promise<void> {
+async function skip(visit: ClosureJob): Promise<void> {
+  const { id, seasonal_plan_id } = visit;
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error(t('common.connectionRetry'));
   const skip_reason = t('jobCard.skipReasonCatchup');
@@ -35,7 +37,7 @@ async function skip({ id, seasonal_plan_id }: ClosureJob): Promise<void> {
     });
   }
   const written = await writeJob(
-    { id, patch: { status: 'skipped', skip_reason } },
+    { id, patch: skipPatch(visit, skip_reason) },
     { onlyIf: (update) => update.is('invoice_id', null).in('payment_status', NOT_BILLED), ms: WRITE_MS },
   );
   if (written === 'refused') throw new Error(t('seasonals.skipNotPending'));

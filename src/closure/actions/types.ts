@@ -7,7 +7,9 @@ import type { JobListRow } from '@/jobs/series/deleteJob';
 export interface ClosureJob extends JobListRow {
   service_type?: string | null;
   property_id?: string | null;
+  started_at?: string | null;
   completed_at?: string | null;
+  duration_minutes?: number | null;
 }
 
 export interface OverdueInvoice extends Pick<
@@ -45,8 +47,6 @@ export interface DayClosureInputs<
   pendingJobs: Visit[];
   setPendingJobs: ChangeRows<Visit>;
   setOverdueInvoices: ChangeRows<Invoice>;
-  /** The business's time zone. Without it, the phone's counts. */
-  tzid?: string | null;
   businessCountry?: string | null;
   homeAddress: string | null;
   /** The business can take cards. */

@@ -8,7 +8,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
-import { setCachedCountry } from '@/core/identity';
+import { setCachedCountry, setCachedTzid } from '@/core/identity';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
@@ -33,6 +33,7 @@ const ask = vi.fn<DialogHost>();
 beforeEach(() => {
   setOnline(true);
   setCachedCountry('AU');
+  setCachedTzid('Australia/Brisbane');
   __registerDialogHost(ask.mockReset().mockResolvedValue(true));
 });
 

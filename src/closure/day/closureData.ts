@@ -102,7 +102,7 @@ export const fetchSiteTimes = (businessId: string, day: string) =>
   dataOf(
     getClient()
       .from('jobs')
-      .select('duration_minutes, started_at, completed_at')
+      .select('scheduled_date, duration_minutes, started_at, completed_at')
       .eq('user_id', businessId)
       .eq('status', 'completed')
       .not('archived', 'is', true)

@@ -1,6 +1,7 @@
-import { validVisitRange } from '@/timer/visits';
+import { isFilingStamp, validVisitRange } from '@/timer/visits';
 
 interface TimedJob {
+  scheduled_date: string | null;
   duration_minutes: number | null;
   started_at: string | null;
   completed_at: string | null;
@@ -16,10 +17,14 @@ export interface SiteTime {
 }
 
 /** How long a day's finished jobs took against their booked length; null without any. */
-export function siteTimeOf(jobs: readonly TimedJob[]): SiteTime | null {
+export function siteTimeOf(jobs: readonly TimedJob[], zone: string): SiteTime | null {
   if (!jobs.length) return null;
   const spans = jobs
-    .filter((job) => validVisitRange(job.started_at, job.completed_at)) // a timer that ran overnight was forgotten
+    .filter(
+      (job) =>
+        validVisitRange(job.started_at, job.completed_at) &&
+        !isFilingStamp(job.completed_at, job.scheduled_date, zone, job),
+    )
     .map((job) => Date.parse(job.completed_at ?? '') - Date.parse(job.started_at ?? ''));
   return {
     estimatedMin: jobs.reduce((sum, job) => sum + (job.duration_minutes ?? 0), 0),

@@ -1,5 +1,5 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
-import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { getBusinessDateOffset, getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { pulseSuccess } from '@/platform/haptics';
 import {
@@ -160,7 +160,7 @@ export async function readDayToClose(day: string, windowDays: number) {
     billing: profile && billingOf(profile),
     findings: {
       skippedCount: skippedCount ?? 0,
-      timeStats: siteTimes ? siteTimeOf(siteTimes) : null,
+      timeStats: siteTimes ? siteTimeOf(siteTimes, resolveBusinessTz()) : null,
       nextRunDate: nextRun?.date ?? null,
       nextRunJobs: nextRun?.jobs ?? [],
       failed: [uninvoicedJobs, skippedCount, overdueInvoices, profile, nextRun].includes(undefined),

@@ -82,7 +82,6 @@ function DayToClose(props: Props) {
     pendingJobs,
     setPendingJobs,
     businessCountry: data.profileCountry,
-    tzid,
     // Nothing is invoiced here: the bulk review does that.
     ensureInvoiceSetup: async () => null,
     onRefresh,

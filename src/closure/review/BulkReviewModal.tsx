@@ -29,7 +29,6 @@ import { useReview } from './useReview';
 interface Props {
   visible: boolean;
   navigation: Pick<ScreenProps<'JobHistory'>['navigation'], 'navigate'>;
-  tzid?: string | null;
   /** Jobs or invoices have changed. */
   onRefresh: () => unknown;
   onClose: () => void;
@@ -58,7 +57,7 @@ export function BulkReviewModal(props: Props) {
   );
 }
 
-function BulkReview({ visible, navigation, tzid, onRefresh, onClose }: Props) {
+function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
   const insets = useContext(SafeAreaInsetsContext);
   const data = useDayClosureData({ visible, uninvoicedWindowDays: WINDOW_DAYS });
   const gate = useInvoiceSetup();
@@ -70,7 +69,6 @@ function BulkReview({ visible, navigation, tzid, onRefresh, onClose }: Props) {
     setPendingJobs: () => {},
     businessCountry: data.profileCountry,
     ensureInvoiceSetup: () => gate.ensureReady(),
-    tzid,
     onRefresh,
     onClose,
     navigation,

@@ -111,8 +111,8 @@ test.each(['all following visits', 'this visit'])(
   },
 );
 
-test('a visit of a season is completed once, with the time if one is known', async () => {
-  for (const time of [undefined, undefined, '09:00', '10:00']) await queueSeasonalCompletion('mowing', time);
+test('a visit of a season is completed once, at the first time', async () => {
+  for (const time of ['09:00', '10:00']) await queueSeasonalCompletion('mowing', time);
   expect((await getQueue()).map(({ payload }) => payload)).toEqual([{ completed_at: '09:00' }]);
 });
 
@@ -138,7 +138,7 @@ test('a full queue gives up what failed, and refuses more when nothing did', asy
     () => createJobOffline({}),
     () => updateJobOffline('another', {}),
     () => deleteJobOffline('another'),
-    () => queueSeasonalCompletion('another'),
+    () => queueSeasonalCompletion('another', '09:00'),
     () => createClientOffline({}),
     () => updateClientOffline('another', {}),
     () => clockInOffline({ id: 'shift' }),

@@ -166,10 +166,7 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   const last = earlier.findLast(({ status }) => status === 'queued');
   if (!last || last.sentAt) return [...queue, action];
   if (action.op === 'UPDATE' && canTake(last, action)) return replace(last, join(last, action));
-  if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) {
-    if (last.payload.completed_at || !action.payload.completed_at) return queue;
-    return replace(last, { ...last, payload: action.payload });
-  }
+  if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) return queue;
   return [...queue, action];
 }
 

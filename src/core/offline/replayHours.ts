@@ -14,13 +14,14 @@ const isDay = (value: unknown): value is string =>
 export async function replayTimeEntryAction(action: QueuedAction, sender: Sender): Promise<void> {
   const { op, entityId, payload } = action;
   const clockOut = typeof payload.clock_out === 'string' ? payload.clock_out : null;
+  const isGuess = payload.auto_clock_out === true;
 
   if (op === 'CREATE') {
     const wasThere = await insertEntry(sender, payload);
     if (wasThere) await beginNoLater(sender, payload);
     if (!wasThere || !clockOut) return;
     if (!isDay(payload.scheduled_date)) throw new Error('clock_out_shift_missing');
-    await applyCrewClockOutForDay(sender, entityId, payload.scheduled_date, clockOut);
+    await applyCrewClockOutForDay(sender, entityId, payload.scheduled_date, clockOut, isGuess);
   }
   if (op === 'UPDATE' && clockOut) {
     const day = isDay(payload.scheduled_date)
@@ -28,7 +29,7 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
       : ((await getLocalTimeEntryDay(sender.userId, entityId)) ??
         (await readDay(sender, entityId)) ??
         (await findOpenShift(sender, clockOut)));
-    if (day) await applyCrewClockOutForDay(sender, entityId, day, clockOut);
+    if (day) await applyCrewClockOutForDay(sender, entityId, day, clockOut, isGuess);
   }
 }
 
@@ -103,9 +104,11 @@ async function applyCrewClockOutForDay(
   entryId: string,
   day: string,
   clockOut: string,
+  isGuess: boolean,
 ): Promise<void> {
   try {
-    const shifts = await sender.ask(sender.client.rpc('crew_clock_out', { p_day: day, p_at: clockOut }));
+    const end = { p_day: day, p_at: clockOut, p_is_guess: isGuess };
+    const shifts = await sender.ask(sender.client.rpc('crew_clock_out', end));
     if (![shifts ?? []].flat().length) throw new Error('clock_out_shift_missing');
   } catch (failure) {
     if (!isMissingFunctionError(failure, 'crew_clock_out')) throw failure;

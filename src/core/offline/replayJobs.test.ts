@@ -317,7 +317,7 @@ test('the visits of a season move together, also when the answer is lost, and co
   expect(followed).toEqual([]);
 
   await queueSeasonalCompletion(first.id, '2030-03-03T09:00:00Z');
-  await queueSeasonalCompletion(other.id);
+  await queueSeasonalCompletion(other.id, '2030-03-03T09:00:00Z');
   expect(await syncOfflineActions()).toBe(1);
   expect((await getCachedJobs()).find(({ id }) => id === first.id)).toMatchObject({
     status: 'completed',

@@ -77,12 +77,11 @@ const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: s
   );
 
 async function completeSeasonalVisit({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
-  const { completed_at } = payload;
   const answer = await sender.ask(
     sender.client.rpc('complete_seasonal_visit', {
       p_job_id: entityId,
       p_user_id: sender.businessId,
-      ...(typeof completed_at === 'string' && { p_completed_at: completed_at }),
+      p_completed_at: payload.completed_at as string,
     }),
   );
   if (fieldsOf(answer).success !== true) return { isConflict: true };

@@ -128,12 +128,12 @@ export const deleteJobOffline = (id: string, sweepFuture = false, author: Author
 
 export async function queueSeasonalCompletion(
   id: string,
-  completedAt?: string,
+  completedAt: string,
   author: Author = {},
 ): Promise<void> {
   const { userId = getCachedUserId(), businessId = getCachedBusinessId() } = author;
   if (!userId || !businessId) throw new Error('seasonal_business_unavailable');
-  const payload = completedAt ? { completed_at: completedAt } : {};
+  const payload = { completed_at: completedAt };
   await keep({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', payload, userId, businessId });
 }
 
@@ -167,10 +167,15 @@ export const updateClientOffline = (
 export const clockInOffline = (entry: { id: string } & Record<string, unknown>): Promise<void> =>
   keep({ entityType: 'TIME_ENTRY', entityId: entry.id, op: 'CREATE', payload: entry });
 
-export const clockOutOffline = (entryId: string, clockOut: string, day?: string): Promise<void> =>
+export const clockOutOffline = (
+  entryId: string,
+  clockOut: string,
+  day?: string,
+  isGuess = false,
+): Promise<void> =>
   keep({
     entityType: 'TIME_ENTRY',
     entityId: entryId,
     op: 'UPDATE',
-    payload: { clock_out: clockOut, ...(day && { scheduled_date: day }) },
+    payload: { clock_out: clockOut, auto_clock_out: isGuess, ...(day && { scheduled_date: day }) },
   });

@@ -4,7 +4,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
-import { JOB_WRITE, JOBS_READ, MONDAY, until } from '../../../tests/support/homeDay.ts';
+import { JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
@@ -22,6 +22,7 @@ type Job = Row<'jobs'>;
 const NOW = '2025-04-06T23:40:00+00:00';
 const NINE = '2025-04-06T23:00:00+00:00';
 const NINE_TWENTY = '2025-04-06T23:20:00+00:00';
+const FIVE = { started_at: NINE, completed_at: '2025-04-07T07:00:00+00:00' };
 
 const backend = freshBackend();
 const phone = crewPhone(backend);
@@ -219,8 +220,8 @@ describe('Undo', () => {
   });
 });
 
-async function bookOfSeason(): Promise<string> {
-  const id = await book();
+async function bookOfSeason(fields?: Partial<Job>): Promise<string> {
+  const id = await book(fields);
   const plan = aSeasonalPlan({ client_id: (await phone.read(id)).client_id! });
   await backend.insert('seasonal_plans', [plan]);
   await phone.elsewhere(id, { seasonal_plan_id: plan.id });
@@ -320,3 +321,14 @@ test('the owner hears of a skip', async () => {
   run.tap(id, 'onSkip', 'Weather');
   await until(() => expect(notices()).toEqual(['Cora skipped a job: Ada — Weather']));
 });
+
+test.each(['onCompleteDone', 'onStop', 'onSkip'] as const)(
+  'a job that is forgotten overnight ended with its working day: %s',
+  async (button) => {
+    const jobs = [await book({ started_at: NINE }), await bookOfSeason({ started_at: NINE })];
+    const run = await open();
+    setClock(`${TUESDAY}T09:10[Australia/Brisbane]`);
+    for (const id of jobs) run.tap(id, button, 'Rain');
+    await until(async () => expect(await Promise.all(jobs.map(phone.read))).toMatchObject([FIVE, FIVE]));
+  },
+);

@@ -4,6 +4,7 @@ import { isOfflineFailure } from '@/core/net';
 import { type Author, queueSeasonalCompletion } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
+import { workEndedAt } from '@/jobs/workEnd';
 import { signedInAuthor } from '@/jobs/writes/member';
 import { completeSeasonalOnline } from '@/run/home/actions/seasonalVisit';
 import type { Run } from '@/run/home/actions/types';
@@ -31,10 +32,10 @@ export async function completeSeasonal(
   job: ShownJob,
   cause: 'Done' | 'auto-close',
 ): Promise<boolean> {
-  const doneAt = job.completed_at ?? new Date().toISOString();
+  const doneAt = workEndedAt(job);
   const author = signedInAuthor();
   try {
-    await completeSeasonalOnline(store, job);
+    await completeSeasonalOnline(store, job.id, doneAt);
     return true;
   } catch (failure) {
     console.warn(`[Seasonal] Crew ${cause} was not saved:`, failure);

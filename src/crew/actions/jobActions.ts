@@ -2,7 +2,7 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
-import { timerStopOf } from '@/jobs/completedAt';
+import { workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
 import { isPaid } from '@/run/home/actions/complete';
 import { skipPatch } from '@/run/home/actions/skip';
@@ -32,8 +32,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
       announce(id);
       return logger.logEvent('job_completed_via_done', { job_id: id, seasonal: true });
     }
-    const completed_at = timerStopOf(job) ?? new Date().toISOString();
-    const write = changeJob(run, { id, patch: { status: 'completed', completed_at } });
+    const write = changeJob(run, { id, patch: { status: 'completed', completed_at: workEndedAt(job) } });
     announce(id);
     if ((await write) === 'sent') logger.logEvent('job_completed_via_done', { job_id: id });
   }

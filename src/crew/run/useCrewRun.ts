@@ -4,9 +4,9 @@ import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
 import { onReplayed } from '@/core/offline/replay';
+import { isOnShift } from '@/hours/clockEntry';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { refreshUpNext } from '@/run/home/upNext/notice';
-import { AUTOTIMER_RULES, instantOf } from '@/timer/rules';
 import { subscribeAutoClock } from '@/timer/sync/autoClockChanges';
 import { clockDayKey } from '@/timer/sync/clockDay';
 import { createShiftClock } from './clock/shiftClock';
@@ -43,12 +43,9 @@ export function useCrewRun({ route: { params } }: ScreenProps<'OperatorHome'>) {
   return { store, state, clock, today, isToday, shown, fetchData };
 }
 
-/** Today, but for who is still on a shift that began before midnight: its day goes on until they end it. */
-function dayOfWork({ entry, zone }: CrewState): string {
-  const isOn =
-    entry && !entry.clock_out && Date.now() - instantOf(entry.clock_in) <= AUTOTIMER_RULES.maxRealVisitMs;
-  return (isOn && entry.scheduled_date) || clockDayKey(new Date(), zone);
-}
+/** Today, but for who is still on a shift that began before midnight. */
+const dayOfWork = ({ entry, zone }: CrewState): string =>
+  (isOnShift(entry) && entry?.scheduled_date) || clockDayKey(new Date(), zone);
 
 function createRun() {
   const store = createCrewStore(clockDayKey(new Date()), getCachedUserId());

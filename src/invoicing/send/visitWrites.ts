@@ -2,8 +2,8 @@ import { logger } from '@/core/logging/logger';
 import type { Row } from '@/core/database';
 import { messageOf } from '@/core/net';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
-import { smartCompletedAt } from '@/jobs/completedAt';
 import type { JobUpdate } from '@/jobs/job';
+import { workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
@@ -71,9 +71,8 @@ export async function closeVisit(
     await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
   }
   if (seen?.status !== 'completed') {
-    const { scheduled_date, started_at } = job;
     const timerStop = seen?.status === 'pending' ? seen.completed_at : null;
-    const completed_at = smartCompletedAt({ scheduled_date, started_at, completed_at: timerStop });
+    const completed_at = workEndedAt({ ...job, completed_at: timerStop });
     await write('mark_completed', { status: 'completed', completed_at });
   }
 }

@@ -4,17 +4,17 @@ import type { QueuedAction } from '@/core/offline/queue';
 import { clockInOffline, clockOutOffline } from '@/core/offline/writers';
 import { isShiftOpen } from '@/hours/clockEntry';
 import { storage } from '@/platform/storage';
-import type { NewShift, Shift } from './shiftData';
+import type { NewShift, Shift, ShiftEnd } from './shiftData';
 
 export type ClockWrite =
   | { kind: 'in'; shift: NewShift }
-  | { kind: 'out'; shift: Pick<Shift, 'id' | 'scheduled_date'>; at: string };
+  | ({ kind: 'out'; shift: Pick<Shift, 'id' | 'scheduled_date'> } & ShiftEnd);
 
 /** Fails when the phone can't keep it. */
 export const queueClockWrite = (write: ClockWrite): Promise<void> =>
   write.kind === 'in'
     ? clockInOffline({ ...write.shift })
-    : clockOutOffline(write.shift.id, write.at, write.shift.scheduled_date);
+    : clockOutOffline(write.shift.id, write.at, write.shift.scheduled_date, write.isGuess);
 
 // On a weak signal a write is on its way for many seconds before it fails and is queued. Until then it is noted
 // here, so that it outlives an app that is killed, and a member who signs out. A clock-out can follow while the
@@ -56,6 +56,7 @@ export function shiftToShow(
 ): TimeEntry | null {
   if (answer === undefined) return copy;
   if (!answer) return waiting.length ? copy : null;
-  const end = waiting.map(({ payload }) => payload.clock_out).findLast((at) => typeof at === 'string');
-  return end && isShiftOpen(answer) ? { ...answer, clock_out: end, auto_clock_out: false } : answer;
+  const end = waiting.findLast(({ payload }) => typeof payload.clock_out === 'string')?.payload;
+  if (!end || !isShiftOpen(answer)) return answer;
+  return { ...answer, clock_out: end.clock_out as string, auto_clock_out: end.auto_clock_out === true };
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setClock } from '../../../../tests/support/clock.ts';
 import { crewPhone } from '../../../../tests/support/crewDay.ts';
-import { MONDAY, until } from '../../../../tests/support/homeDay.ts';
+import { MONDAY, TUESDAY, until } from '../../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../../tests/support/network.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { getQueue } from '@/core/offline/queue';
@@ -55,6 +55,24 @@ test.each(['cut', 'lost-answer'] as const)(
     ]);
   },
 );
+
+test.each([
+  ['until midnight is past', '14:00', '00:30', false],
+  ['overnight, while the question whether to clock out is open', '07:00', '07:10', true],
+])('a shift that goes on %s', async (_case, begins, ends, isGuess) => {
+  const run = await phone.open();
+  setClock(`${MONDAY}T${begins}[Australia/Brisbane]`);
+  await run.clock.clockIn(MONDAY);
+  setClock(`${TUESDAY}T${ends}[Australia/Brisbane]`);
+  backend.faults.next(CLOCK_OUT, 'cut');
+  await run.clock.clockOut(MONDAY);
+  const clock_out = isGuess ? at('17:00') : new Date(`${TUESDAY}T${ends}+10:00`);
+  const shown = () => run.store.get().entry;
+  await run.fetchData();
+  expect([new Date(shown()?.clock_out ?? 0), shown()?.auto_clock_out]).toEqual([clock_out, isGuess]);
+  await syncOfflineActions();
+  expect(await shifts()).toMatchObject([{ clock_out, auto_clock_out: isGuess }]);
+});
 
 test('a shift that the automatic clock has begun and ended is taken over', async () => {
   const run = await phone.open();

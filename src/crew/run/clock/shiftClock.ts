@@ -2,16 +2,17 @@ import { getClientRevision } from '@/core/backend/state';
 import { toast, toastError } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
 import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
-import { isShiftOpen } from '@/hours/clockEntry';
+import { isOnShift, isShiftOpen } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
+import { workEndedAt } from '@/jobs/workEnd';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { tellOwner } from '../../tellOwner';
 import { progressOf } from '../crewJob';
 import type { CrewStore } from '../crewStore';
 import { type ClockWrite, forgetClockWrite, noteClockWrite, queueClockWrite } from './clockQueue';
-import { type NewShift, sendClockIn, sendClockOut, type Shift } from './shiftData';
+import { type NewShift, sendClockIn, sendClockOut, type Shift, type ShiftEnd } from './shiftData';
 
 const SHIFT_TOAST_MS = 4000;
 
@@ -104,14 +105,14 @@ export function createShiftClock(store: CrewStore) {
       // While the member confirms, a notice may lead to another day.
       if (entry?.scheduled_date !== day || !isShiftOpen(entry)) return;
       const shift = entry as Shift;
-      const at = new Date().toISOString();
-      const after = { ...shift, clock_out: at, auto_clock_out: false };
-      const send = () => sendClockOut(shift, at);
+      const end = endOf(shift);
+      const after = { ...shift, clock_out: end.at, auto_clock_out: end.isGuess };
+      const send = () => sendClockOut(shift, end);
       // After midnight the run turns to the new day as soon as the shift has ended.
       const { done, total, skipped } = progressOf(store.get().jobs);
-      if (!(await carryOut({ kind: 'out', shift, at }, { before: shift, after, send }))) return;
+      if (!(await carryOut({ kind: 'out', shift, ...end }, { before: shift, after, send }))) return;
 
-      const duration = formatElapsedSince(shift.clock_in, Date.parse(at)) ?? '';
+      const duration = formatElapsedSince(shift.clock_in, Date.parse(end.at)) ?? '';
       tellOwner({
         titleKey: 'crew.clockedOutNotifTitle',
         bodyKey: 'crew.clockedOutNotifBody',
@@ -124,4 +125,14 @@ export function createShiftClock(store: CrewStore) {
       });
     },
   };
+}
+
+/** The question whether to clock out may have been left open overnight. */
+function endOf(shift: Shift): ShiftEnd {
+  const now = new Date();
+  const { scheduled_date, clock_in } = shift;
+  const at = isOnShift(shift)
+    ? now.toISOString()
+    : workEndedAt({ scheduled_date, started_at: clock_in }, now);
+  return { at, isGuess: at !== now.toISOString() };
 }

@@ -20,6 +20,12 @@ export interface NewShift extends ShiftKey {
   source: 'crew';
 }
 
+export interface ShiftEnd {
+  at: string;
+  /** Nobody looked at a clock. */
+  isGuess: boolean;
+}
+
 const findShift = ({ user_id, business_id, scheduled_date }: ShiftKey) =>
   getClient().from('time_entries').select('*').match({ user_id, business_id, scheduled_date }).maybeSingle();
 
@@ -41,8 +47,9 @@ export async function sendClockIn(shift: NewShift): Promise<Shift> {
   }
 }
 
-export async function sendClockOut(shift: ShiftKey, at: string): Promise<Shift> {
-  const call = getClient().rpc('crew_clock_out', { p_day: shift.scheduled_date, p_at: at });
+export async function sendClockOut(shift: ShiftKey, { at, isGuess }: ShiftEnd): Promise<Shift> {
+  const args = { p_day: shift.scheduled_date, p_at: at, p_is_guess: isGuess };
+  const call = getClient().rpc('crew_clock_out', args);
   const shifts = await dataOf(call, CLOCK_OUT_MS);
   const own = shifts.find(
     ({ user_id, business_id }) => user_id === shift.user_id && business_id === shift.business_id,

@@ -1,12 +1,12 @@
 import { resolveFutureVisit } from '@/booking/rules/invoiceVisits';
 import { combineSeriesCheckRows } from '@/booking/rules/series';
 import { getClient } from '@/core/backend/state';
-import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { getCachedJobs } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
-import { smartCompletedAt } from '@/jobs/completedAt';
+import { workEndedAt } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchReminders } from '@/onboarding/setupData';
 import type { BilledJob } from '../../types';
@@ -59,8 +59,8 @@ export async function fetchFutureVisit(clientId: string, billedJobId: string, se
 
 /** Only for a visit that is pending. */
 export async function completeChargedJob({ id, ...visit }: BilledJob): Promise<void> {
-  const completed_at = smartCompletedAt(visit, resolveBusinessTz());
-  const rows = await updateJobsOnline([id], { status: 'completed', completed_at }, (update) =>
+  const done = { status: 'completed', completed_at: workEndedAt(visit) } as const;
+  const rows = await updateJobsOnline([id], done, (update) =>
     update.eq('user_id', getCachedBusinessId() ?? ''),
   );
   if (!rows.length) throw new Error(t('invoiceWizard.couldNotCompleteJob'));

@@ -96,15 +96,14 @@ async function loadWork(
 
   const [invoice, mainJob] = await Promise.all([fetchAppendInvoice(targetId), fetchMainJob(targetId)]);
   const invoiceNumber = invoice?.invoice_number ?? null;
-  const followUp = { id: job.id, status: job.status, completed_at: job.completed_at };
   if (invoice && isAlreadyAppended(invoice, job.id)) {
     // An earlier run didn't get this far. If it fails again, the next opening tries once more.
-    await settleFollowUpJob(followUp).catch(() => {});
+    await settleFollowUpJob(job).catch(() => {});
     return { appendAlreadyDone: { invoiceNumber } };
   }
   const reason = appendFallbackReasonFor(invoice, mainJob, job);
   if (reason || !mainJob) return { job, appendFallbackReason: reason ?? undefined };
-  const appendTarget = { invoiceId: targetId, invoiceNumber, followUp };
+  const appendTarget = { invoiceId: targetId, invoiceNumber, followUp: job };
   return { job: mainJob, appendTarget, extraLines: followUpLines(job) };
 }
 

@@ -46,7 +46,7 @@ export type WizardProfile = FinancialsProfile &
 export interface AppendTarget {
   invoiceId: string;
   invoiceNumber: number | null;
-  followUp: Pick<Row<'jobs'>, 'id' | 'status' | 'completed_at'>;
+  followUp: Row<'jobs'>;
 }
 
 export type SubStepKey = 'upsert' | 'charge' | 'links' | 'finalize' | 'email';

@@ -71,7 +71,6 @@ export function Wizards({ workspace }: { workspace: Workspace }) {
       <BulkReviewModal
         visible={sheet?.name === 'bulkReview'}
         navigation={workspace.navigation}
-        tzid={profile?.tzid}
         onRefresh={reload}
         onClose={andReload(() => closeSheet('bulkReview'))}
       />

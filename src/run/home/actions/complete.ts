@@ -1,8 +1,8 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
-import { smartCompletedAt } from '@/jobs/completedAt';
 import { completeJobs } from '@/jobs/visitWrites';
+import { workEndedAt } from '@/jobs/workEnd';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { isOnline } from '@/jobs/writes/turns';
 import { nowIn } from '@/scheduling/clock';
@@ -23,7 +23,7 @@ export const isPaid = (job?: Pick<HomeJob, 'payment_status'>): boolean =>
 
 const completionOf = (id: string, job?: HomeJob): RunChange => ({
   id,
-  patch: { status: 'completed', completed_at: smartCompletedAt(job) },
+  patch: { status: 'completed', completed_at: workEndedAt(job) },
 });
 
 export function createMarkComplete(home: HomeDay): HomeActions['markComplete'] {

@@ -3,12 +3,11 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
+import { workEndedAt } from '@/jobs/workEnd';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
 import { applyTimerSteps, isCurrentTimer, runsJob, type TimerStep } from '@/timer/steps';
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
-
-const now = () => new Date().toISOString();
 
 /** The start is stamped and shown at the tap; only its write waits for the previous job's. */
 export async function startJob(run: Run, id: string): Promise<void> {
@@ -16,7 +15,7 @@ export async function startJob(run: Run, id: string): Promise<void> {
   const closing = autoCloseOnNavigate(run, id);
   const job = run.store.findJob(id);
   const isStopped = job?.completed_at && isToDo(job);
-  const patch: JobPatch = { started_at: now(), ...(isStopped && { completed_at: null }) };
+  const patch: JobPatch = { started_at: new Date().toISOString(), ...(isStopped && { completed_at: null }) };
   const starting = changeJob(run, { id, patch, whilePending: true }, { after: closing });
   const [written] = await Promise.all([starting, closing]);
   if (written !== 'refused') logger.logEvent('job_started', { job_id: id, online: written === 'sent' });
@@ -25,7 +24,8 @@ export async function startJob(run: Run, id: string): Promise<void> {
 /** The job stays pending: it is stopped, not done. */
 export async function stopJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
-  const written = await changeJob(run, { id, patch: { completed_at: now() }, whilePending: true });
+  const patch = { completed_at: workEndedAt(run.store.findJob(id)) };
+  const written = await changeJob(run, { id, patch, whilePending: true });
   if (written !== 'refused') logger.logEvent('job_stopped', { job_id: id, online: written === 'sent' });
 }
 
@@ -40,7 +40,7 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
 
   const written = await showAndWrite(run, {
     id: job.id,
-    patch: { status: 'completed', completed_at: now() },
+    patch: { status: 'completed', completed_at: workEndedAt(job) },
   });
   // The member didn't ask for this completion, so there is nothing to tell them.
   if (written === 'refused') return void run.reload();

@@ -4,6 +4,7 @@ import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { completeSeasonalVisit } from '@/jobs/visitWrites';
+import { workEndedAt } from '@/jobs/workEnd';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
 import type { DayStore } from '../day/dayStore';
@@ -14,17 +15,20 @@ import type { Run, SeasonalReply, ShownPatch } from './types';
 /** Nothing when it failed, which the user is told. */
 export async function completeSeasonal(store: DayStore, job: ShownJob): Promise<SeasonalReply | undefined> {
   try {
-    return await completeSeasonalOnline(store, job);
+    return await completeSeasonalOnline(store, job.id, workEndedAt(job));
   } catch (failure) {
     toastError(seasonalCompletionFailureCopy(failure));
     return undefined;
   }
 }
 
-export function completeSeasonalOnline(store: Run['store'], job: ShownJob): Promise<SeasonalReply> {
-  const completed_at = job.completed_at ?? new Date().toISOString();
+export function completeSeasonalOnline(
+  store: Run['store'],
+  id: string,
+  completed_at: string,
+): Promise<SeasonalReply> {
   const done = { status: 'completed', payment_status: 'prepaid', completed_at } as const;
-  return writeOnline(store, job.id, done, () => completeSeasonalVisit(job.id, getCachedBusinessId()));
+  return writeOnline(store, id, done, () => completeSeasonalVisit(id, getCachedBusinessId(), completed_at));
 }
 
 export async function skipSeasonal(store: DayStore, id: string, reason: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { logger } from '@/core/logging/logger';
-import type { ShownJob } from '@/jobs/cachedJobs';
+import { type Work, workEndedAt } from '@/jobs/workEnd';
 import { isPaid } from './complete';
 import { skipSeasonal } from './seasonalVisit';
 import { changeJob } from './taps';
@@ -15,9 +15,9 @@ export async function skipJob(home: HomeDay, id: string, reason: string): Promis
 }
 
 /** The time on site ends with the skip, unless the timer was stopped before. */
-export function skipPatch(job: ShownJob | undefined, skip_reason: string, now = new Date()): JobPatch {
+export function skipPatch(job: Work | undefined, skip_reason: string, now?: Date): JobPatch {
   const patch: JobPatch = { status: 'skipped', skip_reason };
-  if (job?.started_at && !job.completed_at) patch.completed_at = now.toISOString();
+  if (job?.started_at && !job.completed_at) patch.completed_at = workEndedAt(job, now);
   if (job?.completed_at && !job.started_at) patch.completed_at = null;
   return patch;
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
+import { setClock } from '../../../../tests/support/clock.ts';
 import { homePhone, JOB_WRITE, MONDAY, TUESDAY, until } from '../../../../tests/support/homeDay.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, aSeasonalPlan } from '../../../../tests/support/records.ts';
@@ -277,6 +278,20 @@ describe('timers', () => {
     const id = await phone.book({ started_at: NINE, completed_at });
     await (await phone.open()).data.skipJob(id, 'Rain');
     expect((await phone.read(id)).completed_at).toBe(end);
+  });
+
+  test.each<[string, Tap]>([
+    ['Done', (data, id) => data.markComplete(id, 'done')],
+    ['Mark all', (data, id) => data.markAllComplete([id])],
+    ['Skip', (data, id) => data.skipJob(id, 'Rain')],
+    ['Stop', (data, id) => data.stopJob(id)],
+    ['the way to another job', (data) => data.autoCloseOnNavigate('another')],
+  ])('a job that is forgotten overnight ended with its working day: %s', async (_tap, tap) => {
+    const id = await phone.book({ started_at: NINE });
+    const home = await phone.open();
+    setClock(`${TUESDAY}T09:10[Australia/Brisbane]`);
+    await tap(home.data, id);
+    expect((await phone.read(id)).completed_at).toBe('2025-04-07T07:00:00+00:00');
   });
 
   test('Start shows at once, and is written once the member’s own running job is completed', async () => {

@@ -36,7 +36,6 @@ export function ClosingSheets({ home: { scope, choices, counts, list } }: { home
       />
       <BulkReviewModal
         visible={modals.bulkReviewVisible}
-        tzid={tzid}
         navigation={navigation}
         onRefresh={data.fetchRemoteData}
         onClose={thenReload(modals.setBulkReviewVisible)}
