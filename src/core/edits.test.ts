@@ -62,14 +62,21 @@ test.each([
   ]);
 });
 
-test('a second try after a lost answer meets its own values, and asks nothing', async () => {
-  const { read, change } = await anOpenExpense();
-  backend.faults.next({ method: 'PATCH' }, 'lost-answer');
-  await expect(change({ amount: 88 })).rejects.toThrow();
-  await change({ amount: 88, description: 'Blades' });
-  expect(await read()).toMatchObject({ amount: '88.00', description: 'Blades' });
-  expect(ask).not.toHaveBeenCalled();
-});
+test.each([
+  ['the same', { amount: 88, description: 'Blades' }, { amount: '88.00', description: 'Blades' }],
+  ['something else', { amount: 808 }, { amount: '808.00', description: 'Mower fuel' }],
+  ['nothing any more', {}, { amount: '880.00', description: 'Mower fuel' }],
+])(
+  'a save whose answer was lost is nobody else’s change when the user then changes %s',
+  async (_case, changes, expected) => {
+    const { read, change } = await anOpenExpense();
+    backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+    await expect(change({ amount: 88, description: 'Blades' })).rejects.toThrow();
+    await change(changes);
+    expect(await read()).toMatchObject(expected);
+    expect(ask).not.toHaveBeenCalled();
+  },
+);
 
 test('JSON is compared by value, and a new version of the row alone is no conflict', async () => {
   const phones = [{ label: null, phone: '0400 000 001', is_default: true }];

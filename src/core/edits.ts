@@ -46,7 +46,9 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
 ): Promise<Row<Name> | Loaded | null> {
   // The client's types can't follow a table that only the caller knows.
   const rows = () => (getClient() as SupabaseClient).from(table);
-  const left: Fields = { ...changes };
+  const lost = unanswered.get(loaded);
+  // That save may have arrived. So what the user has set back since is sent too.
+  const left: Fields = { ...only(loaded, Object.keys(lost ?? {})), ...changes };
   let known: Fields = loaded;
 
   while (Object.keys(left).length) {
@@ -56,6 +58,7 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
     try {
       return await dataOf(update.select().single(), ms);
     } catch (failure) {
+      if (!isAnswer(failure)) unanswered.set(loaded, { ...lost, ...left });
       if (!groups.length || !isNoRow(failure)) throw failure;
       const stored: Fields | null = await dataOf(where(rows().select(), key).maybeSingle(), ms);
       // It stands as expected: the member may read it, but not change it.
@@ -63,8 +66,8 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
 
       for (const { columns, show } of groups) {
         const mine = only({ ...loaded, ...changes }, columns);
-        // With ours in it, an earlier save has arrived, and only its answer was lost.
-        if (holds(stored, only(known, columns)) || holds(stored, mine)) continue;
+        const ours = [known, mine, { ...loaded, ...lost }];
+        if (ours.some((row) => holds(stored, only(row, columns)))) continue;
         const choice = await choose(show({ ...stored, ...mine } as Row<Name>), show(stored as Row<Name>));
         if (choice === 'back') return null;
         if (choice === 'mine') Object.assign(left, mine);
@@ -84,7 +87,11 @@ async function choose(mine: string, stored: string): Promise<'mine' | 'stored' |
   return (['mine', 'stored'] as const)[chosen ?? -1] ?? 'back';
 }
 
-const isNoRow = (failure: unknown) => failure instanceof DataError && failure.code === 'PGRST116';
+/** What was sent without an answer, and may have arrived; by the row that the form was filled from. */
+const unanswered = new WeakMap<object, Fields>();
+
+const isAnswer = (failure: unknown): failure is DataError => failure instanceof DataError && !!failure.code;
+const isNoRow = (failure: unknown) => isAnswer(failure) && failure.code === 'PGRST116';
 
 /** What tells the backend whether the columns still stand as known. */
 function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[] }[]): Fields {

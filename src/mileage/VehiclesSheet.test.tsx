@@ -7,6 +7,7 @@ import { loadMileageContext } from '@/utils/mileage/context';
 import type { MileageContext } from '@/utils/mileage/records';
 import { freshBackend } from '../../tests/support/backend';
 import { offlinePhone } from '../../tests/support/offlinePhone';
+import { people } from '../../tests/support/people';
 import '../../tests/support/screens';
 import { findAndPress, press } from '../../tests/support/taps';
 import { VehiclesSheet } from './VehiclesSheet';
@@ -103,6 +104,17 @@ test('a vehicle whose saving was never confirmed is listed after the way back', 
   await addWithoutAnswer();
   press('Back');
   await screen.findByRole('button', { name: /^Ute/ });
+});
+
+test('a new name leaves a plate that another phone has given', async () => {
+  await backend.insert('vehicles', [{ user_id: people.owner.id, name: 'Ute' }]);
+  await open();
+  press(/^Ute/);
+  await backend.regions.AU.db.query("update vehicles set plate = '123 ABC'");
+  type(/^Name/, 'White ute');
+  press('Save');
+  await screen.findByText('123 ABC · Business vehicle');
+  expect(await vehicles()).toMatchObject([{ name: 'White ute', plate: '123 ABC' }]);
 });
 
 test('what can’t be right is not sent', async () => {

@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
+import { changesOf, saveEdit } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import { addOnce } from './addOnce';
 import { CALL_MS, canManageMileage, requireManager } from './member';
@@ -59,12 +60,15 @@ export async function saveVehicle(
     placed_in_service: form.placedInService.trim() || null,
     ownership: form.ownership,
   };
-  const change = (id: string) => changeVehicle(ctx, id, columns);
-  if (vehicle) return change(vehicle.id);
+  if (vehicle) {
+    const edit = { loaded: vehicle, changes: changesOf(columns, vehicle), ms: CALL_MS };
+    await saveEdit('vehicles', { id: vehicle.id, user_id }, edit);
+    return;
+  }
   const is_default = !defaultVehicle(ctx.vehicles);
   await addOnce(
     () => dataOf(vehicles().insert({ id: form.id, user_id, is_default, ...columns }), CALL_MS),
-    () => change(form.id),
+    () => changeVehicle(ctx, form.id, columns),
   );
 }
 
