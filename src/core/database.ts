@@ -2469,7 +2469,7 @@ export type Database = {
         Returns: Database['public']['Tables']['invoices']['Row'][];
       };
       invoices_to_remind: {
-        Args: Record<PropertyKey, never>;
+        Args: { p_invoice_id?: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
       };
       mark_invoice_paid: {

@@ -285,23 +285,49 @@ begin
     order by m.created_at, m.id;
 end $$;
 
-/** The time zone of the business. */
+/**
+ * The time zone of the business, or its country's usual one when it has chosen none: the rule of `mileageTz` in
+ * `functions/_shared/zone.ts`.
+ */
 create function private.zone_of(business uuid) returns text
   language plpgsql stable set search_path = '' as $$
 declare
-  zone text := coalesce((select tzid from public.profiles where id = business), 'UTC');
+  zone text;
+  usual text;
 begin
+  select case when trim(tzid) not in ('', 'UTC', 'Etc/UTC') then trim(tzid) end,
+      case country when 'US' then 'America/Chicago' when 'AU' then 'Australia/Brisbane' when 'GB' then 'Europe/London'
+        else 'UTC' end
+    into zone, usual from public.profiles where id = business;
   perform now() at time zone zone;
-  return zone;
+  return coalesce(zone, usual, 'UTC');
 exception when invalid_parameter_value then
   -- The phone names the zone. One that the database doesn't know must not keep anybody from working.
-  return 'UTC';
+  return usual;
 end $$;
 
 /** The day that it is where the business is. */
 create function private.today_of(business uuid) returns date
   language sql stable set search_path = '' as $$
   select (now() at time zone private.zone_of(business))::date
+$$;
+
+/**
+ * Nobody is written to or charged at night: what goes to clients by itself goes from 8 to 21 where the business is.
+ * `isNight` in `functions/_shared/sendTime.ts` is the same rule.
+ */
+create function private.is_day_at(business uuid, at timestamptz default now()) returns boolean
+  language sql stable set search_path = '' as $$
+  select extract(hour from at at time zone private.zone_of(business)) between 8 and 20
+$$;
+
+/**
+ * What somebody sends, or picks an hour for, goes at that time, also at night. For so long it still may when it has
+ * to be tried again. After that it goes by itself.
+ */
+create function private.is_just_asked(at timestamptz) returns boolean
+  language sql stable set search_path = '' as $$
+  select at > now() - interval '1 hour'
 $$;
 
 /** Makes the caller the owner of a business. Sent again, it changes nothing. */

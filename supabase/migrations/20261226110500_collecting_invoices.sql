@@ -109,10 +109,11 @@ begin
   return to_json(taken);
 end $$;
 
-/** Whether nobody works on it at present. */
+/** Whether it may go now, and nobody works on it at present. */
 create function private.is_free(work public.invoices_to_collect) returns boolean
   language sql stable set search_path = '' as $$
   select coalesce(work.tried_at < now() - interval '3 minutes', true)
+    and (private.is_just_asked(work.created_at) or private.is_day_at(work.user_id))
 $$;
 
 /** Takes an invoice that is to be charged, or else one to be sent, so that no other run does. */

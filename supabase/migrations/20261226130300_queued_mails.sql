@@ -96,13 +96,13 @@ create function private.note_booking_mail(mail public.email_queue, fate text) re
 $$;
 
 /**
- * {day, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and null
- * when there is nothing left to tell: it is off, has gone to another client, has a newer notice, or its day went by
- * while the notice waited.
+ * {day, due_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and
+ * null when there is nothing left to tell: it is off, has gone to another client, has a newer notice, or its day went
+ * by while the notice waited.
  */
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
-  select json_build_object('day', mail.fingerprint, 'details', mail.details, 'visit', (
+  select json_build_object('day', mail.fingerprint, 'due_at', private.told_at(mail), 'details', mail.details, 'visit', (
     select public.visits_to_notify(array[mail.merchant_id], array[job.id]) -> 0
     from public.jobs job
     where job.id = mail.job_id and job.client_id = mail.client_id
@@ -189,21 +189,29 @@ end $$;
 
 /**
  * The mails whose turn has come. One without a known fate is tried again after as long as it had waited, so
- * ever more rarely. A pending mail about an invoice belongs to the call that sends it, and is not listed.
+ * ever more rarely. What the mail service has kept waiting goes on in the morning. A pending mail about an invoice
+ * belongs to the call that sends it, and is not listed.
  */
 create function private.due_mails()
   returns table (id uuid, business_id uuid, client_id uuid, recipient text, subject text, body text,
     due_at timestamptz, tried_at timestamptz)
   language sql stable set search_path = '' as $$
-  select * from (
-    select id, merchant_id, client_id, recipient, subject, body, coalesce(send_after, created_at) due_at, tried_at
-      from public.email_queue where status = 'pending' and kind not in ('invoice', 'invoice_reminder')
-    union all
-    select id, user_id, client_id, recipient, null, body, created_at, tried_at
-      from public.client_messages where delivery_status = 'queued' and channel = 'email'
-  ) mail
-  where recipient is not null and due_at <= now()
-    and (tried_at is null or tried_at + greatest(interval '1 minute', tried_at - due_at) <= now())
+  with mail as (
+    select * from (
+      select id, merchant_id business_id, client_id, recipient, subject, body, coalesce(send_after, created_at) due_at,
+          tried_at
+        from public.email_queue where status = 'pending' and kind not in ('invoice', 'invoice_reminder')
+      union all
+      select id, user_id, client_id, recipient, null, body, created_at, tried_at
+        from public.client_messages where delivery_status = 'queued' and channel = 'email'
+    ) waiting
+    where recipient is not null and due_at <= now()
+      and (tried_at is null or tried_at + greatest(interval '1 minute', tried_at - due_at) <= now())
+  )
+  select * from mail
+  where private.is_just_asked(due_at) or business_id in (
+    -- Asked once for each business, not for each mail.
+    select business_id from (select distinct business_id from mail offset 0) business where private.is_day_at(business_id))
 $$;
 
 /** Null puts a mail back as untried. */

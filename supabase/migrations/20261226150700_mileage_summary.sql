@@ -1,16 +1,5 @@
 -- The figures of the mileage log
 
-/** The zone of the log's days, by the rule of `mileageTz` in `functions/_shared/zone.ts` */
-create function private.mileage_zone_of(business uuid) returns text
-  language sql stable set search_path = '' as $$
-  select coalesce(
-    (select zone from private.zone_of(business) zone where zone not in ('', 'UTC', 'Etc/UTC')),
-    (select case country when 'US' then 'America/Chicago' when 'AU' then 'Australia/Brisbane'
-        when 'GB' then 'Europe/London' end
-      from public.profiles where id = business),
-    'UTC')
-$$;
-
 /**
  * Whether the owner added all drives of a past day by hand. The phone then has none left to build: it leaves out a
  * drive between places that a trip added by hand already names.
@@ -143,6 +132,5 @@ begin
   if (p_start <= p_end and isfinite(p_start) and isfinite(p_end)) is not true then
     raise exception 'mileage_invalid_date';
   end if;
-  return private.mileage_figures(member.business_id, p_start, p_end,
-    (now() at time zone private.mileage_zone_of(member.business_id))::date);
+  return private.mileage_figures(member.business_id, p_start, p_end, private.today_of(member.business_id));
 end $$;

@@ -4,7 +4,6 @@ import { businessVehicle, crewsOwnCar, mileageCases } from '../../tests/support/
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { aClient, aJob, aTrip } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
-import { mileageTz } from '../functions/_shared/zone.ts';
 
 const backend = freshBackend();
 const { owner, office, crew, stranger } = people;
@@ -253,17 +252,4 @@ test('owner and office get the figures of their own business, also without the f
   expect(await ask('owner', '2025-01-07')).toBe(0);
   expect(await ask('owner', '2025-01-07', '2025-01-06')).toBe('mileage_invalid_date');
   expect(await ask('owner', '2025-01-07', 'infinity')).toBe('mileage_invalid_date');
-});
-
-test.each([
-  ['Australia/Sydney', 'AU'],
-  ['Etc/UTC', 'AU'],
-  ['UTC', 'US'],
-  ['', 'GB'],
-  ['Nowhere/City', 'US'],
-  [null, 'AU'],
-])('the days of the log are those of the phone in zone %s of %s', async (tzid, country) => {
-  await query('update profiles set tzid = $1, country = $2 where id = $3', [tzid, country, owner.id]);
-  const { rows } = await query('select private.mileage_zone_of($1) as zone', [owner.id]);
-  expect(rows[0].zone).toBe(mileageTz(tzid, country));
 });

@@ -1,5 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, normalizeClockInput } from '@/core/businessDay';
+import { isNight, nextMorning } from '../../../supabase/functions/_shared/sendTime';
 
 // When a booking text goes that the backend sends for the business. `zone` is the business's.
 
@@ -23,8 +24,6 @@ const SEND_LATER_TEMPLATES = ['booking_confirmation', 'booking_reschedule'] as c
 const SEND_LATER_MAX_DAYS = 30;
 export const HOURS_BEFORE = { before24: 24, before48: 48 };
 
-const MORNING = { hour: 8 };
-const EVENING_HOUR = 21;
 const LEAST_LEAD = { minutes: 2 };
 /** Leaves time for the request itself. */
 const LEAST_WAIT_MS = 30_000;
@@ -36,17 +35,10 @@ const dayOf = (moment: Moment, zone: string) => moment.withTimeZone(zone).toPlai
 export const canSendLater = (template?: string | null): boolean =>
   SEND_LATER_TEMPLATES.some((name) => name === template);
 
-export function next8am(zone: string, now: Moment): Moment {
-  const hasPassed = now.withTimeZone(zone).hour >= MORNING.hour;
-  const day = dayOf(now, zone).add({ days: hasPassed ? 1 : 0 });
-  return day.toZonedDateTime({ timeZone: zone, plainTime: MORNING });
-}
+export const next8am = (zone: string, now: Moment): Moment => nextMorning(now.withTimeZone(zone));
 
 /** Whether a text at that moment may disturb. It is a hint: nothing is refused for it. */
-export function outsideSoftHours(at: Moment, zone: string): boolean {
-  const { hour } = at.withTimeZone(zone);
-  return hour < MORNING.hour || hour >= EVENING_HOUR;
-}
+export const outsideSoftHours = (at: Moment, zone: string): boolean => isNight(at.withTimeZone(zone));
 
 /** Null when the day or the typed time can't be read. */
 function pickedTime(day: string, typed: string, zone: string): Moment | null {
@@ -68,7 +60,9 @@ export function planSend(
   if (option === 'before24' || option === 'before48') {
     const start = pickedTime(visit.date, normalizeClockInput(visit.eta) ?? START_WITHOUT_ETA, zone);
     if (!start) return { refused: 'bad_time' };
-    const at = start.subtract({ hours: HOURS_BEFORE[option] });
+    const time = start.subtract({ hours: HOURS_BEFORE[option] });
+    // Nobody chose that hour. The morning still is long before the visit.
+    const at = isNight(time) ? nextMorning(time) : time;
     if (isBefore(latest, at)) return { refused: 'too_far' };
     return { at: isBefore(earliest, at) ? at : null };
   }

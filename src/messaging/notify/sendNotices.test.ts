@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
-import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
+import { composerPhone, inDays } from '../../../tests/support/composer.ts';
 import { people } from '../../../tests/support/people.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 import { getBusinessToday } from '@/core/businessDay';
 import { nowIn } from '@/scheduling/clock';
 import { readQueuedEmails, readTextHandoffs } from './deviceHistory';
@@ -47,7 +48,7 @@ const wentOut = async (plan: Partial<NoticePlan>) => {
 
 test('each text goes at the time of its own visit, and what went wrong is counted by its reason', async () => {
   const day = { scheduled_date: inDays(3), fixed_start_time: '10:00' };
-  const ada = await phone.client({}, day, { scheduled_date: inDays(0), fixed_start_time: '23:59' });
+  const ada = await phone.client({}, day, { scheduled_date: inDays(0), fixed_start_time: '20:30' });
   await phone.client({ phone: '02 9555 0100' }, day);
   await phone.client({ phone: null }, day);
   expect(await wentOut({ choice: 'before24' })).toEqual({ textsScheduled: 1, textsSent: 1, no_phone: 1 });
@@ -74,8 +75,9 @@ test('a text whose answers were both lost may have gone, and the next one still 
 });
 
 test('a time that comes while the messages before it go out is no longer asked for', async () => {
+  const zone = zoneAt(12);
   const visitIn = (minutes: number) => {
-    const time = nowIn(ZONE).add({ minutes });
+    const time = nowIn(zone).add({ minutes });
     return {
       scheduled_date: time.toPlainDate().toString(),
       fixed_start_time: time.toPlainTime().toString().slice(0, 5),
@@ -83,9 +85,9 @@ test('a time that comes while the messages before it go out is no longer asked f
   };
   await phone.client({}, visitIn(23 * 60), visitIn(24 * 60 + 4));
   const stalled = backend.faults.next(SEND_TEXT, 'stall');
-  const sent = wentOut({ choice: 'before24', channel: 'both' });
+  const sent = wentOut({ choice: 'before24', channel: 'both', zone });
   await vi.waitFor(() => expect(backend.faults.requests(SEND_TEXT)).toHaveLength(1));
-  setClock(nowIn(ZONE).add({ minutes: 5 }).toString());
+  setClock(nowIn(zone).add({ minutes: 5 }).toString());
   stalled.release();
   expect(await sent).toEqual({ textsSent: 2, emailsQueued: 2 });
 });

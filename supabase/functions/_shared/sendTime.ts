@@ -1,27 +1,71 @@
+import { Temporal } from 'temporal-polyfill';
 import { businessDayOf } from './businessDay.ts';
 import { mileageTz } from './zone.ts';
 
+// When messages go to clients. The clock is the business's, also where the law asks for the client's.
+
+type Business = Parameters<typeof businessDayOf>[0];
+
+const HOUR_MS = 3_600_000;
+const MORNING = { hour: 8 };
+const NIGHT_HOUR = 21;
+
+/** When nothing goes to clients by itself: the rule of `private.is_day_at`, by which the server's jobs go. */
+export const isNight = ({ hour }: Temporal.ZonedDateTime): boolean =>
+  hour < MORNING.hour || hour >= NIGHT_HOUR;
+
+/** The next 8 am. */
+export const nextMorning = (now: Temporal.ZonedDateTime): Temporal.ZonedDateTime =>
+  now.add({ days: now.hour < MORNING.hour ? 0 : 1 }).withPlainTime(MORNING);
+
+const timeAt = ({ tzid, country }: Business, at: Date) =>
+  Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(mileageTz(tzid, country) ?? 'UTC');
+
+/**
+ * When a text that is wanted `at` that time has to wait until, or null when it needn't. By American law this also
+ * holds for texts that somebody sends, or picks an hour for.
+ */
+export function heldUntil(business: Business, at: Date): Date | null {
+  const time = timeAt(business, at);
+  return business.country === 'US' && isNight(time) ? new Date(nextMorning(time).epochMilliseconds) : null;
+}
+
+/** The hours of the evening before, as in `queue_visit_reminders`. */
+export function isReminderTime(business: Business, at: Date): boolean {
+  const { hour } = timeAt(business, at);
+  return hour >= 17 && hour < 20;
+}
+
 /** A phone's clock may be a little fast, and 30 days of the calendar may hold a change of the clocks. */
-const LATEST_MS = (30 * 24 + 2) * 3_600_000;
+const LATEST_MS = (30 * 24 + 2) * HOUR_MS;
 
 /** Whether a message can wait until `at`: that is ahead, at most 30 days, and no later than the visit's day. */
-export function isGoodSendTime(
-  at: Date,
-  business: Parameters<typeof businessDayOf>[0],
-  visitDay?: string | null,
-): boolean {
+export function isGoodSendTime(at: Date, business: Business, visitDay?: string | null): boolean {
   const aheadMs = at.getTime() - Date.now();
   return aheadMs > 0 && aheadMs <= LATEST_MS && !(visitDay && businessDayOf(business, at) > visitDay);
 }
 
-/** Whether an estimated arrival, such as "14:30", is over. A notice that goes on the visit's day can come after it. */
-export function isArrivalOver(
-  business: Parameters<typeof businessDayOf>[0],
-  visitDay: string,
-  time: string,
-  at = new Date(),
-): boolean {
-  if (businessDayOf(business, at) !== visitDay) return false;
-  const timeZone = mileageTz(business.tzid, business.country) ?? 'UTC';
-  return time < at.toLocaleTimeString('en-GB', { timeZone, timeStyle: 'short' });
+export interface VisitStart {
+  day: string;
+  /** Agreed or estimated, such as "14:30". Without one the visit can begin until its day is over. */
+  time?: string | null;
 }
+
+/** Whether the visit should have begun before `at`. */
+export function isStartOver(business: Business, { day, time }: VisitStart, at = new Date()): boolean {
+  const clock = /^\d?\d:\d\d/.test(time ?? '') ? time!.padStart('HH:MM'.length, '0') : '24:00';
+  return `${day}T${clock}` < timeAt(business, at).toPlainDateTime().toString({ smallestUnit: 'minute' });
+}
+
+/** Whether an estimated arrival is over. A notice that goes on the visit's day can come after it. */
+export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
+  businessDayOf(business) === day && isStartOver(business, { day, time });
+
+/**
+ * Whether the visit should have begun while its notice was kept from `since` until `at`: nobody needs that notice.
+ * One that is a little late still goes, as the crew may be late too.
+ */
+export const isToldTooLate = (business: Business, visit: VisitStart, since: Date, at = new Date()): boolean =>
+  at.getTime() - since.getTime() > HOUR_MS &&
+  isStartOver(business, visit, at) &&
+  !isStartOver(business, visit, since);

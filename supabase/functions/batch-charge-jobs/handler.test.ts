@@ -10,7 +10,7 @@ import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
-import { sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
+import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
 
 const backend = freshBackend();
@@ -244,6 +244,20 @@ test.each([
   const { payment_status, invoices } = await work.now();
   expect(payment_status).toBe(isMail ? 'invoiced' : 'paid');
   expect([work.mails().length, invoices.length]).toEqual([isMail ? 1 : 0, 1]);
+});
+
+test('a mail that may have gone a day ago is not sent again, and its invoice is a draft', async () => {
+  await setBusiness(backend, { tzid: zoneAt(8) });
+  const work = await finishedWork(backend);
+  await batch([work]);
+  const outage = backend.faults.next(MAIL_SERVICE, 'lost-answer', { times: Infinity });
+  await collect();
+  outage.release();
+  await forgetTries(backend);
+  for (const table of ['invoices_to_collect', 'email_queue'])
+    await sql(`update ${table} set created_at = created_at - interval '25 hours'`);
+  await collect();
+  expect([work.mails().length, await work.now()]).toMatchObject([1, UNSENT]);
 });
 
 test('an invoice that may have left from the owner’s own mailbox is not sent again', async () => {

@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -10,6 +10,8 @@ import { dayIn, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchNotifyRequest } from '../_shared/mail/wire.ts';
 
 const backend = freshBackend();
+
+beforeEach(() => setBusiness(backend, { tzid: zoneAt(12) }));
 
 const notify = (request: BatchNotifyRequest, who: PersonName | 'nobody' = 'office') =>
   callFunction(backend, who, 'batch-notify', request);

@@ -6,7 +6,7 @@ import { forgetTries, runServerJob, saveCard } from '../../../tests/support/bill
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
-import { sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
+import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 
 const backend = freshBackend();
@@ -16,7 +16,7 @@ withTextSender(backend);
 const region = () => backend.regions.AU;
 const sql = (text: string, ...values: unknown[]) => region().db.query(text, values);
 const dayIn = (tzid: string) => businessDayOf({ tzid, country: 'AU' });
-const ZONE = 'Australia/Brisbane';
+const ZONE = zoneAt(12);
 
 beforeEach(async () => {
   await setBusiness(backend, { country: 'AU', tzid: ZONE, is_gst_registered: true });
@@ -117,12 +117,35 @@ test('bills that were missed follow one by one, and the last takes what is left'
 
 test('the day counts that it is at the business', async () => {
   // It is always a later day there than in Pago Pago.
-  const season = await aDueSeason({ next_billing_date: dayIn('Pacific/Kiritimati') });
-  await setBusiness(backend, { tzid: 'Pacific/Pago_Pago' });
-  expect(await billSeasons()).toMatchObject({ billed: 0 });
-  await setBusiness(backend, { tzid: 'Pacific/Kiritimati' });
-  expect(await billSeasons()).toMatchObject({ billed: 1 });
-  expect((await season.now()).bills).toMatchObject([{ issue_date: dayIn('Pacific/Kiritimati') }]);
+  const { plan } = await aDueSeason({ next_billing_date: dayIn('Pacific/Kiritimati') });
+  async function isDueIn(tzid: string): Promise<boolean> {
+    await setBusiness(backend, { tzid });
+    const { rows } = await sql('select private.is_bill_due(p) from seasonal_plans p where id = $1', plan.id);
+    return rows[0].is_bill_due;
+  }
+  expect([await isDueIn('Pacific/Pago_Pago'), await isDueIn('Pacific/Kiritimati')]).toEqual([false, true]);
+});
+
+test('a billing day begins in the morning, and a charge that fails at night is tried again then', async () => {
+  const season = await aDueSeason({ next_billing_date: '2025-11-15', payments_made: 2 });
+  await saveCard(backend, season.client);
+  const states = async () => (await season.now()).bills.map(({ status }) => status);
+  await setBusiness(backend, { tzid: zoneAt(2) });
+  await billSeasons();
+  expect(await states()).toEqual([]);
+
+  await setBusiness(backend, { tzid: ZONE });
+  const outage = backend.faults.next({ at: 'outside', path: /payment_intents$/ }, 'cut', { times: Infinity });
+  await billSeasons();
+  outage.release();
+  const collectAt = async (hour: number) => {
+    await setBusiness(backend, { tzid: zoneAt(hour) });
+    await forgetTries(backend);
+    await runServerJob(backend, 'collect-invoices');
+    return states();
+  };
+  await sql(`update invoices_to_collect set created_at = created_at - interval '2 hours'`);
+  expect([await collectAt(22), await collectAt(9)]).toEqual([['draft'], ['paid']]);
 });
 
 test.each([

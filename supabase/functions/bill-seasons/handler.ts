@@ -21,7 +21,7 @@ const MOST_MS = 60_000;
 
 type DueSeason = BilledSeason & { business: TextingBiller; client: BilledClient };
 
-/** Each hour, makes the bills of the seasons whose billing day has begun at their business. */
+/** Each hour of the business's day, makes the bills of the seasons whose billing day it is. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const post = { server: serverClient(env), env };

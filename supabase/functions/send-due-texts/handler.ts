@@ -2,13 +2,13 @@ import { type Handler, Refusal } from '../_shared/answer.ts';
 import { businessDayOf, daysBetween } from '../_shared/businessDay.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { heldUntil, isReminderTime, isToldTooLate, type VisitStart } from '../_shared/sendTime.ts';
 import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
-import { heldUntil, isReminderTime } from '../_shared/sms/hours.ts';
 import { deliver } from '../_shared/sms/send.ts';
 import type { SmsOutcome } from '../_shared/sms/service.ts';
-import { smsRefusal, type Texting, textingBusiness } from '../_shared/sms/texting.ts';
+import { smsRefusal, type Texting, type TextingBusiness, textingBusiness } from '../_shared/sms/texting.ts';
 
-type DueText = TextSubject & { id: string; user_id: string };
+type DueText = TextSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
 /** Members send this one at once, so one that waits comes from `queue_visit_reminders`. */
 const isReminder = ({ template }: DueText) => template === 'day_before';
@@ -58,16 +58,20 @@ async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void>
   const business = await textingBusiness(texting, text.user_id);
   const draft = await draftText(texting, business, text);
   const now = new Date();
-  const daysAhead = draft.visit_date ? daysBetween(businessDayOf(business, now), draft.visit_date) : 0;
-  const isTooLate = isReminder(text) ? daysAhead !== 1 || !isReminderTime(business, now) : daysAhead < 0;
-  if (isTooLate) throw new Refusal('expired');
   const send_after = heldUntil(business, now);
+  if (draft.visit && isTooLate(business, text, draft.visit, send_after ?? now)) throw new Refusal('expired');
   if (send_after) return changeWaiting(texting, text, { send_after });
 
   const claim = { p_id: text.id, p_phone: draft.to, p_body: draft.text, p_credits: draft.credits };
   const { data: isClaimed } = await texting.server.rpc('claim_sms', claim).throwOnError();
   if (isClaimed) return deliver(texting, text.id, draft, { isWatched: false });
   if (isReminder(text)) throw smsRefusal('allowance_used');
+}
+
+function isTooLate(business: TextingBusiness, text: DueText, visit: VisitStart, at: Date): boolean {
+  const daysAhead = daysBetween(businessDayOf(business, at), visit.day);
+  if (isReminder(text)) return daysAhead !== 1 || !isReminderTime(business, at);
+  return daysAhead < 0 || isToldTooLate(business, visit, new Date(text.send_after ?? text.created_at), at);
 }
 
 /** Nobody asked for it, so nobody needs to hear that it doesn't go. */

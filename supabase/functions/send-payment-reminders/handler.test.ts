@@ -7,11 +7,11 @@ import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 
-// A zone whose day is not UTC's, and doesn't end during the test.
-const tzid = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
+const tzid = zoneAt(12);
 const daysAgo = (days: number) => Temporal.Now.plainDateISO(tzid).subtract({ days }).toString();
 
 beforeEach(async () => {
@@ -28,7 +28,7 @@ const remind = () => runServerJob(backend, 'send-payment-reminders');
 
 test("clients are reminded on the reminder days of the business's zone, once on each", async () => {
   const { AU } = backend.regions;
-  const bills = await Promise.all([2, 3, 4, 7, 10, 11].map((days) => issued(days)));
+  const bills = await Promise.all([2, 3, 5, 7, 10, 12].map((days) => issued(days)));
   await tellSecrets(AU);
   // Not only on the hour: a day with many reminders takes many runs.
   await runJobs(AU, new Date('2026-03-02T06:20Z'));
@@ -53,6 +53,17 @@ test("clients are reminded on the reminder days of the business's zone, once on 
     last_sent_at: null,
     resend_message_id: null,
   });
+});
+
+test('reminders wait for the morning, and what the runs of a day left over goes on the next', async () => {
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
+  const bills = [await issued(3), await issued(4), await issued(4, { last_reminded_at: yesterday })];
+  const sent = () => bills.map(({ mails }) => mails().length);
+  await setBusiness(backend, { tzid: zoneAt(7) });
+  expect(await remind()).toEqual({ success: true, sent: 0 });
+  await setBusiness(backend, { tzid });
+  await Promise.all([remind(), remind()]);
+  expect([await remind(), sent()]).toEqual([{ success: true, sent: 0 }, [1, 1, 0]]);
 });
 
 test('only what was sent and is still owed is reminded, to clients who get reminders', async () => {

@@ -1,4 +1,4 @@
-import { businessDayOf, daysBetween } from '../_shared/businessDay.ts';
+import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 import type { ClientDocument } from '../_shared/documents/wire.ts';
 import { getInvoicingCapability, type PaymentSettings } from '../_shared/invoices/capability.ts';
 import { effectiveReminderDays, type ReminderSettings } from '../_shared/invoices/reminderDays.ts';
@@ -16,17 +16,20 @@ export const CANDIDATE_COLUMNS = `id, issue_date, last_reminded_at, last_sent_at
     stripe_account_id, online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, payment_instructions)`;
 
 /**
- * On the day itself and once: a day that was missed is not made up for. Nor on a day on which the client got the
- * invoice itself, perhaps for the first time, after its charge was refused.
+ * The day whose reminder should go now, or undefined. It goes once: on the day itself, or on the next if the runs left
+ * it over. None goes after the client has got the invoice itself on that day, perhaps for the first time, after its
+ * charge was refused.
  */
-export function isReminderDue(candidate: Candidate, now: Date): boolean {
+export function dueReminderDay(candidate: Candidate, now: Date): string | undefined {
   const { issue_date, last_reminded_at, last_sent_at, business } = candidate;
+  if (!getInvoicingCapability(business).capable) return undefined;
   const today = businessDayOf(business, now);
-  return (
-    effectiveReminderDays(business).includes(daysBetween(issue_date, today)) &&
-    getInvoicingCapability(business).capable &&
-    ![last_reminded_at, last_sent_at].some((at) => at && businessDayOf(business, new Date(at)) === today)
+  const days = effectiveReminderDays(business);
+  const day = [today, daysAfter(today, -1)].find((each) => days.includes(daysBetween(issue_date, each)));
+  const wasToldSince = [last_reminded_at, last_sent_at].some(
+    (at) => at && businessDayOf(business, new Date(at)) >= day!,
   );
+  return wasToldSince ? undefined : day;
 }
 
 export function reminderWords({ name, from, total }: ClientDocument, dueDate: string | null, today: string) {

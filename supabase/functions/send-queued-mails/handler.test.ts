@@ -1,14 +1,18 @@
+import { Temporal } from 'temporal-polyfill';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableVisit, MAIL_EVENTS, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 
 const ALWAYS = { times: Infinity };
 
-beforeEach(() => {
+beforeEach(async () => {
+  await setBusiness(backend, { tzid: zoneAt(12) });
   backend.faults.reset();
   backend.faults.next(MAIL_EVENTS, 'cut', ALWAYS);
 });
@@ -65,6 +69,20 @@ describe.each([
     expect(await visit.noted()).toEqual(['sent']);
   });
 
+  test('what somebody sends at night goes, but what has waited for the service goes in the morning', async () => {
+    const runAt = async (hour: number) => {
+      await setBusiness(backend, { tzid: zoneAt(hour) });
+      await sendQueuedMails(backend);
+    };
+    const held = await queued(kind);
+    await letPass('3 hours');
+    const asked = await queued(kind);
+    await runAt(22);
+    expect([await held.noted(), await asked.noted()]).toEqual([[waiting], ['sent']]);
+    await runAt(8);
+    expect(await held.noted()).toEqual(['sent']);
+  });
+
   test("a refused mail fails, and doesn't hold up the next", async () => {
     const [refused, next] = [await queued(kind, 'no address'), await queued(kind)];
     await sendQueuedMails(backend);
@@ -72,6 +90,26 @@ describe.each([
     expect((await refused.now()).email_status).toBe(kind === 'booking' ? 'failed' : null);
   });
 });
+
+test.each([
+  ['07:30', null, []],
+  [null, '07:30', []],
+  [null, '10:30', ['sent']],
+  [null, null, ['sent']],
+])(
+  'a visit at %s, about %s, is told at 9 of a notice from the evening before: %j',
+  async (time, eta, noted) => {
+    const tzid = zoneAt(9);
+    await setBusiness(backend, { tzid });
+    const scheduled_date = Temporal.Now.plainDateISO(tzid).toString();
+    const visit = await aMailableVisit(backend, { scheduled_date, fixed_start_time: time });
+    const { id } = visit.job;
+    await callFunction(backend, 'owner', 'batch-notify', { jobIds: [id], etas: eta ? { [id]: eta } : {} });
+    await letPass('12 hours');
+    await sendQueuedMails(backend);
+    expect(await visit.noted()).toEqual(noted);
+  },
+);
 
 test('the minute job leaves mails about invoices, and those for later, alone', async () => {
   const { AU } = backend.regions;

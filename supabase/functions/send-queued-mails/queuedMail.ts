@@ -1,17 +1,24 @@
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
+import { isToldTooLate } from '../_shared/sendTime.ts';
 
 /** As `claim_queued_mail` answers it. */
 export interface QueuedMail extends WaitingMail {
   /** Of a booking notice. `day` is the one that its words name; without a `visit` there is nothing left to tell. */
-  booking: { day: string; details: BookingDetails; visit: (Visit & { recipient: string }) | null } | null;
+  booking: {
+    day: string;
+    due_at: string;
+    details: BookingDetails;
+    visit: (Visit & { recipient: string }) | null;
+  } | null;
 }
 
 /** The mail as it should go now: a visit can change while its notice waits. Null when it was ended instead. */
 export async function upToDate({ server }: Post, mail: QueuedMail): Promise<QueuedMail | null> {
   if (!mail.booking) return mail;
-  const { day, details, visit } = mail.booking;
+  const { day, details } = mail.booking;
+  const visit = toTell(mail.booking);
   const p_mail_id = mail.id;
 
   // It may have gone, and only the very same mail can be tried again.
@@ -35,6 +42,14 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };
+}
+
+/** The visit, unless it should have begun while its notice waited. */
+function toTell({ day, due_at, details, visit }: NonNullable<QueuedMail['booking']>) {
+  if (!visit) return null;
+  const { business, scheduled_date } = visit;
+  const time = lockedTimeOf(visit) ?? (scheduled_date === day ? details.eta : null);
+  return isToldTooLate(business, { day: scheduled_date, time }, new Date(due_at)) ? null : visit;
 }
 
 /** The arrival was worked out for the old day. A visit that is back on the day that the client knows has not moved. */

@@ -179,13 +179,21 @@ test('the last credit is spent once: the other texts wait, but an "on my way" ca
   expect([sent(), await usage()]).toMatchObject([3, { used: 2, left: 248 }]);
 });
 
-test.each([
-  ['2026-03-31T14:30Z', false],
-  ['2026-03-31T22:00Z', true],
-  ['2026-04-01T14:30Z', true],
-])("at %s a new month's credits release texts in Brisbane: %s", async (at, expected) => {
-  const { rows } = await sql('select private.may_release_texts($1, $2) as may', people.owner.id, at);
-  expect(rows).toEqual([{ may: expected }]);
+test('a text that has waited for credits goes by day, and one that was just asked for goes at once', async () => {
+  await setBusiness(backend, { tzid: zoneAt(22) });
+  await leaveCredits(0);
+  const [earlier, now] = [await aTextableClient(backend), await aTextableClient(backend)];
+  for (const { send } of [earlier, now]) await send({ template: 'invoice_send' });
+  await sql(
+    `update sms_messages set created_at = created_at - interval '2 hours' where client_id = $1`,
+    earlier.client.id,
+  );
+  await sql('delete from sms_credits');
+  await sendDueTexts(backend);
+  expect([earlier.texts().length, now.texts().length]).toEqual([0, 1]);
+  await setBusiness(backend, { tzid: zoneAt(9) });
+  await sendDueTexts(backend);
+  expect(earlier.texts()).toHaveLength(1);
 });
 
 test('a US text waits for 8 am, and one that is of no use by then is refused', async () => {
@@ -203,14 +211,20 @@ test('a US text waits for 8 am, and one that is of no use by then is refused', a
   ]);
 });
 
-test('a US text about a visit of today is refused when it would have to wait until tomorrow', async () => {
+test('a US text is refused when it would have to wait until after its visit', async () => {
   const tzid = zoneAt(22);
   await setBusiness(backend, { country: 'US', tzid });
   const bea = await aTextableClient(backend, { phone: '(303) 555-0143' });
-  const today = Temporal.Now.plainDateISO(tzid).toString();
-  await sql('update jobs set scheduled_date = $1 where id = $2', today, bea.job.id);
+  const moveTo = (daysAhead: number) => {
+    const day = Temporal.Now.plainDateISO(tzid).add({ days: daysAhead }).toString();
+    return sql('update jobs set scheduled_date = $1 where id = $2', day, bea.job.id);
+  };
+  await moveTo(0);
   expect(await bea.send()).toEqual(refused('outside_hours'));
   expect(await bea.send({ template: 'invoice_send' })).toMatchObject({ status: 'scheduled' });
+  await moveTo(1);
+  expect(await bea.send({ eta: '07:00' })).toEqual(refused('outside_hours'));
+  expect(await bea.send({ eta: '10:00' })).toMatchObject({ status: 'scheduled' });
 });
 
 test('a waiting text can be cancelled by its own business, and then given another time', async () => {

@@ -9,7 +9,10 @@ import { textingBusiness } from '../sms/texting.ts';
 /** A run ends before the next minute's begins. */
 const MOST_MS = 45_000;
 const CHARGES_AT_ONCE = 8;
-/** What can't be done for so long is given up. By then the mail service has forgotten the key of a mail, too. */
+/**
+ * What can't be done for so long is given up, without another try: a night may have passed since the last one, and
+ * after a day the mail service has forgotten the key of a mail that may have gone.
+ */
 const LONGEST_WAIT_MS = 23 * 3_600_000;
 
 /** Another payment may be running, or the processor doesn't answer: the charge is tried again in a few minutes. */
@@ -48,22 +51,20 @@ export async function collectInvoices(post: Post): Promise<void> {
 }
 
 async function settle(post: Post, work: Work): Promise<Outcome> {
-  const { invoice_id, way, created_at } = work;
-  let outcome = await collect(post, work).catch((error: Error): Outcome => {
+  const { invoice_id } = work;
+  const outcome = await collect(post, work).catch((error: Error): Outcome => {
     console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
     return 'later';
   });
-  if (outcome === 'later' || outcome === 'busy') {
-    if (Date.now() - Date.parse(created_at) < LONGEST_WAIT_MS) return outcome;
-    outcome = way === 'charge' ? 'refused' : 'done';
-  }
+  if (outcome === 'later' || outcome === 'busy') return outcome;
   const p_outcome = outcome === 'done' ? null : outcome;
   const { error } = await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_outcome });
   if (error) console.error(`Invoice ${invoice_id} is ${outcome}, but that was not noted: ${error.message}`);
   return outcome;
 }
 
-async function collect(post: Post, { invoice_id, way }: Work): Promise<Outcome> {
+async function collect(post: Post, { invoice_id, way, created_at }: Work): Promise<Outcome> {
+  if (Date.now() - Date.parse(created_at) > LONGEST_WAIT_MS) return way === 'charge' ? 'refused' : 'done';
   const read = post.server.from('invoices').select().eq('id', invoice_id);
   const { data: invoice } = await read
     .single<PayableInvoice & { last_sent_at: string | null }>()

@@ -1,7 +1,7 @@
 import { businessDayOf } from '../businessDay.ts';
 import { viewUrlOf } from '../cards/links.ts';
 import { recordsToMail } from '../mail/invoiceMail.ts';
-import { isArrivalOver } from '../sendTime.ts';
+import { isArrivalOver, type VisitStart } from '../sendTime.ts';
 import { rowOf } from '../staff.ts';
 import { smsSegmentCount } from '../templates/segments.ts';
 import { textableNumber } from './phone.ts';
@@ -20,13 +20,13 @@ export interface TextSubject {
   visit_date?: string | null;
 }
 
-/** The words, and the columns of `sms_messages` that say what they are about. */
+/** The words, and what they are about. */
 interface Content {
   kind: 'invoice' | 'on_my_way' | 'reminder';
   body: string;
   job_id?: string;
   invoice_id?: string;
-  visit_date?: string;
+  visit?: VisitStart;
 }
 
 export interface Draft extends Content {
@@ -118,7 +118,8 @@ async function contentOf(
     time,
     today: businessDayOf(business),
   });
-  return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit_date: day, body };
+  const visit = { day, time: job.fixed_start_time ?? (hasMoved ? null : eta) };
+  return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit, body };
 }
 
 interface Invoice {

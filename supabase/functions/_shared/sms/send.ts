@@ -1,7 +1,5 @@
-import { businessDayOf } from '../businessDay.ts';
-import { isGoodSendTime } from '../sendTime.ts';
+import { heldUntil, isGoodSendTime, isStartOver } from '../sendTime.ts';
 import { type Draft, draftText, type TextSubject } from './draft.ts';
-import { heldUntil } from './hours.ts';
 import { handToService, type SmsOutcome } from './service.ts';
 import { balanceOf, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
 
@@ -30,14 +28,14 @@ export async function sendText(texting: Texting, business: TextingBusiness, orde
   if (earlier) return answerFor(texting, business, earlier);
 
   const draft = await draftText(texting, business, order);
-  const { kind, job_id, invoice_id, visit_date, credits } = draft;
+  const { kind, job_id, invoice_id, visit, credits } = draft;
   const row = {
     ...order,
     ...key,
     kind,
     job_id,
     invoice_id,
-    visit_date,
+    visit_date: visit?.day,
     credits,
     body: draft.text,
     phone: draft.to,
@@ -60,14 +58,14 @@ export async function sendText(texting: Texting, business: TextingBusiness, orde
   return answerFor(texting, business, standing);
 }
 
-function timesOf(business: TextingBusiness, { template, send_after }: TextOrder, { visit_date }: Draft) {
+function timesOf(business: TextingBusiness, { template, send_after }: TextOrder, { visit }: Draft) {
   const wanted = send_after ? new Date(send_after) : new Date();
   // These two are of no use later.
   const isForNow = template === 'on_my_way' || template === 'day_before';
-  if (send_after && (isForNow || !isGoodSendTime(wanted, business, visit_date)))
+  if (send_after && (isForNow || !isGoodSendTime(wanted, business, visit?.day)))
     throw smsRefusal('bad_send_time');
   const held = heldUntil(business, wanted);
-  const isHeldTooLong = held && (isForNow || (!!visit_date && businessDayOf(business, held) > visit_date));
+  const isHeldTooLong = held && (isForNow || (!!visit && isStartOver(business, visit, held)));
   if (isHeldTooLong) throw smsRefusal('outside_hours');
   return { scheduled_for: send_after, send_after: held ?? send_after };
 }
