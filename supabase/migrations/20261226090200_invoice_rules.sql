@@ -83,6 +83,31 @@ create trigger invoices_reopened after update of status on invoices
   execute function private.settle_jobs_of_invoice();
 
 /**
+ * More work for a client can be billed by lines on an earlier visit's invoice. When they are taken off it, that work is
+ * to be invoiced again, at their price.
+ */
+create function private.free_added_visits() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.jobs visit
+    set payment_status = 'unpaid', price = billed.price,
+      -- They would count instead of the price.
+      unit_line_items = case when billed.price = (select sum(total::numeric)
+          from jsonb_path_query(unit_line_items::jsonb, '$[*].total ? (@.type() == "number")') total)
+        then unit_line_items end
+    from (
+      select item ->> 'source_job_id' as visit_id, sum((item ->> 'price')::numeric) as price
+      from json_array_elements(old.items) item where item ->> 'source_job_id' is not null group by 1) billed
+    where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
+      and visit.invoice_id is null and visit.payment_status = 'no_invoice'
+      and not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id));
+  return null;
+end $$;
+create trigger invoices_added_visits after update of items on invoices
+  for each row when (old.items::text like '%source_job_id%' and new.items::text <> old.items::text)
+  execute function private.free_added_visits();
+
+/**
  * Adds the draft of an invoice or a quote and gives the visit to it, or does neither: a draft that stood alone could
  * go out beside the invoice that the visit gets next. Nor is there one for a visit that was marked paid without: its
  * client would be asked again. A prepaid visit is left as it is. Answers when the draft was created.
