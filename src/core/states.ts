@@ -26,6 +26,8 @@ export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
 
 /** The client was asked to pay the invoice, and hasn't. */
 export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
+/** Its lines may still change. */
+export const OPEN_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as const;
 /** It has gone out, and the money isn't there yet. */
 export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 

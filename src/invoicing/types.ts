@@ -21,8 +21,6 @@ export type BilledClient = Pick<Row<'clients'>, 'id' | 'name'> &
 /** The visit that a document bills, or a standalone job: a record in its shape that has no row in `jobs`. */
 export interface BilledJob extends JobWithLines {
   id: string;
-  /** The document that is being edited. Without it, saving makes a new one. */
-  invoice_id?: string | null;
   scheduled_date?: string | null;
   started_at?: string | null;
   /** Of a pending visit, when its timer was stopped. */
@@ -35,6 +33,8 @@ export interface BilledJob extends JobWithLines {
 /** What the steps in `send/` save and deliver. */
 export interface InvoiceSendRequest {
   job: BilledJob;
+  /** The document as the user began to edit it. Without it, saving makes a new one. */
+  loaded?: Invoice | null;
   profile: Pick<Row<'profiles'>, 'tzid' | 'country' | 'business_name'>;
   /** The business's id, which is its owner's. */
   userId: string;
@@ -55,6 +55,7 @@ export interface SavedInvoice {
   shareToken: string;
   /** When the row was created. */
   invoiceDate: string;
+  lastSentAt: string | null;
 }
 
 export interface ChargeOutcome {

@@ -19,10 +19,14 @@ begin
         or new.status <> old.status and old.stripe_fee is distinct from 0) then
     raise exception 'invoice_stripe_columns_server_only';
   end if;
-  -- The app saves an edited invoice with the fee that a card payment would cost. This one was paid in another way.
-  if old.status = 'paid' and new.status = 'paid' and new.stripe_payment_intent_id is null then
-    new.stripe_fee := 0;
-    new.net_amount := case when new.fees_passed then new.net_amount else new.total_amount end;
+  -- What the client pays, has paid or has accepted stays as they saw it.
+  if (old.status in ('processing', 'paid', 'void', 'refunded', 'disputed') or old.processing_at is not null
+      or old.accepted_at is not null)
+    and (new.items::jsonb, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_amount,
+        new.secondary_tax_amount)
+      is distinct from (old.items::jsonb, old.total_amount, old.net_amount, old.stripe_fee, old.fees_passed,
+        old.gst_amount, old.secondary_tax_amount) then
+    raise exception 'invoice_closed';
   end if;
   return new;
 end $$;

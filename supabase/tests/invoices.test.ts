@@ -41,6 +41,23 @@ test.each([
   expect(error?.message).toBe(isAllowed ? undefined : 'invoice_stripe_columns_server_only');
 });
 
+test.each([
+  ['a draft', { status: 'draft' }, true],
+  ['one whose card was declined', { status: 'failed' }, true],
+  ['one that is being paid', { status: 'processing' }, false],
+  ['one that was paid by hand', byHand, false],
+  ['a void one', { status: 'void' }, false],
+  ['a quote that was accepted', { type: 'quote', accepted_at: moment }, false],
+] as const)('the total of %s: %#', async (_what, stored, mayChange) => {
+  const invoice = anInvoice({ items: [{ description: 'Mowing', price: 60 }], ...stored });
+  await backend.insert('invoices', [invoice]);
+  const app = await backend.clientFor('office');
+  const change = async (fields: Partial<Invoice>) =>
+    (await app.from('invoices').update(fields).eq('id', invoice.id).select().single()).error?.message;
+  expect(await change({ total_amount: 75 })).toBe(mayChange ? undefined : 'invoice_closed');
+  expect(await change({ items: invoice.items, invoice_note: 'Thanks' })).toBeUndefined();
+});
+
 const waited = { status: 'draft', issue_date: day(-20), due_date: day(-13) } as const;
 
 test.each([

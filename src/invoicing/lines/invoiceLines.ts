@@ -4,22 +4,23 @@ import {
   linesToInvoiceItems,
 } from '../../../supabase/functions/_shared/invoices/invoiceItems';
 import { textOf } from './jobLines';
-import { type LineItem, makeLineId, unitOr } from './lineItems';
+import { type LineItem, unitOr } from './lineItems';
 
 export { type InvoiceItem, linesToInvoiceItems };
 
 export function invoiceItemsToLineItems(items: unknown): LineItem[] {
   return Array.isArray(items)
-    ? items.map((item) => lineOf((item ?? {}) as Partial<Record<string, unknown>>))
+    ? items.map((item, place) => lineOf((item ?? {}) as Partial<Record<string, unknown>>, place))
     : [];
 }
 
-function lineOf(item: Partial<Record<string, unknown>>): LineItem {
+function lineOf(item: Partial<Record<string, unknown>>, place: number): LineItem {
   // The stored price stands, also where a discount made it differ from quantity times rate.
   const amount = round2Money(readNumber(item.price ?? item.total));
   const quantified = item.quantity != null;
   return {
-    id: textOf(item.id) || makeLineId(),
+    // The same on every phone, or two that save the invoice unchanged would seem to disagree.
+    id: textOf(item.id) || `item-${place}`,
     description: textOf(item.description) || 'Service',
     rate: quantified ? readNumber(item.unit_price) : amount,
     amount,

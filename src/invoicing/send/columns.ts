@@ -10,15 +10,12 @@ import type { BilledJob, Invoice, InvoiceSendRequest } from '../types';
 
 // What a save writes into the rows.
 
-export function contentColumns(request: InvoiceSendRequest) {
-  const { job, isQuote } = request;
-  return {
-    ...itemColumns(request),
-    invoice_note: request.invoiceNote || null,
-    service_date: job.scheduled_date || null,
-    ...(isQuote && request.quoteValidity),
-  };
-}
+/** Beside its items and their money. */
+export const detailColumns = ({ job, invoiceNote, isQuote, quoteValidity }: InvoiceSendRequest) => ({
+  invoice_note: invoiceNote || null,
+  service_date: job.scheduled_date || null,
+  ...(isQuote && quoteValidity),
+});
 
 /** A new document, but for its id, number and share token. */
 export function draftColumns(request: InvoiceSendRequest) {
@@ -31,17 +28,14 @@ export function draftColumns(request: InvoiceSendRequest) {
     status: 'draft',
     ...snapshotColumns(client),
     ...newInvoiceDates(profile.tzid, profile.country),
-    ...contentColumns(request),
+    ...itemColumns(request),
+    ...detailColumns(request),
   } as const;
 }
 
-export function statusAfterSave({
-  status,
-  last_sent_at,
-}: Pick<Invoice, 'status' | 'last_sent_at'>): Invoice['status'] {
-  if (status === 'paid' || status === 'void') return status;
-  return last_sent_at || status === 'sent' ? 'sent' : 'draft';
-}
+/** For an invoice that is still open. */
+export const statusAfterSave = ({ status, last_sent_at }: Invoice): Invoice['status'] =>
+  last_sent_at || status === 'sent' ? 'sent' : 'draft';
 
 /** What a visit is worth once it is billed. One that sells a bundle of prepaid visits is worth one of them. */
 export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]): JobUpdate {

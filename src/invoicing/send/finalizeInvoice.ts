@@ -1,7 +1,7 @@
 import { t } from '@/i18n/messages';
 import type { ChargeOutcome, DeliveryMode, Invoice, InvoiceLinks, InvoiceSendRequest } from '../types';
 import { failAs } from './failures';
-import { fetchInvoiceState, updateUnless } from './sendData';
+import { fetchInvoice, updateUnless } from './sendData';
 import { isStandaloneJob } from './standaloneJob';
 import { closeVisit } from './visitWrites';
 
@@ -33,7 +33,7 @@ export async function finalizeInvoice(
   const written = await updateUnless(invoiceId, barred, columns).catch(failed);
 
   if (!written) {
-    const { status } = await fetchInvoiceState(invoiceId).catch(failed);
+    const { status } = await fetchInvoice(invoiceId).catch(failed);
     // After a charge the backend has, as a rule, marked the invoice and its visits already.
     if (status === 'paid' && (mode === 'charge' || charge?.paymentStatus === 'succeeded')) return;
     if (status === 'processing' && isSettling) return;

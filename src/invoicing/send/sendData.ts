@@ -19,15 +19,8 @@ const invoices = () => getClient().from('invoices');
 const ask = <T>(call: () => Parameters<typeof dataOf<T>>[0]): Promise<T> =>
   withAuthRetry(() => dataOf(call(), STEP_MS));
 
-const withoutPayment = (id: string, columns: Invoices['Update']) =>
-  invoices().update(columns).eq('id', id).is('processing_at', null).is('stripe_payment_intent_id', null);
-
-const STATE =
-  'id, type, status, invoice_number, share_token, created_at, last_sent_at, processing_at, accepted_at';
-
-export const fetchInvoiceState = (id: string) => ask(() => invoices().select(STATE).eq('id', id).single());
-
-export type InvoiceState = Awaited<ReturnType<typeof fetchInvoiceState>>;
+export const fetchInvoice = (id: string): Promise<Invoice> =>
+  ask(() => invoices().select('*').eq('id', id).single());
 
 /** Returns when the row was created. */
 export const insertInvoice = async (row: Invoices['Insert']): Promise<string> =>
@@ -39,19 +32,18 @@ export async function insertInvoiceOfVisit(jobId: string, row: Invoices['Insert'
   return (await writeJobsOnline([jobId], () => ask(insert)))!;
 }
 
-/** Returns whether the row was still as it was read, and so was written. */
-export async function updateIfUnchanged(row: InvoiceState, columns: Invoices['Update']): Promise<boolean> {
-  const written = await ask(() => {
-    const update = withoutPayment(row.id, columns).eq('status', row.status);
-    return (row.type === 'quote' ? update.is('accepted_at', null) : update).select('id').maybeSingle();
-  });
-  return !!written;
-}
+/** Returns whether the invoice still had its status, and so was written. */
+export const updateIfStill = async ({ id, status }: Invoice, columns: Invoices['Update']): Promise<boolean> =>
+  !!(await ask(() => invoices().update(columns).match({ id, status }).select('id').maybeSingle()));
 
 /** Returns the invoice with its visits as they stand now, or null when it is being paid or has one of the statuses. */
 export const updateUnless = (id: string, statuses: Invoice['status'][], columns: Invoices['Update']) =>
   ask(() =>
-    withoutPayment(id, columns)
+    invoices()
+      .update(columns)
+      .eq('id', id)
+      .is('processing_at', null)
+      .is('stripe_payment_intent_id', null)
       .notIn('status', statuses)
       .select('id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, completed_at, updated_at)')
       .maybeSingle(),

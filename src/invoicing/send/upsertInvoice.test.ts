@@ -52,10 +52,10 @@ test('a visit takes over what its invoice bills, so that it can be billed alike 
   const visit = await aVisitToBill(backend, { price: 60, unit_line_items });
   const linesNow = async () => jobToLineItems(await phone.read(visit.id));
 
-  const first = await upsertInvoice(aSendRequest(visit, { items: [{ ...hours(3), price: 60 }] }));
+  await upsertInvoice(aSendRequest(visit, { items: [{ ...hours(3), price: 60 }] }));
   expect(await linesNow()).toMatchObject([{ qty: 3, duration_min: 60 }]);
-  const again = { ...visit, invoice_id: first.invoiceId };
-  await upsertInvoice(aSendRequest(again, { items: [{ ...hours(4), price: 80 }] }));
+  const [loaded] = await documentsOf(backend, visit.clients.id);
+  await upsertInvoice(aSendRequest(visit, { loaded, items: [{ ...hours(4), price: 80 }] }));
   expect(await linesNow()).toMatchObject([{ qty: 4, amount: 80 }]);
 });
 
@@ -65,7 +65,8 @@ test('work that was added on the invoice, and taken off again, leaves the price 
   const gutters = { description: 'Gutters', price: 50 };
   const billed = async (...items: (typeof wash)[]) => {
     const stored = await phone.read(visit.id);
-    await upsertInvoice(aSendRequest({ ...visit, ...stored }, { items }));
+    const [loaded] = await documentsOf(backend, visit.clients.id);
+    await upsertInvoice(aSendRequest({ ...visit, ...stored }, { loaded, items }));
     return jobToLineItems(await phone.read(visit.id)).map(({ description, amount }) => [description, amount]);
   };
   expect(await billed(wash, gutters)).toEqual([
@@ -177,14 +178,13 @@ test("nothing is saved while a change of the visit can't be sent", async () => {
 });
 
 describe('a saved document', () => {
-  const edit = ({ jobId, invoiceId }: { jobId: string; invoiceId: string }) =>
-    upsertInvoice(aSendRequest({ id: jobId, invoice_id: invoiceId }, hedging));
+  const edit = async ({ jobId, now }: Awaited<ReturnType<typeof anOwedInvoice>>) =>
+    upsertInvoice(aSendRequest({ id: jobId }, { ...hedging, loaded: await now() }));
 
   test.each([
     [{ status: 'sent' }, 'sent'],
     [{ status: 'failed', last_sent_at: NOW }, 'sent'],
     [{ status: 'failed' }, 'draft'],
-    [{ status: 'paid' }, 'paid'],
     [{ status: 'draft', share_token: null }, 'draft'],
   ] as const)('%j is saved as %s, with its number and a token', async (fields, status) => {
     const owed = await anOwedInvoice(backend, fields);
@@ -198,17 +198,10 @@ describe('a saved document', () => {
     });
   });
 
-  test('that was paid in cash has cost no card fee, also when it is edited', async () => {
-    const owed = await anOwedInvoice(backend, { status: 'paid', stripe_fee: 0 });
-    const request = aSendRequest({ id: owed.jobId, invoice_id: owed.invoiceId }, hedging);
-    const financials = { ...request.financials, fee: 2.58, operatorReceives: 72.42 };
-    await upsertInvoice({ ...request, financials });
-    expect(await owed.now()).toMatchObject({ total_amount: 75, stripe_fee: 0, net_amount: 75 });
-  });
-
   test.each([
     [{ status: 'processing' }, 'invoiceWizard.invoiceCurrentlyProcessing'],
-    [{ status: 'paid', stripe_payment_intent_id: 'pi_1' }, 'invoiceWizard.justPaidOrCancelled'],
+    [{ status: 'paid' }, 'invoiceWizard.justPaidOrCancelled'],
+    [{ status: 'void' }, 'invoiceWizard.justPaidOrCancelled'],
     [{ type: 'quote', accepted_at: NOW }, 'quoteExpiry.acceptedWhileEditing'],
   ] as const)('%j is not changed', async (fields, words) => {
     const owed = await anOwedInvoice(backend, fields);

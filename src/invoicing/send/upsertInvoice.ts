@@ -1,46 +1,60 @@
 import { makeShareToken, withInvoiceNumber } from '@/booking/quoteNumbers';
 import { invoiceLockedEditMessage } from '@/core/dbErrors';
+import { changesOf, saveEdit } from '@/core/edits';
 import { logger } from '@/core/logging/logger';
+import { amountWithCents } from '@/core/money';
 import { isDuplicateKey, messageOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
+import { isOneOf, OPEN_INVOICE_STATUSES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import type { InvoiceSendRequest, SavedInvoice } from '../types';
-import { contentColumns, draftColumns, statusAfterSave, visitColumns } from './columns';
+import { itemColumns } from '../../../supabase/functions/_shared/invoices/financials';
+import { invoiceItemsToLineItems } from '../lines/invoiceLines';
+import type { Invoice, InvoiceSendRequest, SavedInvoice } from '../types';
+import { detailColumns, draftColumns, statusAfterSave, visitColumns } from './columns';
 import { draftIdFor, forgetDraftId, newDraftIdFor } from './draftIds';
 import { failAs } from './failures';
 import {
-  fetchInvoiceState,
+  fetchInvoice,
   insertInvoice,
   insertInvoiceOfVisit,
-  type InvoiceState,
   markUnitBilling,
-  updateIfUnchanged,
+  STEP_MS,
+  updateIfStill,
 } from './sendData';
 import { isStandaloneJob } from './standaloneJob';
 import { linkVisit } from './visitWrites';
+
+/** Somebody else had changed the document, and the user has not saved over that. */
+export class OtherVersionKept extends Error {
+  /** Whether the user goes back to their own version, to save it later. */
+  keepsEdits: boolean;
+
+  constructor(keepsEdits: boolean) {
+    super(t('common.changedMeanwhile'));
+    this.keepsEdits = keepsEdits;
+  }
+}
 
 /**
  * Saves an invoice or a quote, and links its visit to it. It can be repeated after any failure without making a
  * second document. Its errors are in words for the user.
  */
 export async function upsertInvoice(request: InvoiceSendRequest): Promise<SavedInvoice> {
-  const { job, financials } = request;
+  const { job, loaded, financials } = request;
   if (financials.total == null) throw new Error(t('invoiceWizard.noPriceSet'));
   const hasVisit = !isStandaloneJob(job);
   if (hasVisit && !(await sendWaitingTaps([job.id]))) throw new Error(t('common.connectionRetry'));
 
-  const existing = job.invoice_id ? await readState(job.invoice_id) : null;
-  const saved = await (existing ? saveOver(existing, request) : saveNew(request));
-  // A visit that voiding has freed is to be invoiced anew.
-  if (hasVisit && existing?.status !== 'void') await billVisit(request, saved.invoiceId);
+  const saved = await (loaded ? saveOver(loaded, request) : saveNew(request));
+  if (hasVisit) await billVisit(request, saved.invoiceId);
 
   await forgetDraftId(request, saved.invoiceId);
   logger.logEvent('invoice_created', { jobId: job.id, invoiceId: saved.invoiceId });
   return saved;
 }
 
-const readState = (id: string) => fetchInvoiceState(id).catch(failAs('invoiceWizard.failedToFetchInvoice'));
+const read = (id: string) => fetchInvoice(id).catch(failAs('invoiceWizard.failedToFetchInvoice'));
 
 async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   const failed = failAs('invoiceWizard.failedToCreateInvoice');
@@ -52,7 +66,7 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
     if (!isDuplicateKey(failure) || !failure.message.includes('invoices_pkey')) return failed(failure);
   }
 
-  const landed = await readState(id);
+  const landed = await read(id);
   // Without a visit, nothing says that a document which has gone out since is for the same work.
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
@@ -65,32 +79,52 @@ function insertDraft(id: string, request: InvoiceSendRequest): Promise<SavedInvo
     const row = { ...draftColumns(request), id, invoice_number: invoiceNumber, share_token: shareToken };
     const { job } = request;
     const invoiceDate = await (isStandaloneJob(job) ? insertInvoice(row) : insertInvoiceOfVisit(job.id, row));
-    return { invoiceId: id, invoiceNumber, shareToken, invoiceDate };
+    return { invoiceId: id, invoiceNumber, shareToken, invoiceDate, lastSentAt: null };
   };
   return withAuthRetry(() => withInvoiceNumber(request.userId, insert));
 }
 
-async function saveOver(row: InvoiceState, request: InvoiceSendRequest): Promise<SavedInvoice> {
-  const isQuote = request.isQuote || row.type === 'quote';
-  if (row.status === 'processing' || row.processing_at) throw new Error(invoiceLockedEditMessage());
-  if (isQuote && row.accepted_at) throw new Error(t('quoteExpiry.acceptedWhileEditing'));
+async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<SavedInvoice> {
+  const isQuote = request.isQuote || loaded.type === 'quote';
+  const closed = () =>
+    new Error(t(isQuote ? 'quoteExpiry.acceptedWhileEditing' : 'invoiceWizard.justPaidOrCancelled'));
+  const failed = failAs('invoiceWizard.failedToUpdateInvoice');
+  const now = await read(loaded.id);
+  if (now.status === 'processing' || now.processing_at) throw new Error(invoiceLockedEditMessage());
+  if (now.accepted_at || !isOneOf(OPEN_INVOICE_STATUSES, now.status)) throw closed();
 
-  const shareToken = row.share_token || (await addShareToken(row));
-  const columns = { ...contentColumns({ ...request, isQuote }), status: statusAfterSave(row) };
-  const isSaved = await updateIfUnchanged(row, columns).catch(failAs('invoiceWizard.failedToUpdateInvoice'));
-  if (!isSaved) {
-    throw new Error(t(isQuote ? 'quoteExpiry.acceptedWhileEditing' : 'invoiceWizard.justPaidOrCancelled'));
-  }
-  return { invoiceId: row.id, invoiceNumber: row.invoice_number, shareToken, invoiceDate: row.created_at };
+  const billed = itemColumns({ ...request, isQuote });
+  const edit = {
+    loaded,
+    // The work also when the user left it alone, as the client gets what this user saw.
+    changes: { ...billed, ...changesOf(detailColumns({ ...request, isQuote }), loaded) },
+    together: [{ columns: Object.keys(billed) as (keyof typeof billed)[], show: summaryOf }],
+    ms: STEP_MS,
+  };
+  const row = await withAuthRetry(() => saveEdit('invoices', { id: loaded.id }, edit)).catch((failure) => {
+    if (messageOf(failure) === 'invoice_closed') throw closed();
+    return failed(failure);
+  });
+  if (!row || Object.keys(changesOf(billed, row)).length) throw new OtherVersionKept(!row);
+
+  const share_token = row.share_token || makeShareToken();
+  const marks = changesOf({ status: statusAfterSave(row), share_token }, row);
+  if (Object.keys(marks).length && !(await updateIfStill(row, marks).catch(failed))) throw closed();
+  return {
+    invoiceId: row.id,
+    invoiceNumber: row.invoice_number,
+    shareToken: share_token,
+    invoiceDate: row.created_at,
+    lastSentAt: row.last_sent_at,
+  };
 }
 
-async function addShareToken(row: InvoiceState): Promise<string> {
-  const share_token = makeShareToken();
-  const write = updateIfUnchanged(row, { share_token });
-  const isSaved = await write.catch(failAs('invoiceWizard.failedToSaveInvoiceLink'));
-  if (!isSaved) throw new Error(t('invoiceWizard.invoiceLockedCannotChange'));
-  return share_token;
-}
+/** "$75.00 · Mowing · Edges" */
+const summaryOf = ({ total_amount, items }: Invoice): string =>
+  [
+    amountWithCents(total_amount ?? 0),
+    ...invoiceItemsToLineItems(items).map(({ description }) => description),
+  ].join(' · ');
 
 async function billVisit({ job, items }: InvoiceSendRequest, invoiceId: string): Promise<void> {
   const link = linkVisit(job.id, invoiceId, visitColumns(job, items));

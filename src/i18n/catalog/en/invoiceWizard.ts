@@ -238,6 +238,7 @@ export const invoiceWizard = {
   sendToClient: 'Send to {client}',
   sendVia: 'via {channel}',
   sendViaDetail: 'via {channel} · {detail}',
+  sentMeanwhile: 'This has been sent since you opened it. Send it again?',
   setupRequiredMessage: 'Payment method needs updating. Send invoice with setup link instead.',
   someStepsFailed:
     'Some steps failed. Tap "Retry" to try again, or close if the invoice was already created.',

@@ -246,6 +246,7 @@ export const invoiceWizard: Translation<typeof english> = {
   sendToClient: 'Enviar a {client}',
   sendVia: 'vía {channel}',
   sendViaDetail: 'vía {channel} · {detail}',
+  sentMeanwhile: 'Esto se envió después de que lo abrieras. ¿Enviarlo otra vez?',
   setupRequiredMessage:
     'Hay que actualizar la forma de pago. Mejor envía la factura con un enlace para configurarla.',
   someStepsFailed:

@@ -34,6 +34,7 @@ export interface Opening {
 }
 
 export interface Start {
+  mode: WizardMode;
   draft: Draft;
   /** The lines without anything that the user has typed: closing with others asks first. */
   storedLines: LineItem[];
@@ -45,9 +46,12 @@ export interface Start {
 
 export function startOf(rows: WizardRows, opening: Opening): Start {
   const { job, saved } = rows;
-  const { record, profile, mode, isQuote } = opening;
+  const { record, profile, isQuote } = opening;
   const isAppend = !!rows.appendTarget;
   const isQuoteRow = isQuote || saved?.type === 'quote';
+  // The list that it was opened from may be older than the last sending.
+  const wasSent = !!saved?.last_sent_at && !isAppend && !isQuoteRow;
+  const mode = opening.mode === 'send' && wasSent ? 'resend' : opening.mode;
   const visitMatchConfirmed = !!record._visitMatchConfirmed;
 
   const storedLines = storedLinesOf(rows, mode);
@@ -57,7 +61,7 @@ export function startOf(rows: WizardRows, opening: Opening): Start {
     lines,
     prepaidVisits: 0,
     isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
-    gstFree: startsGstFree(rows, opening),
+    gstFree: startsGstFree(rows, profile.country, mode),
     passFeesOverride: saved && saved.type !== 'quote' ? saved.fees_passed : null,
   };
 
@@ -74,7 +78,7 @@ export function startOf(rows: WizardRows, opening: Opening): Start {
     });
   const step =
     quoteWizardEntry(isQuote, opening.startQuoteAtReview) ?? (opensOnReview ? 'review' : 'lineItems');
-  return { draft, storedLines, step, isQuoteRow, advancesItself };
+  return { mode, draft, storedLines, step, isQuoteRow, advancesItself };
 }
 
 function storedLinesOf(
@@ -88,8 +92,12 @@ function storedLinesOf(
 }
 
 /** A document that was sent stays as it is. A draft keeps its own mark, and also takes the client's. */
-function startsGstFree({ job, saved, appendTarget }: WizardRows, { profile, mode }: Opening): boolean {
-  if (!allowsTaxFree(profile.country)) return false;
+function startsGstFree(
+  { job, saved, appendTarget }: WizardRows,
+  country: WizardProfile['country'],
+  mode: WizardMode,
+): boolean {
+  if (!allowsTaxFree(country)) return false;
   if (saved && (mode === 'resend' || appendTarget)) return !!saved.gst_free;
   return !!(saved?.gst_free || job.clients?.gst_free);
 }

@@ -7,6 +7,7 @@ import { isStandaloneJob } from '../../send/standaloneJob';
 import { settleFollowUpJob } from '../../send/followUp';
 import type { WizardMode } from '../entry';
 import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './append';
+import type { Invoice } from '../../types';
 import type { AppendTarget, WizardClient, WizardJob } from './types';
 import {
   confirmBusinessId,
@@ -14,8 +15,7 @@ import {
   fetchAuthority,
   fetchJob,
   fetchMainJob,
-  fetchSavedContent,
-  type SavedContent,
+  fetchSavedInvoice,
 } from './wizardData';
 
 interface BilledWork {
@@ -32,7 +32,7 @@ interface ClientFacts {
 }
 
 export interface WizardRows extends BilledWork, ClientFacts {
-  saved: SavedContent | null;
+  saved: Invoice | null;
   propertyBilling: PropertyBilling | null;
 }
 
@@ -52,7 +52,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     isStandaloneJob(record) ? { job: { ...record, clients: client } } : loadWork(record, namedClientId, mode),
     loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
     // The job may have another invoice by now. If not, a failure of this read comes again below.
-    namedInvoiceId ? fetchSavedContent(namedInvoiceId).catch(() => null) : null,
+    namedInvoiceId ? fetchSavedInvoice(namedInvoiceId).catch(() => null) : null,
     confirmBusinessId(),
   ]);
   if ('appendAlreadyDone' in work) return work;
@@ -61,7 +61,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
   const known = invoice_id === namedInvoiceId ? namedInvoice : null;
   const [facts, saved, propertyBilling] = await Promise.all([
     clients?.id === namedClientId ? namedFacts : loadClientFacts(clients?.id, clients),
-    invoice_id ? (known ?? fetchSavedContent(invoice_id)) : null,
+    invoice_id ? (known ?? fetchSavedInvoice(invoice_id)) : null,
     loadPropertyBillingStrict(property_id),
   ]);
   // Voiding an invoice detaches its visit in a second request, which may have failed.

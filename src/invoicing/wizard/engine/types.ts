@@ -11,6 +11,7 @@ import type {
   BilledClient,
   ChargeOutcome,
   DeliveryMode,
+  Invoice,
   InvoiceLinks,
   InvoiceSendRequest,
 } from '../../types';
@@ -67,7 +68,10 @@ export interface WizardCallbacks {
   onInvoiceSent?: () => void;
   /** An e-mail is known to have gone out. */
   onInvoiceDelivered?: () => void;
-  /** A run has failed part-way. The document may be saved or even charged, so the screen's copy is out of date. */
+  /**
+   * A run has failed part-way, or has met another phone's changes. The document may be saved or even charged, so the
+   * screen's copy is out of date.
+   */
   onRunStopped?: () => void;
 }
 
@@ -93,6 +97,8 @@ export interface WizardData {
   retryLoad: () => void;
   /** The row that was read, else the record passed in. When a visit is added to an invoice: that invoice's job. */
   activeJob: WizardJob | null;
+  /** The document as it was loaded; null for a new one. */
+  saved: Invoice | null;
   appendTarget: AppendTarget | null;
   /** In words. */
   appendFallbackReason: string | null;

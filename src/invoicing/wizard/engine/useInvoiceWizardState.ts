@@ -75,7 +75,7 @@ export function useInvoiceWizardState(input: InvoiceWizardInput): InvoiceWizardS
     ...processing,
     ...exit,
     profile,
-    mode,
+    mode: start?.mode ?? mode,
     onNavigateToClient,
     step,
     setStep,

@@ -53,6 +53,7 @@ export function useWizardData(input: InvoiceWizardInput) {
     ...reachOf(rows, profile, !isQuoteRow && canChargeCards()),
     dataReady: !!rows,
     activeJob,
+    saved: rows?.saved ?? null,
     appendTarget: rows?.appendTarget ?? null,
     appendFallbackReason: rows?.appendFallbackReason ?? null,
     appendAlreadyDone: loaded?.appendAlreadyDone ?? null,

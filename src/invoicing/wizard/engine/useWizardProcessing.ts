@@ -83,6 +83,10 @@ export function useWizardProcessing(
     if (end.kind === 'unreachable') {
       setStep(step);
       toastError(t('common.connectionRetry'));
+    } else if (end.kind === 'overtaken') {
+      if (end.keepsEdits) setStep(step);
+      else data.retryLoad();
+      tellStopped();
     } else if (end.kind === 'stopped') {
       show({ stopped: end.run ?? null });
       tellStopped();
@@ -163,6 +167,7 @@ function runInputOf(
   if (!visible || !data.dataReady || !job || !profile || (isQuote && delivery === 'charge')) return null;
   const request = {
     job,
+    loaded: data.saved,
     profile,
     items: toEngineItems(data.effectiveItems),
     financials,

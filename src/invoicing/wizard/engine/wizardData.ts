@@ -4,6 +4,7 @@ import { DataError, dataOf } from '@/core/net';
 import { signedInUser } from '@/core/session';
 import { readAuthorities } from '@/payments/authorities';
 import type { ServicePreset } from '../../lines/ServiceSelector';
+import type { Invoice } from '../../types';
 
 const CALL_MS = 15_000;
 const PAYMENT_CHECK_MS = 5000;
@@ -32,16 +33,8 @@ export function fetchAppendInvoice(invoiceId: string) {
   return dataOf(invoices.eq('id', invoiceId).maybeSingle(), CALL_MS);
 }
 
-export function fetchSavedContent(invoiceId: string) {
-  const invoices = getClient()
-    .from('invoices')
-    .select(
-      'items, fees_passed, invoice_note, gst_free, type, status, gst_amount, secondary_tax_amount, total_amount, net_amount',
-    );
-  return dataOf(invoices.eq('id', invoiceId).single(), CALL_MS);
-}
-
-export type SavedContent = Awaited<ReturnType<typeof fetchSavedContent>>;
+export const fetchSavedInvoice = (invoiceId: string): Promise<Invoice> =>
+  dataOf(getClient().from('invoices').select('*').eq('id', invoiceId).single(), CALL_MS);
 
 /** The client's saved card or bank account, if AutoPay may charge it now. */
 export async function fetchAuthority(businessId: string, clientId: string) {

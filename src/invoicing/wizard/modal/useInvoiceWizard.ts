@@ -94,7 +94,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
   return {
     props,
     state,
-    mode,
+    mode: state.mode,
     isQuote,
     /** Null until it is read: nothing of `state` counts before. */
     profile,

@@ -1,4 +1,5 @@
 import { calculateInvoiceFee, type InvoiceFee, previewFeeBrand } from '../fees/fees.ts';
+import { round2Money } from '../money.ts';
 import { getTaxConfig, splitTax, type TaxSplit } from '../tax.ts';
 import { hasCardAccount } from './capability.ts';
 import { type InvoiceItem, safeFloat, type StoredInvoiceItem } from './invoiceItems.ts';
@@ -59,7 +60,7 @@ export function computeWizardFinancials(input: FinancialsInput): WizardFinancial
 }
 
 function taxesOf({ items, profile, clientTaxRate, isTaxInclusive, gstFree }: FinancialsInput): TaxSplit {
-  const sum = items.reduce((total, item) => total + safeFloat(item.price), 0);
+  const sum = round2Money(items.reduce((total, item) => total + safeFloat(item.price), 0));
   if (!profile?.is_gst_registered || gstFree) return { subtotal: sum, gst: 0, secondaryTax: 0, total: sum };
   const { taxRate } = getTaxConfig(profile.country, clientTaxRate ?? profile.custom_tax_rate);
   const secondPercent = profile.secondary_tax_label ? Math.max(profile.secondary_tax_rate ?? 0, 0) : 0;

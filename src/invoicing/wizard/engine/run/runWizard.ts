@@ -1,7 +1,7 @@
 import { sendsEmail } from '@/booking/quote/channels';
 import { getRegionalUrl } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
-import { toastError } from '@/core/dialogs';
+import { confirmDialog, toastError } from '@/core/dialogs';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
@@ -11,7 +11,7 @@ import { draftIdFor } from '../../../send/draftIds';
 import { finalizeInvoice } from '../../../send/finalizeInvoice';
 import { generateLinks } from '../../../send/generateLinks';
 import { isStandaloneJob } from '../../../send/standaloneJob';
-import { upsertInvoice } from '../../../send/upsertInvoice';
+import { OtherVersionKept, upsertInvoice } from '../../../send/upsertInvoice';
 import { isSendChannel } from '../../../sendChannels';
 import { isFreeToInvoice } from '../loadWizard';
 import type { WizardJob } from '../types';
@@ -33,7 +33,10 @@ export async function runWizard(input: RunInput, report: Reporter): Promise<RunE
   report.show({ subSteps: subStepsFor(delivery, input.request.isQuote) });
 
   const run = await save(input, userId, report);
-  if (!run) return { kind: 'stopped' };
+  if ('kind' in run) return run;
+  if (isSendChannel(delivery) && wasSentMeanwhile(run) && !(await confirmResend())) {
+    return { kind: 'overtaken', keepsEdits: false };
+  }
   if (delivery !== 'charge') return finish(run, report);
 
   const charge = await chargeStep(run, report);
@@ -76,7 +79,7 @@ async function prepare({ request: { job }, appendTarget }: RunInput): Promise<st
   }
 }
 
-async function save(input: RunInput, userId: string, { mark, show }: Reporter): Promise<SavedRun | null> {
+async function save(input: RunInput, userId: string, { mark, show }: Reporter): Promise<SavedRun | RunEnd> {
   const request = { ...input.request, userId };
   mark('upsert', 'active');
   try {
@@ -93,10 +96,21 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
     mark('upsert', 'done');
     return run;
   } catch (failure) {
+    if (failure instanceof OtherVersionKept) return { kind: 'overtaken', keepsEdits: failure.keepsEdits };
     mark('upsert', 'failed', humanizeDbError(failure));
-    return null;
+    return { kind: 'stopped' };
   }
 }
+
+/** By another phone, while this one showed the document as unsent, or as sent earlier. */
+const wasSentMeanwhile = ({ request, saved }: SavedRun): boolean =>
+  !!saved.lastSentAt && saved.lastSentAt !== request.loaded?.last_sent_at;
+
+const confirmResend = () =>
+  confirmDialog({
+    title: t('invoiceWizard.sentMeanwhile'),
+    confirmText: t('common.resend'),
+  });
 
 /** Another phone may have billed a visit, or taken its payment, since the user chose it for this invoice. */
 async function checkMatchedVisit(request: SavedRun['request']): Promise<void> {

@@ -45,4 +45,6 @@ export type RunEnd =
   /** A sub-step is marked as failed. With `run`, a retry or "Send Invoice Instead" can go on from there. */
   | { kind: 'stopped'; run?: SavedRun }
   /** The backend couldn't be reached, and nothing was done. */
-  | { kind: 'unreachable' };
+  | { kind: 'unreachable' }
+  /** The document has been changed or sent by somebody else. Without `keepsEdits` the wizard is to show it anew. */
+  | { kind: 'overtaken'; keepsEdits: boolean };
