@@ -1969,6 +1969,7 @@ export type Database = {
           is_high_volume: boolean;
           unit_line_items_template: Json | null;
           created_at: string;
+          updated_at: string;
         },
         'user_id' | 'service_name',
         [

@@ -12,7 +12,8 @@ create table user_services (
   is_unit_billing boolean not null default false,
   is_high_volume boolean not null default false,
   unit_line_items_template json,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
 );
 create index on user_services (user_id);
 
@@ -20,6 +21,9 @@ alter table user_services enable row level security;
 create policy "members read" on user_services for select
   using (user_id = any (array(select private.member_of())));
 create policy "owner writes" on user_services using (user_id = any (array(select private.owner_of())));
+
+create trigger user_services_version before update on user_services
+  for each row execute function private.set_version();
 
 /** Whether the visit costs what its series' template says, and was not given a price of its own. */
 create function private.has_template_price(visit public.jobs) returns boolean

@@ -1,18 +1,38 @@
 import { getClient } from '@/core/backend/state';
+import { changesOf, saveEdit, type Together } from '@/core/edits';
+import { amountText } from '@/core/money';
 import { countedOf, DataError, dataOf } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
+import { t } from '@/i18n/messages';
 import type { UserService } from '@/jobs/fields/services';
 import { changeJobsOnline, sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { PresetValues } from './presetForm';
 
 const JOBS_MS = 15_000;
 
-export async function updateService(businessId: string, id: string, values: PresetValues): Promise<void> {
-  const update = getClient().from('user_services').update(values).match({ id, user_id: businessId });
-  const changed = await dataOf(update.select('id'));
-  // Deleted on another phone. The caller has the words for it.
-  if (!changed.length) throw new Error();
-}
+const PRICE: Together<'user_services'> = {
+  columns: [
+    'default_price',
+    'duration_minutes',
+    'is_unit_billing',
+    'unit_line_items_template',
+    'service_breakdown_notes',
+  ],
+  show: ({ default_price, duration_minutes }) =>
+    `${amountText(default_price)} · ${duration_minutes ?? ''}${t('common.minutesShort')}`,
+};
+
+/** Saves what the owner changed of a service. Null when they go back to its form. */
+export const updateService = (
+  businessId: string,
+  service: UserService,
+  values: PresetValues,
+): Promise<UserService | null> =>
+  saveEdit(
+    'user_services',
+    { id: service.id, user_id: businessId },
+    { loaded: service, changes: changesOf(values, service), together: [PRICE] },
+  );
 
 export const deleteService = (businessId: string, id: string): Promise<unknown> =>
   dataOf(getClient().from('user_services').delete().match({ id, user_id: businessId }), JOBS_MS);

@@ -31,8 +31,11 @@ const businessIdNow = async (): Promise<string> => getCachedBusinessId() ?? (awa
 export async function changePreset(preset: UserService, values: PresetValues): Promise<boolean> {
   try {
     const businessId = await businessIdNow();
-    await updateService(businessId, preset.id, values);
-    if (!values.is_unit_billing) await offerNewPrice(preset, values.default_price);
+    const saved = await updateService(businessId, preset, values);
+    if (!saved) return false;
+    // The owner may have kept the price that another phone has set.
+    const hasPrice = !saved.is_unit_billing && saved.default_price === values.default_price;
+    if (hasPrice) await offerNewPrice(preset, values.default_price);
     return true;
   } catch (failure) {
     toastError(humanizeDbError(failure, t('settings.couldNotUpdateService')));

@@ -93,10 +93,31 @@ test('a new price reaches the visits of series that cost the old one', async () 
 
 test('a service that another phone has deleted isn’t said to be changed', async () => {
   press(/^Mowing/);
+  type(t('quickAdd.price'), '55');
   await sql('delete from user_services');
   press('SAVE');
   await expect.poll(() => phone.toasts).toEqual([t('settings.couldNotUpdateService')]);
-  expect(field(t('quickAdd.price')).value).toBe('50');
+  expect(field(t('quickAdd.price')).value).toBe('55');
+});
+
+test('a price that another phone has set stays, unless the owner replaces it', async () => {
+  press(/^Mowing/);
+  await sql('update user_services set default_price = 60');
+  type(t('settings.serviceNamePlaceholder'), 'Lawns');
+  press('SAVE');
+  await screen.findByRole('button', { name: /^Lawns.*\$60 / });
+  expect(phone.ask).not.toHaveBeenCalled();
+
+  await isClosed();
+  press(/^Lawns/);
+  await sql('update user_services set default_price = 65');
+  type(t('quickAdd.price'), '70');
+  phone.ask.mockResolvedValueOnce(1);
+  press('SAVE');
+  await screen.findByRole('button', { name: /^Lawns.*\$65 / });
+  expect(phone.ask.mock.calls).toMatchObject([
+    [{ items: [{ label: 'Save mine: $70 · 30min' }, { label: 'Keep what is saved: $65 · 30min' }] }],
+  ]);
 });
 
 test('a deleted service leaves its visits', async () => {
