@@ -10,32 +10,57 @@ const Message = z.object({
   data: z.record(z.string(), z.json()).optional(),
   categoryId: z.string().optional(),
 });
+const Question = z.object({ ids: z.array(z.string()).max(1000) });
 
 /**
- * Expo's push service. It answers a message that it can read with status 200 and a ticket, which may tell of
- * an error. "ExponentPushToken[removed]" is a phone from which the app was removed.
+ * Expo's push service. It answers a message that it can read with status 200 and a ticket, which may tell of an error.
+ * What it learns only when it sends the message is in the receipt, for which one has to ask. Two phones have lost the
+ * app: it knows that of "ExponentPushToken[removed]", and learns it of "ExponentPushToken[just removed]".
  */
-export const pushService =
-  ({ outbox }: RegionSetup): Service =>
-  async (request) => {
-    if (request.method !== 'POST' || new URL(request.url).pathname !== '/push/--/api/v2/push/send') {
-      return Response.json({ errors: [{ code: 'NOT_FOUND', message: 'Not found' }] }, { status: 404 });
+export function pushService({ outbox }: RegionSetup): Service {
+  const receipts = new Map<string, object>();
+
+  function send(message: z.output<typeof Message>) {
+    const { to, title, body, data, categoryId } = message;
+    if (!/^Expo(nent)?PushToken\[(?!removed]).+]$/.test(to)) {
+      return failure('DeviceNotRegistered', `"${to}" is not a registered push notification recipient`);
     }
-    const message = Message.safeParse(await request.json().catch(() => null));
-    if (!message.success) {
-      const errors = [{ code: 'VALIDATION_ERROR', message: z.prettifyError(message.error) }];
+    const problem = problemOf(message);
+    const { id } = problem
+      ? { id: crypto.randomUUID() }
+      : outbox.send({ kind: 'push', to, subject: title, body, data, category: categoryId });
+    receipts.set(id, problem ?? { status: 'ok' });
+    return { status: 'ok', id };
+  }
+
+  const answers: Record<string, (body: unknown) => object> = {
+    '/push/--/api/v2/push/send': (body) => send(Message.parse(body)),
+    '/push/--/api/v2/push/getReceipts': (body) =>
+      Object.fromEntries(
+        Question.parse(body).ids.flatMap((id) => (receipts.has(id) ? [[id, receipts.get(id)]] : [])),
+      ),
+  };
+  return async (request) => {
+    const answer = request.method === 'POST' && answers[new URL(request.url).pathname];
+    if (!answer)
+      return Response.json({ errors: [{ code: 'NOT_FOUND', message: 'Not found' }] }, { status: 404 });
+    try {
+      return Response.json({ data: answer(await request.json().catch(() => null)) });
+    } catch (error) {
+      if (!(error instanceof z.ZodError)) throw error;
+      const errors = [{ code: 'VALIDATION_ERROR', message: z.prettifyError(error) }];
       return Response.json({ errors }, { status: 400 });
     }
-    const { to, title, body, data, categoryId } = message.data;
-    if (!/^Expo(nent)?PushToken\[(?!removed]).+]$/.test(to)) {
-      return errorTicket('DeviceNotRegistered', `"${to}" is not a registered push notification recipient`);
-    }
-    if (Buffer.byteLength(JSON.stringify(message.data)) > MOST_BYTES) {
-      return errorTicket('MessageTooBig', 'The message is too big');
-    }
-    const { id } = outbox.send({ kind: 'push', to, subject: title, body, data, category: categoryId });
-    return Response.json({ data: { status: 'ok', id } });
   };
+}
 
-const errorTicket = (error: string, message: string) =>
-  Response.json({ data: { status: 'error', message, details: { error } } });
+function problemOf(message: z.output<typeof Message>): object | null {
+  if (message.to === 'ExponentPushToken[just removed]') {
+    return failure('DeviceNotRegistered', 'The recipient device is not registered with FCM.');
+  }
+  return Buffer.byteLength(JSON.stringify(message)) > MOST_BYTES
+    ? failure('MessageTooBig', 'The message is too big')
+    : null;
+}
+
+const failure = (error: string, message: string) => ({ status: 'error', message, details: { error } });

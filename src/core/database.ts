@@ -1464,6 +1464,27 @@ export type Database = {
           },
         ]
       >;
+      pushes: Table<
+        {
+          id: string;
+          user_id: string;
+          push_token: string;
+          notice: Json | null;
+          ticket_id: string | null;
+          due_at: string;
+          created_at: string;
+        },
+        'user_id' | 'push_token' | 'due_at',
+        [
+          {
+            foreignKeyName: 'pushes_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       rate_hits: Table<
         { id: string; kind: string; subject: string; times: number; created_at: string },
         'kind' | 'subject',
@@ -2199,6 +2220,10 @@ export type Database = {
       claim_notices: {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['notices']['Row'][];
+      };
+      claim_pushes: {
+        Args: { p_most: number | null };
+        Returns: Database['public']['Tables']['pushes']['Row'][];
       };
       claim_queued_mail: {
         Args: Record<PropertyKey, never>;

@@ -102,12 +102,37 @@ create function claim_notices(p_most integer) returns setof notices
     returning *
 $$;
 
+-- Notices that the push service was too busy for, and those that it took: it tells only later whether they arrived.
+create table pushes (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  -- The phone's, as in `profiles`
+  push_token text not null,
+  notice json,
+  ticket_id text,
+  due_at timestamptz not null,
+  created_at timestamptz not null default now()
+);
+create index on pushes (user_id);
+create index on pushes (due_at);
+alter table pushes enable row level security;
+
+/** Takes the next ones to see to. What isn't done with them then is never done: better that than twice. */
+create function claim_pushes(p_most integer) returns setof pushes
+  language sql set search_path = '' as $$
+  delete from public.pushes
+    where id in (
+      select id from public.pushes where due_at <= now() order by due_at limit p_most for update skip locked)
+    returning *
+$$;
+
 select cron.schedule('send-notices', '* * * * *', $$
   select private.queue_briefings();
   select private.call_function('send-notices')
   where exists (select from public.notices where sent_at is null and due_at <= now())
+    or exists (select from public.pushes where due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '0 * * * *', 'select private.queue_unpaid_notices()');
 
-revoke execute on function claim_notices from public, anon, authenticated;
-grant execute on function claim_notices to service_role;
+revoke execute on function claim_notices, claim_pushes from public, anon, authenticated;
+grant execute on function claim_notices, claim_pushes to service_role;

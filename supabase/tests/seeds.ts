@@ -149,6 +149,7 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
     },
     prepaid_uses: { user_id: business, job_id: job, balance_id: balanceId, visit_num: 1 },
     push_tokens: { user_id: member, token: ref },
+    pushes: { user_id: member, push_token: ref, due_at: moment },
     rate_hits: { kind: 'login', subject: member },
     request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
     road_legs: { from_point: ref, to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },

@@ -1,4 +1,4 @@
-/** Sends JSON to another company's service. Raises when that refuses it or doesn't answer in time. */
+/** Sends JSON to another company's service. Raises when that doesn't answer in time, or refuses it: with a `status`. */
 export async function postJson(
   url: string,
   body: object,
@@ -11,6 +11,9 @@ export async function postJson(
     body: JSON.stringify(body),
     signal,
   });
-  if (!response.ok) throw new Error(`${new URL(url).host} answered ${response.status}`);
+  if (!response.ok) {
+    const { status } = response;
+    throw Object.assign(new Error(`${new URL(url).host} answered ${status}`), { status });
+  }
   return response;
 }

@@ -7,6 +7,7 @@ import { toCents } from '../_shared/money.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
 import { textIn } from '../_shared/pushTexts.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { followPushes } from './followPushes.ts';
 
 /** The hosted service ends a function after 150 s. What is left goes a minute later. */
 const MOST_MS = 100_000;
@@ -31,7 +32,7 @@ const Notice = z.discriminatedUnion('kind', [
   }),
 ]);
 
-/** Sends what the database has queued to tell members: at once, or within a minute. */
+/** Sends what the database has queued to tell members, at once or within a minute, and sees to what was sent before. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const server = serverClient(env);
@@ -45,6 +46,7 @@ export const handler: Handler = async (request, env) => {
       ),
     );
   }
+  await followPushes({ server, env }, end);
   return Response.json({ success: true });
 };
 

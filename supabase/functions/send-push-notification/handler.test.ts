@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 
@@ -23,6 +24,7 @@ const setCrew = (columns: string) =>
   backend.regions.AU.db.query(`update profiles set ${columns} where id = $1`, [crew.id]);
 
 beforeEach(async () => {
+  backend.faults.reset();
   await setCrew(`push_token = '${TOKEN}', language = 'es', notify_crew_alerts = true, push_enabled = true`);
 });
 
@@ -45,20 +47,53 @@ test.each([
   expect(inbox()).toHaveLength(before);
 });
 
+const hasPhone = async () => {
+  const { rows } = await backend.regions.AU.db.query('select from push_tokens where user_id = $1', [crew.id]);
+  return rows.length === 1;
+};
+
+/** What the minute job does with earlier notices once so many minutes have gone by. */
+async function after(minutes: number): Promise<void> {
+  const passed = ['due_at', 'created_at'].map((name) => `${name} = ${name} - interval '${minutes} minutes'`);
+  await backend.regions.AU.db.query(`update pushes set ${passed.join()}`);
+  await runServerJob(backend, 'send-notices');
+}
+
 test('a phone from which the app was removed is forgotten', async () => {
   await setCrew(`push_token = 'ExponentPushToken[removed]'`);
-  expect(await notify('owner')).toEqual({ success: true, sent: false });
-  const { rows } = await backend.regions.AU.db.query('select push_token from profiles where id = $1', [
-    crew.id,
-  ]);
-  expect(rows).toEqual([{ push_token: null }]);
+  expect([await notify('owner'), await hasPhone()]).toEqual([{ success: true, sent: false }, false]);
 });
 
-test('a phone is kept while the push service is down', async () => {
-  backend.faults.next({ path: '/push/--/api/v2/push/send' }, { status: 503, body: {} });
-  expect(await notify('owner')).toEqual({ success: true, sent: false });
+test('a phone of which that is known only later is forgotten then, and one that took its place is kept', async () => {
+  const justRemoved = `push_token = 'ExponentPushToken[just removed]'`;
+  await setCrew(justRemoved);
   expect(await notify('owner')).toEqual({ success: true, sent: true });
+  await after(30);
+  expect(await hasPhone()).toBe(false);
+
+  await setCrew(justRemoved);
+  await notify('owner');
+  await setCrew(`push_token = '${TOKEN}'`);
+  await after(30);
+  expect(await hasPhone()).toBe(true);
 });
+
+test.each([
+  ['is busy for a minute', 429, 1, 1],
+  ['is down for three', 503, 3, 1],
+  ['is down for six', 503, 6, 0],
+  ['refuses it', 400, 1, 0],
+])(
+  'while the push service %s the phone is kept, and the notice offered again for a few minutes',
+  async (_case, status, minutes, arrived) => {
+    const before = inbox().length;
+    const trouble = { path: '/push/--/api/v2/push/send' };
+    backend.faults.next(trouble, { status, body: {} }, { times: minutes });
+    expect(await notify('owner')).toEqual({ success: true, sent: false });
+    for (let minute = 0; minute < 8; minute++) await after(1);
+    expect([inbox().length - before, await hasPhone()]).toEqual([arrived, true]);
+  },
+);
 
 test.each([
   ['the owner next door', 'stranger', crew.id, 'not_a_member'],
