@@ -1,5 +1,6 @@
 import { getCachedCountry } from '@/core/identity';
 import { getCalendarTimezone, getDeviceLocales } from '@/platform/locale';
+import { type Country, normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
 import { getLanguage, t, type TextKey } from './messages';
 
 const MILES_PER_KM = 0.621371;
@@ -12,17 +13,15 @@ export const SUPPORTED_COUNTRIES = [
   { code: 'NZ', label: 'New Zealand' },
   { code: 'GB', label: 'United Kingdom' },
   { code: 'CA', label: 'Canada' },
-] as const;
+] as const satisfies { code: Country; label: string }[];
 
-const PHONE_PLACEHOLDERS = new Map([
-  ['AU', '0400 000 000'],
-  ['US', '(555) 555-5555'],
-  ['NZ', '021 000 0000'],
-  ['GB', '07700 000000'],
-  ['CA', '(555) 555-5555'],
-]);
-
-type Country = (typeof SUPPORTED_COUNTRIES)[number]['code'];
+const PHONE_PLACEHOLDERS: Record<Country, string> = {
+  AU: '0400 000 000',
+  US: '(555) 555-5555',
+  NZ: '021 000 0000',
+  GB: '07700 000000',
+  CA: '(555) 555-5555',
+};
 
 const COUNTRY_KEYS: Record<Country, TextKey> = {
   AU: 'settings.countryAU',
@@ -32,14 +31,10 @@ const COUNTRY_KEYS: Record<Country, TextKey> = {
   CA: 'settings.countryCA',
 };
 
-const isSupported = (country: string): country is Country =>
-  SUPPORTED_COUNTRIES.some(({ code }) => code === country);
-
 /** The locale to format dates in. Without a country it is that of the signed-in user's business. */
 export function getDateLocale(country?: string | null): string {
   if (getLanguage() === 'es') return 'es-419';
-  const place = country || getCachedCountry() || getRegion();
-  return isSupported(place) ? `en-${place}` : 'en-AU';
+  return `en-${normalizeBusinessCountry(country || getCachedCountry() || getRegion()) ?? 'AU'}`;
 }
 
 /** For the few dates that follow the phone, not the business. */
@@ -68,8 +63,13 @@ export function formatDistance(km: number): string {
   return isMiles ? `${(km * MILES_PER_KM).toFixed(1)} mi` : `${km.toFixed(1)} km`;
 }
 
-export const getCountryLabel = (code: string): string => (isSupported(code) ? t(COUNTRY_KEYS[code]) : code);
+export function getCountryLabel(code: string): string {
+  const country = normalizeBusinessCountry(code);
+  return country ? t(COUNTRY_KEYS[country]) : code;
+}
 
 /** A sample number for an empty field. */
-export const getPhonePlaceholder = (country?: string | null): string =>
-  PHONE_PLACEHOLDERS.get(country ?? '') ?? t('settings.phoneNumberPlaceholder');
+export function getPhonePlaceholder(code?: string | null): string {
+  const country = normalizeBusinessCountry(code);
+  return country ? PHONE_PLACEHOLDERS[country] : t('settings.phoneNumberPlaceholder');
+}

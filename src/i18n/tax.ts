@@ -1,3 +1,4 @@
+import { type Country, normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
 import { t, type TextKey } from './messages';
 
 // The functions write and print invoices by the same rules.
@@ -8,13 +9,14 @@ export {
   type TaxConfig,
 } from '../../supabase/functions/_shared/tax';
 
-const NAMES = new Map<string, TextKey>([
-  ['AU', 'tax.label.AU'],
-  ['CA', 'tax.label.CA'],
-  ['GB', 'tax.label.GB'],
-  ['NZ', 'tax.label.NZ'],
-  ['US', 'tax.label.US'],
-]);
+const NAMES: Record<Country, TextKey> = {
+  AU: 'tax.label.AU',
+  CA: 'tax.label.CA',
+  GB: 'tax.label.GB',
+  NZ: 'tax.label.NZ',
+  US: 'tax.label.US',
+};
 
 /** What the screens call a country's tax. `taxLabel` is its English name, for invoices and the accountant's tables. */
-export const taxName = (country?: string | null): string => t(NAMES.get(country ?? '') ?? 'tax.label.AU');
+export const taxName = (country?: string | null): string =>
+  t(NAMES[normalizeBusinessCountry(country) ?? 'AU']);

@@ -1,3 +1,5 @@
+import { type Country, normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
+
 interface Dialling {
   code: string;
   /** What is dialled before a number abroad. */
@@ -5,21 +7,19 @@ interface Dialling {
 }
 
 const NORTH_AMERICA = { code: '1', exit: /^(011|00)/ };
-const BRITAIN = { code: '44', exit: /^00/ };
-const AUSTRALIA = { code: '61', exit: /^(0011|00)/ };
 
-const DIALLING: Partial<Record<string, Dialling>> = {
-  AU: AUSTRALIA,
+const DIALLING: Record<Country, Dialling> = {
+  AU: { code: '61', exit: /^(0011|00)/ },
   CA: NORTH_AMERICA,
-  GB: BRITAIN,
+  GB: { code: '44', exit: /^00/ },
   NZ: { code: '64', exit: /^00/ },
-  UK: BRITAIN,
   US: NORTH_AMERICA,
 };
 
 /** A phone number as WhatsApp's link takes it: in international form, digits only. `country` is the business's. */
 export function chatNumber(phone: string, country: string | null): string {
-  const dialling = DIALLING[country?.trim().toUpperCase() ?? ''];
+  const place = normalizeBusinessCountry(country);
+  const dialling = place && DIALLING[place];
   const digits = phone.replace(/\D/g, '');
   const international = /^\D*\+/.test(phone) || !dialling ? digits : withCountryCode(digits, dialling);
   // "+44 (0)7…": the national 0 is often written after the code, and never dialled there.

@@ -17,7 +17,7 @@ import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import { links } from '@/platform/links';
 import { PullToReload } from '@/platform/pullToReload';
 import { dismissSetupItem, useSetupChecklist } from './checklist';
-import { normalizeBusinessCountry } from './country';
+import { normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
 import { fetchSetup } from './setupData';
 import type { SetupChecklistItem } from './setupItems';
 import { SetupItemCard } from './ui/SetupItemCard';

@@ -11,7 +11,8 @@ import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
 import { storage } from '@/platform/storage';
 import { isMileageCountry } from '@/utils/mileage/country';
 import { BANK_OFFER_PART } from './bankOffer';
-import { type BusinessCountry, countryForOnboardingSave, resolveOnboardingCountry } from './country';
+import type { Country } from '../../supabase/functions/_shared/country';
+import { countryForOnboardingSave, resolveOnboardingCountry } from './country';
 import { firstRunKey, markOnboarded, saveFirstJobProgress, saveFirstRunValue } from './firstRun';
 
 const PROFILE_MS = 8000;
@@ -29,7 +30,7 @@ export interface NewOwner {
   /** What is known of the business's name. */
   businessName: string;
   /** The one to offer. */
-  country: BusinessCountry;
+  country: Country;
   storedCountry: string | null;
 }
 
@@ -104,7 +105,7 @@ export type Choice = 'guide' | 'skip';
 interface NewBusiness {
   userId: string;
   name: string;
-  country: BusinessCountry;
+  country: Country;
   /** As the screen found it. */
   storedCountry: string | null;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { countryForOnboardingSave, normalizeBusinessCountry, resolveOnboardingCountry } from './country';
+import { normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
+import { countryForOnboardingSave, resolveOnboardingCountry } from './country';
 
 test.each([
   [' uk ', 'GB'],

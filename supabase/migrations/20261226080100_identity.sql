@@ -297,7 +297,7 @@ declare
 begin
   select case when trim(tzid) not in ('', 'UTC', 'Etc/UTC') then trim(tzid) end,
       case country when 'US' then 'America/Chicago' when 'AU' then 'Australia/Brisbane' when 'GB' then 'Europe/London'
-        else 'UTC' end
+        when 'NZ' then 'Pacific/Auckland' when 'CA' then 'America/Toronto' else 'UTC' end
     into zone, usual from public.profiles where id = business;
   perform now() at time zone zone;
   return coalesce(zone, usual, 'UTC');

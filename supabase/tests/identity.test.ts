@@ -152,6 +152,8 @@ test.each([
   ['UTC', 'US'],
   ['', 'GB'],
   ['Nowhere/City', 'US'],
+  ['UTC', 'NZ'],
+  ['UTC', 'CA'],
   [null, 'AU'],
 ])('the database and the functions take the same zone for "%s" in %s', async (tzid, country) => {
   const ask = await ownersPlace(tzid, country);

@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
 import { refusalOf, replyOf } from '@/core/net';
 import type { SettleChoice } from '../../../supabase/functions/_shared/bank/types';
+import { CURRENCIES, normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { reconcileMessage } from './messages';
 
 const USUAL_MS = 65_000;
@@ -60,13 +61,8 @@ export function settledElsewhere(code?: string, settled?: unknown): SettledElsew
     : null;
 }
 
-const CURRENCIES = new Map([
-  ['AU', 'AUD'],
-  ['NZ', 'NZD'],
-  ['US', 'USD'],
-  ['GB', 'GBP'],
-  ['CA', 'CAD'],
-]);
-
 /** In which the statement must be. Empty for a country without a known one. */
-export const reconciliationCurrency = (country: string | null): string => CURRENCIES.get(country ?? '') ?? '';
+export function reconciliationCurrency(code: string | null): string {
+  const country = normalizeBusinessCountry(code);
+  return country ? CURRENCIES[country] : '';
+}

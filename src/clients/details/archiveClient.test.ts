@@ -26,7 +26,8 @@ async function aBusyClient() {
     aJob({ client_id, seasonal_plan_id: plan.id }),
   ];
   await backend.insert('clients', [client]);
-  await backend.insert('invoices', [sent!, processing!, anInvoice({ client_id, type: 'quote' })]);
+  const quote = anInvoice({ client_id, type: 'quote' });
+  await backend.insert('invoices', [sent!, processing!, quote, anInvoice({ client_id, status: 'failed' })]);
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', jobs);
   await backend.insert('payment_authorities', [{ client_id, merchant_id: people.owner.id }]);
@@ -49,14 +50,14 @@ async function stateOf(clientId: string) {
 const ARCHIVED = {
   archived: true,
   visits: [true, true, false, false],
-  invoices: ['void', 'processing', 'sent'],
+  invoices: ['void', 'processing', 'sent', 'failed'],
   paused: true,
 };
 
 test('pending visits go with the client; history, a season and money on its way stay', async () => {
   const id = await aBusyClient();
   expect(await handleClientDelete(id)).toBe(true);
-  expect(ask.mock.lastCall?.[0].message).toMatch(/^This client has 2 unpaid invoices/);
+  expect(ask.mock.lastCall?.[0].message).toMatch(/^This client has 3 unpaid invoices/);
   expect(await stateOf(id)).toEqual(ARCHIVED);
   expect([await getCachedClients(), (await getCachedJobs()).length]).toEqual([[], 2]);
 });

@@ -4,6 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { countedOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
+import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 import { t, tPlural } from '@/i18n/messages';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
@@ -42,7 +43,7 @@ async function countOpenInvoices(businessId: string, clientId: string): Promise<
       .from('invoices')
       .select('id', { count: 'exact', head: true })
       .match({ client_id: clientId, user_id: businessId })
-      .in('status', ['sent', 'processing'])
+      .in('status', RESENDABLE_INVOICE_STATUSES)
       // A quote is "sent" too, but nobody owes it.
       .or('type.is.null,type.neq.quote'),
   );

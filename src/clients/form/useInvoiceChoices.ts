@@ -1,6 +1,6 @@
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId, getCachedCountry, isAdmin } from '@/core/identity';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { fetchPaymentChoices, hasDeliveryColumn } from './formData';
 import type { Opening } from './useOpening';
 

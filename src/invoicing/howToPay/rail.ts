@@ -1,5 +1,5 @@
 import type { Row } from '@/core/database';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { hasCardAccount } from '../../../supabase/functions/_shared/invoices/capability';
 import {
   hasUsableInstructions,

@@ -108,6 +108,7 @@ test.each([
   ['Australia/Perth', 'US', 'Australia/Perth'],
   ['Etc/UTC', 'gb', 'Europe/London'],
   ['Mars/Olympus', 'AU', 'Australia/Sydney'],
+  [null, 'NZ', 'Pacific/Auckland'],
   [null, null, 'America/New_York'],
 ])('a business in zone %s and country %s works in %s', (tzid, country, expected) =>
   expect(businessZoneFor(tzid, country)).toBe(expected),

@@ -7,12 +7,12 @@ import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getCountryLabel } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import type { BusinessCountry } from '../country';
+import type { Country } from '../../../supabase/functions/_shared/country';
 import { CountryRadios } from './CountryRadios';
 
 interface Props {
   country: string;
-  onChange: (country: BusinessCountry) => void;
+  onChange: (country: Country) => void;
   disabled?: boolean;
   loading?: boolean;
   error?: string;
@@ -46,7 +46,7 @@ function Choice({ country, onChange, disabled }: Pick<Props, 'country' | 'onChan
   const title = t('onboarding.countryLabel');
   const label = getCountryLabel(country);
 
-  function choose(code: BusinessCountry): void {
+  function choose(code: Country): void {
     onChange(code);
     setIsOpen(false);
   }

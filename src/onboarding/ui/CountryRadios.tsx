@@ -2,13 +2,13 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCountryLabel, SUPPORTED_COUNTRIES } from '@/i18n/locale';
-import type { BusinessCountry } from '../country';
+import type { Country } from '../../../supabase/functions/_shared/country';
 
 interface Props {
   label: string;
   country: string;
   disabled?: boolean;
-  onChoose: (country: BusinessCountry) => void;
+  onChoose: (country: Country) => void;
 }
 
 /** The countries where a business can be. */

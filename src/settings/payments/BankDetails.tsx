@@ -3,7 +3,7 @@ import { Notice } from '@/app/ui/Notice';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 
 /** The account to which clients transfer money, and whether invoices name it. */

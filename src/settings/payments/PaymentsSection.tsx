@@ -9,7 +9,7 @@ import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { canLinkExistingStripe } from '@/payments/processor/linking';
 import type { FormProps } from '../ui/fields';
 import { AutopayInvites } from './AutopayInvites';

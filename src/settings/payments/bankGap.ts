@@ -1,4 +1,4 @@
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import type { ProfileForm } from '../types';
 
 /** What keeps invoices from naming the bank account to pay into. */

@@ -10,7 +10,7 @@ import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
 import { signedInUser } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { settingsStore } from '../screen/store';
 import { type BankField, type BankGap, bankGapField, bankGapOf } from './bankGap';
 import { absorbCardFees } from './fees';

@@ -4,7 +4,7 @@ import type { Language } from '@/i18n/messages';
 import { t, tPlural } from '@/i18n/messages';
 import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { howToPaySummary } from '@/invoicing/howToPay/instructions';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { hasUsableInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
 import { THEME_KEYS } from '../AppearanceSetting';
 import { bankGapOf } from '../payments/bankGap';

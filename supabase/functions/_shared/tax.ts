@@ -1,3 +1,4 @@
+import { type Country, normalizeBusinessCountry } from './country.ts';
 import { round2Money } from './money.ts';
 
 export interface TaxConfig {
@@ -93,12 +94,12 @@ const US: TaxConfig = {
   taxReclaimable: false,
 };
 
-const byCountry = new Map(Object.entries({ AU, NZ, GB, CA, US }));
+const CONFIGS: Record<Country, TaxConfig> = { AU, NZ, GB, CA, US };
 
 /** `percent` is the business's own rate. Without a country it doesn't count. */
 export function getTaxConfig(country?: string | null, percent?: number | null): TaxConfig {
   if (!country) return AU;
-  const config = byCountry.get(country) ?? AU;
+  const config = CONFIGS[normalizeBusinessCountry(country) ?? 'AU'];
   return percent && percent > 0 ? { ...config, taxRate: percent / 100 } : config;
 }
 

@@ -1,9 +1,12 @@
-const MILEAGE_DEFAULT_TZ = new Map([
-  ['US', 'America/Chicago'],
-  ['AU', 'Australia/Brisbane'],
-  ['GB', 'Europe/London'],
-  ['UK', 'Europe/London'],
-]);
+import { type Country, normalizeBusinessCountry } from './country.ts';
+
+const MILEAGE_DEFAULT_TZ: Record<Country, string> = {
+  US: 'America/Chicago',
+  AU: 'Australia/Brisbane',
+  GB: 'Europe/London',
+  NZ: 'Pacific/Auckland',
+  CA: 'America/Toronto',
+};
 
 /** A profile starts in UTC, so that is nobody's choice. */
 const isUnsetTzid = (tzid?: string | null): boolean => ['', 'UTC', 'Etc/UTC'].includes(tzid?.trim() ?? '');
@@ -12,7 +15,8 @@ const isUnsetTzid = (tzid?: string | null): boolean => ['', 'UTC', 'Etc/UTC'].in
 export function mileageTz(tzid?: string | null, country?: string | null): string | null {
   const zone = tzid?.trim() ?? '';
   if (!isUnsetTzid(zone) && isKnownZone(zone)) return zone;
-  return MILEAGE_DEFAULT_TZ.get(country?.trim().toUpperCase() ?? '') ?? null;
+  const place = normalizeBusinessCountry(country);
+  return place && MILEAGE_DEFAULT_TZ[place];
 }
 
 function isKnownZone(timeZone: string): boolean {

@@ -3,7 +3,7 @@ import { chooseDialog, toastError } from '@/core/dialogs';
 import { isAdmin } from '@/core/identity';
 import { getPhoneLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { normalizeBusinessCountry } from '@/onboarding/country';
+import { normalizeBusinessCountry } from '../../../../supabase/functions/_shared/country';
 import { ClientHeaderCard } from '../ClientHeaderCard';
 import { emailBouncesOf } from '../figures';
 import type { PageProps } from '../useClientPage';

@@ -1,5 +1,5 @@
 import { businessDayOf, daysAfter, daysApart } from '../businessDay.ts';
-import { CURRENCIES } from '../cards/terms.ts';
+import { CURRENCIES } from '../country.ts';
 import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
@@ -136,7 +136,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       businessName: owner.business_name,
       last4s: connections.flatMap(({ last4 }) => last4 ?? []),
     },
-    currency: CURRENCIES[country]!,
+    currency: CURRENCIES[country].toLowerCase(),
   };
 }
 

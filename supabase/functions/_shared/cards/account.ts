@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import Stripe from 'stripe';
+import type { Country } from '../country.ts';
 import { membershipsOf } from '../staff.ts';
 import type { AccountPlatform } from './accountWire.ts';
 import { type Cards, processorOf } from './processor.ts';
@@ -8,10 +9,12 @@ import { currencyOf, type Merchant, merchantOf } from './terms.ts';
 // A business's connected account at the card processor, whose state the app reads from `profiles`.
 
 /** A payment on behalf of the business needs the method switched on for its account too. */
-const BANK_DEBIT_CAPABILITIES: Record<string, keyof Stripe.AccountCreateParams.Capabilities> = {
+const BANK_DEBIT_CAPABILITIES: Record<Country, keyof Stripe.AccountCreateParams.Capabilities | null> = {
   AU: 'payto_payments',
   US: 'us_bank_account_ach_payments',
   GB: 'bacs_debit_payments',
+  NZ: null,
+  CA: null,
 };
 
 const KEY_MS = 5 * 60_000;
@@ -27,7 +30,8 @@ export async function ownedMerchant(server: SupabaseClient, userId: string): Pro
 /** The id of the business's account, which is opened if there is none. */
 export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<string> {
   if (merchant.stripe_account_id) return merchant.stripe_account_id;
-  const country = merchant.country!;
+  // `setupHandler` turns others away.
+  const country = merchant.country as Country;
   const capabilities = ['card_payments', 'transfers', BANK_DEBIT_CAPABILITIES[country]].filter(
     (name) => !!name,
   );

@@ -1,11 +1,12 @@
 import { type Env, type Handler, Refusal } from '../answer.ts';
 import { callerId, serverClient } from '../clients.ts';
+import { normalizeBusinessCountry } from '../country.ts';
 import { limit } from '../limits.ts';
 import { isFromSite } from '../site.ts';
 import { ownedMerchant } from './account.ts';
 import { type AccountRefusalCode, type AccountRefused, RETURN_PATH } from './accountWire.ts';
 import { type Cards, hasProcessor, PROCESSOR_MS, refuseUnreachable } from './processor.ts';
-import { CURRENCIES, type Merchant } from './terms.ts';
+import type { Merchant } from './terms.ts';
 
 // What the three ways to set up an account share: in the app, on the processor's pages, and by linking one.
 
@@ -33,7 +34,7 @@ export const setupHandler =
     if (!merchant) throw setupRefusal('owner_required');
     if (!hasProcessor(env)) throw setupRefusal('not_configured');
     const { country } = merchant;
-    if (!CURRENCIES[country ?? '']) {
+    if (!normalizeBusinessCountry(country)) {
       const refused: AccountRefused = { success: false, code: 'unsupported_country', country };
       return Response.json(refused, { status: 400 });
     }

@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
+import { type Country, CURRENCIES, normalizeBusinessCountry } from '../country.ts';
 import { calculateInvoiceFee } from '../fees/fees.ts';
 import { fromCents, toCents } from '../money.ts';
 import { refusal } from './processor.ts';
@@ -36,17 +37,18 @@ export async function merchantOf(server: SupabaseClient, businessId: string): Pr
   return data;
 }
 
-export const CURRENCIES: Record<string, string> = { AU: 'aud', US: 'usd', NZ: 'nzd', GB: 'gbp', CA: 'cad' };
-const BANK_DEBITS: Record<string, 'payto' | 'us_bank_account' | 'bacs_debit'> = {
+const BANK_DEBITS: Record<Country, 'payto' | 'us_bank_account' | 'bacs_debit' | null> = {
   AU: 'payto',
   US: 'us_bank_account',
   GB: 'bacs_debit',
+  NZ: null,
+  CA: null,
 };
 /** The processor takes no more in one payment. */
 const MOST_CENTS = 99_999_999;
 
 export const currencyOf = ({ country }: Pick<Merchant, 'country'>): string =>
-  CURRENCIES[country ?? ''] ?? 'aud';
+  CURRENCIES[normalizeBusinessCountry(country) ?? 'AU'].toLowerCase();
 
 export const amountText = (cents: number, merchant: Pick<Merchant, 'country'>): string =>
   new Intl.NumberFormat('en', {
@@ -61,7 +63,8 @@ export const invoiceTitle = ({ invoice_number }: Pick<PayableInvoice, 'invoice_n
 /** What clients may pay with, a card first. */
 export function methodsOf(merchant: Merchant) {
   const card = merchant.card_payments_disabled ? undefined : ('card' as const);
-  return [card, BANK_DEBITS[merchant.country ?? '']].filter((method) => method !== undefined);
+  const country = normalizeBusinessCountry(merchant.country);
+  return [card, country && BANK_DEBITS[country]].filter((method) => !!method);
 }
 
 /** Why a business takes no payments online, or null. */

@@ -1,3 +1,4 @@
+import { type Country, normalizeBusinessCountry } from '../country.ts';
 import { getInvoicingCapability } from '../invoices/capability.ts';
 import { howToPayLines, howToPayTextLines } from '../invoices/instructions.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
@@ -6,7 +7,13 @@ import type { DocumentRecords } from './records.ts';
 import type { Section } from './wire.ts';
 import { present, trimmed, type Words } from './words.ts';
 
-const BRANCH_LABELS: Record<string, string> = { AU: 'BSB', GB: 'Sort code', US: 'Routing number' };
+const BRANCH_LABELS: Record<Country, string> = {
+  AU: 'BSB',
+  GB: 'Sort code',
+  US: 'Routing number',
+  NZ: 'Branch',
+  CA: 'Branch',
+};
 
 /** What stands below the total. */
 export function sectionsOf(records: DocumentRecords, words: Words, asksForPayment: boolean): Section[] {
@@ -40,10 +47,11 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
 
 /** Beside paying online, which is the document's action. */
 function waysToPay({ invoice, business, client }: DocumentRecords): string[] {
+  const country = normalizeBusinessCountry(business.country);
   const transfer = present([
     'Bank transfer',
     trimmed(business.bank_name),
-    `${BRANCH_LABELS[business.country ?? ''] ?? 'Branch'}: ${trimmed(business.bank_bsb)}`,
+    `${country ? BRANCH_LABELS[country] : 'Branch'}: ${trimmed(business.bank_bsb)}`,
     `Account number: ${trimmed(business.bank_account)}`,
     business.country === 'AU' && trimmed(business.pay_id) && `PayID: ${trimmed(business.pay_id)}`,
     invoice.invoice_number !== null && `Reference: INV-${invoice.invoice_number}`,

@@ -1,5 +1,6 @@
 import { fromCents, round2Money } from '../money.ts';
-import { type Country, isAustralia } from './surcharge.ts';
+import { COUNTRIES, type Country } from '../country.ts';
+import { type CountryCode, isAustralia } from './surcharge.ts';
 
 // What a card or bank-debit payment costs. The app previews with these rules, and the server charges by them.
 
@@ -16,13 +17,13 @@ interface RegionFees {
   bank_cap: number;
 }
 
-const AU_FEES = { card_percent: 0.017, bank_percent: 0.01, fixed: 1.3, hv_fixed: 0.8, bank_cap: 19.95 };
-const FEES = new Map<Country, RegionFees>([
-  ['US', { card_percent: 0.029, bank_percent: 0.008, fixed: 1, hv_fixed: 1, bank_cap: 5 }],
-  ['NZ', { card_percent: 0.027, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 3.5 }],
-  ['GB', { card_percent: 0.015, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 2 }],
-  ['CA', { card_percent: 0.029, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 5 }],
-]);
+const FEES: Record<Country, RegionFees> = {
+  AU: { card_percent: 0.017, bank_percent: 0.01, fixed: 1.3, hv_fixed: 0.8, bank_cap: 19.95 },
+  US: { card_percent: 0.029, bank_percent: 0.008, fixed: 1, hv_fixed: 1, bank_cap: 5 },
+  NZ: { card_percent: 0.027, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 3.5 },
+  GB: { card_percent: 0.015, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 2 },
+  CA: { card_percent: 0.029, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 5 },
+};
 const BANK_DEBITS: Method[] = ['payto', 'au_becs_debit', 'us_bank_account', 'acss_debit', 'bacs_debit'];
 
 const AU_BANK_TAVREL_MARGIN_CENTS = 50;
@@ -31,20 +32,21 @@ const PROCESSOR_FIXED = 0.3;
 const WAIVED_AT_MOST = 1;
 const SMALL_AMOUNTS_BELOW = 50;
 
-const getRegionFees = (country: Country): RegionFees => FEES.get(country) ?? AU_FEES;
+const getRegionFees = (country: CountryCode): RegionFees =>
+  FEES[COUNTRIES.find((known) => known === country) ?? 'AU'];
 
 export const isBankDebit = (method: Method): boolean => BANK_DEBITS.includes(method);
 
 /** The method that a fee preview assumes: with cards switched off, Australian clients pay from their bank. */
 export function previewFeeBrand(
   cardsOff: boolean | null | undefined,
-  country: Country,
+  country: CountryCode,
   brand?: Method,
 ): Method {
   return cardsOff && isAustralia(country) && !isBankDebit(brand) ? 'payto' : brand;
 }
 
-function pricing(amount: number, method: Method, country: Country, waiver: boolean) {
+function pricing(amount: number, method: Method, country: CountryCode, waiver: boolean) {
   const row = getRegionFees(country);
   if (isBankDebit(method) && isAustralia(country)) {
     const margin = waiver ? 0 : fromCents(AU_BANK_TAVREL_MARGIN_CENTS);
@@ -69,7 +71,7 @@ export function calculateInvoiceFee(
   amount: number,
   passFees?: boolean | null,
   method?: Method,
-  country?: Country,
+  country?: CountryCode,
   waiver = false,
 ): InvoiceFee {
   if (!(amount > 0)) return { fee: 0, clientPays: 0, operatorReceives: 0 };
@@ -89,7 +91,7 @@ export function calculateProcessingFee(
   received: number,
   passFees?: boolean | null,
   method?: Method,
-  country?: Country,
+  country?: CountryCode,
   waiver = false,
 ): { fee: number; net: number } {
   if (passFees !== false && received > 0) return { fee: 0, net: received };

@@ -1,17 +1,17 @@
 /** From midnight before 1 October 2026, eastern time, Australian businesses may not pass card fees on. */
 export const AU_NO_SURCHARGE_FROM_MS = Date.parse('2026-09-30T14:00:00Z');
 
-export type Country = string | null | undefined;
+export type CountryCode = string | null | undefined;
 
-export const isAustralia = (country: Country): boolean => country?.trim().toUpperCase() === 'AU';
+export const isAustralia = (country: CountryCode): boolean => country?.trim().toUpperCase() === 'AU';
 
-export const noSurcharge = (country: Country, atMs = Date.now()): boolean =>
+export const noSurcharge = (country: CountryCode, atMs = Date.now()): boolean =>
   isAustralia(country) && atMs >= AU_NO_SURCHARGE_FROM_MS;
 
-export const surchargeEndingSoon = (country: Country, atMs = Date.now()): boolean =>
+export const surchargeEndingSoon = (country: CountryCode, atMs = Date.now()): boolean =>
   isAustralia(country) && atMs < AU_NO_SURCHARGE_FROM_MS;
 
-const effectivePassFees = (country: Country, passFees: boolean, atMs = Date.now()): boolean =>
+const effectivePassFees = (country: CountryCode, passFees: boolean, atMs = Date.now()): boolean =>
   passFees && !noSurcharge(country, atMs);
 
 interface PassFeesChoices {
@@ -19,7 +19,7 @@ interface PassFeesChoices {
   jobOverride?: boolean | null;
   clientPref?: boolean | null;
   businessDefault?: boolean | null;
-  country?: Country;
+  country?: CountryCode;
   /** Milliseconds since the epoch. */
   at?: number;
 }

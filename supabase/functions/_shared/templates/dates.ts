@@ -1,15 +1,8 @@
 import { z } from 'zod';
-
-const DATE_LOCALES = new Map([
-  ['US', 'en-US'],
-  ['CA', 'en-CA'],
-  ['NZ', 'en-NZ'],
-  ['GB', 'en-GB'],
-  ['UK', 'en-GB'],
-]);
+import { normalizeBusinessCountry } from '../country.ts';
 
 export const clientDateLocaleTag = (country?: string | null): string =>
-  DATE_LOCALES.get(country?.toUpperCase() ?? '') ?? 'en-AU';
+  `en-${normalizeBusinessCountry(country) ?? 'AU'}`;
 
 function inLocale(
   text: string | null | undefined,
