@@ -112,6 +112,7 @@ test('a slow save gives the form back, and does not end in the next one', async 
   const client = aClient();
   await backend.insert('clients', [client]);
   const form = open({ clientToEdit: client });
+  type('NAME', 'Ada Hill');
   const timers = vi.spyOn(globalThis, 'setTimeout');
   press('Save');
   const [watchdog] = timers.mock.calls.find(([, ms]) => ms === 15_000)!;
@@ -129,7 +130,8 @@ test('a slow save gives the form back, and does not end in the next one', async 
 });
 
 test('a refused save says why and keeps the form', async () => {
-  const form = open({ clientToEdit: aClient({ name: 'Nobody’s' }) });
+  const form = open({ clientToEdit: aClient() });
+  type('NAME', 'Nobody’s');
   press('Save');
   await screen.findByRole('alert');
   expect(field('NAME').value).toBe('Nobody’s');

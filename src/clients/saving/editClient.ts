@@ -1,5 +1,6 @@
 import { toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
+import { saveEdit } from '@/core/edits';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { changeCachedClient } from '@/core/offline/caches';
@@ -13,11 +14,11 @@ import { ofClient } from '@/jobs/writes/phoneCopy';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { syncCustomer } from '@/payments/processor/customerData';
 import type { ClientValues } from '../form/values';
-import type { Client, SavedClient } from '../types';
+import type { SavedClient } from '../types';
 import { planLimitChange } from './authorityLimit';
 import { noteEmailChange } from './emailChange';
 import { canWait, LimitNotSaved, reasonOf } from './failures';
-import { addressColumns, changesOf, type ClientRecord, type Support } from './record';
+import { addressColumns, type ClientRecord, editOf, type Support, TOGETHER } from './record';
 import { RESTAMP_JOBS_FLAG, restampClientJobsQuery, shouldRestampClientJobs } from './restamp';
 import { sendWaitingChanges } from './waiting';
 
@@ -38,7 +39,7 @@ export async function toEdit(
   support: Support,
 ): Promise<Edit> {
   const author = signedInAuthor();
-  const changes = changesOf(client, values, support);
+  const changes = editOf(client, values, support);
   const address = addressColumns(values);
   const isMoved = 'address_text' in changes && shouldRestampClientJobs(client, address);
   const { address_text } = address;
@@ -51,8 +52,11 @@ const stopWith = (key: TextKey) => (): never => {
   throw new LimitNotSaved(t(key));
 };
 
-/** `onWritten` tells that the client has the changes, even if the save fails after that. */
-export async function editClient(edit: Edit, onWritten: () => void): Promise<SavedClient> {
+/**
+ * Null when the user goes back to the form. `onWritten` tells that the client has the changes, even if the save fails
+ * after that.
+ */
+export async function editClient(edit: Edit, onWritten: () => void): Promise<SavedClient | null> {
   const { businessId, client, changes, newAddress } = edit;
   const hasWaiting = await sendWaitingChanges(client.id);
   const limit = await planLimitChange(businessId, client, changes.autopay_limit).catch(
@@ -62,20 +66,24 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
 
   // Before the write, which may land although its answer is lost.
   if (newAddress) await markRestampDue(client.id);
-  let row: Client;
+  let row: SavedClient | null;
   try {
-    row = await withAuthRetry(() => updateClient(edit));
+    // What still waits on the phone is in the form, but not in the stored client: that is nobody else's change.
+    row = await withAuthRetry(() => updateClient(edit, hasWaiting ? [] : TOGETHER));
   } catch (failure) {
     if (limit) throw new LimitNotSaved(t('phase6.limitPartialRetry'));
     const isStillNew = hasWaiting && failure instanceof DataError && failure.code === 'PGRST116';
     if (!canWait(failure) && !isStillNew) throw failure;
     return saveOffline(edit);
   }
+  if (!row) return null;
   onWritten();
   await changeCachedClient(client.id, row);
-  if (hasWaiting) await queueEdit(edit);
+  if (hasWaiting && Object.keys(changes).length) await queueEdit(edit);
   await noteEmailChange(client.id, client, { ...client, ...changes });
-  if (newAddress) await restampJobs(businessId, client.id, newAddress);
+  // Not the form's own: the user may have kept the one that somebody else has entered.
+  const { address_text, lat = null, lng = null } = row;
+  if (newAddress && address_text) await restampJobs(businessId, client.id, { address_text, lat, lng });
   if (limit && !limit.isLowering) await limit.write().catch(stopWith('phase6.limitPartialRetry'));
 
   logger.logEvent('client_saved', { clientId: client.id, isNew: false });
@@ -83,17 +91,15 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
   return row;
 }
 
-/** It has no time limit: after a while the form says that it is slow. */
-async function updateClient({ businessId, client, changes }: Edit): Promise<Client> {
-  const answer = await getClient()
-    .from('clients')
-    .update(changes)
-    .match({ id: client.id, user_id: businessId })
-    .select()
-    .single();
-  if (answer.error) throw new DataError(answer);
-  return answer.data;
-}
+/** As long as a timer can run: after a while the form says that it is slow. */
+const NO_LIMIT_MS = 2 ** 31 - 1;
+
+const updateClient = ({ businessId, client, changes }: Edit, together: typeof TOGETHER) =>
+  saveEdit(
+    'clients',
+    { id: client.id, user_id: businessId },
+    { loaded: client, changes, together, ms: NO_LIMIT_MS },
+  );
 
 const queueEdit = ({ author, client, changes, newAddress }: Edit): Promise<void> =>
   updateClientOffline(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type ClientValues, valuesOfClient, valuesOfNewClient } from '../form/values';
 import { findProblem } from './checks';
-import { changesOf, toClientRecord } from './record';
+import { editOf, toClientRecord } from './record';
 
 const ALL = { invoiceDeliverySupported: true, usualPaymentSupported: true };
 const entered = (values: Partial<ClientValues>) => ({ ...valuesOfNewClient({ name: 'Ada' }), ...values });
@@ -74,10 +74,9 @@ test('an edit names only what was changed, with what belongs to that', () => {
     pass_fees: null,
   };
   const changes = (values: Partial<ClientValues>) =>
-    changesOf(client, { ...valuesOfClient(client), ...values }, ALL);
-  expect(changes({ notes: 'Dog' })).toEqual({ name: 'Ada', notes: 'Dog' });
+    editOf(client, { ...valuesOfClient(client), ...values }, ALL);
+  expect(changes({ notes: 'Dog' })).toEqual({ notes: 'Dog' });
   expect(changes({ address: '5A Oak Rd' })).toEqual({
-    name: 'Ada',
     address_text: '5A Oak Rd',
     lat: 1,
     lng: 2,

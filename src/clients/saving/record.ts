@@ -1,3 +1,4 @@
+import { changesOf, type Together } from '@/core/edits';
 import { withDecimalPoint } from '@/core/money';
 import { cleanPhone, defaultPhoneOf, withDefault } from '../form/contactText';
 import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
@@ -64,27 +65,27 @@ export const addressColumns = (values: ClientValues): ClientAddress => ({
   ...((!values.noFixedAddress && placeOf(values)) || { lat: null, lng: null }),
 });
 
-/** Columns that only make sense together. */
-const GROUPS = [
-  ['address_text', 'lat', 'lng'],
-  ['phone', 'phones', 'use_whatsapp'],
-];
+const ADDRESS: Together<'clients'> = {
+  columns: ['address_text', 'lat', 'lng'],
+  show: ({ address_text }) => address_text || '—',
+};
+const PHONES: Together<'clients'> = {
+  columns: ['phone', 'phones', 'use_whatsapp'],
+  show: (client) =>
+    valuesOfClient(client)
+      .phones.map(({ phone }) => phone)
+      .join(', ') || '—',
+};
+export const TOGETHER = [ADDRESS, PHONES];
 
-/**
- * The name, and what the user has changed since the form was filled from `client`. The rest may be older than
- * what the backend has by now.
- */
-export function changesOf(
-  client: SavedClient,
-  values: ClientValues,
-  support: Support,
-): Partial<ClientRecord> {
-  const filled: Record<string, unknown> = toClientRecord(valuesOfClient(client), support);
-  const columns = Object.entries(toClientRecord(values, support));
-  const changed = columns
-    .filter(
-      ([column, value]) => column === 'name' || JSON.stringify(value) !== JSON.stringify(filled[column]),
-    )
-    .flatMap(([column]) => GROUPS.find((group) => group.includes(column)) ?? column);
-  return Object.fromEntries(columns.filter(([column]) => changed.includes(column)));
+/** What the user has changed since the form was filled from `client`, with what belongs to that. */
+export function editOf(client: SavedClient, values: ClientValues, support: Support): Partial<ClientRecord> {
+  const record = toClientRecord(values, support);
+  const changed = changesOf(record, toClientRecord(valuesOfClient(client), support));
+  const isMeant = (column: string) =>
+    column in changed ||
+    TOGETHER.some(
+      ({ columns }) => columns.some((name) => name === column) && columns.some((name) => name in changed),
+    );
+  return Object.fromEntries(Object.entries(record).filter(([column]) => isMeant(column)));
 }

@@ -44,7 +44,7 @@ export function useAddClientSave(input: SaveInput) {
     try {
       const client = await saveClient(input);
       // Else they would close, or fill in, whatever has been opened since.
-      if (!opening.isOpen) return;
+      if (!client || !opening.isOpen) return;
       onClientAdded(client);
       onClose();
     } catch (failure) {
@@ -69,7 +69,8 @@ export function useAddClientSave(input: SaveInput) {
   };
 }
 
-async function saveClient({ opening, values, ...support }: SaveInput): Promise<SavedClient> {
+/** Null when the user goes back to the form. */
+async function saveClient({ opening, values, ...support }: SaveInput): Promise<SavedClient | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('No user logged in');
   const { client, clientId } = opening;
