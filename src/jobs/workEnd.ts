@@ -42,9 +42,12 @@ function timerStopOf({ scheduled_date: day, completed_at }: Work, today: string,
 
 /** The end of the working day; of work that began later, when it should have been done. In milliseconds. */
 export function guessedEnd({ started_at, duration_minutes }: Work, day: string, zone: string): number {
-  const [began, endOfWork] = [instantOf(started_at), endOfWorkOn(day, zone)];
-  return began > endOfWork ? began + expectedMinutes(duration_minutes) * MINUTE_MS : endOfWork;
+  const endOfWork = endOfWorkOn(day, zone);
+  return instantOf(started_at) > endOfWork ? bookedEnd(started_at, duration_minutes) : endOfWork;
 }
 
-const endOfWorkOn = (day: string, zone: string): number =>
+export const bookedEnd = (startedAt: string | null | undefined, durationMinutes: unknown): number =>
+  instantOf(startedAt) + expectedMinutes(durationMinutes) * MINUTE_MS;
+
+export const endOfWorkOn = (day: string, zone: string): number =>
   Temporal.PlainDate.from(day).toZonedDateTime({ timeZone: zone, plainTime: END_OF_WORK }).epochMilliseconds;

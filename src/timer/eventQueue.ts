@@ -36,6 +36,10 @@ const GeofenceEvent = z.object({
   proven: z.boolean().optional(),
   /** The time first stamped, once `at` was moved to the end of the visit before. */
   enteredAt: z.string().optional(),
+  /** Of an arrival: tells later whether the phone was off since. */
+  mark: z.number().optional(),
+  /** Of a departure while the phone was off: a guess, as `at` is, in case the worker went to no other job. */
+  shiftEndedAt: z.string().optional(),
 });
 export type GeofenceEvent = z.infer<typeof GeofenceEvent>;
 

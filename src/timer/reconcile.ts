@@ -45,9 +45,13 @@ export function reconcileEvents(
   const { accepted, duplicates } = sortOut(events);
   const end = Math.max(accepted.at(-1)?.at ?? 0, now);
   const { closed, short, overlong, open, discarded } = staysOf(accepted, end);
+  const guesses = accepted.filter(({ event }) => event.shiftEndedAt);
   const logs = [...closed, ...open, ...overlong]
     .sort((a, b) => a.arrivedAt - b.arrivedAt || compareTexts(a.jobId, b.jobId))
-    .map((stay) => logOf(stay, workerId));
+    .map((stay) => {
+      const guess = guesses.find(({ event, at }) => event.jobId === stay.jobId && at === stay.departedAt);
+      return logOf(stay, workerId, guess?.event.shiftEndedAt);
+    });
   const isRecent = ({ isCandidate, departedAt = 0 }: Stay) =>
     !isCandidate && end - departedAt <= rejoinWindowMs;
   const unfinished = [...open, ...[...closed, ...short].filter(isRecent)];
@@ -238,7 +242,7 @@ function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay
 
 const isoOf = (instant: number): string => new Date(instant).toISOString();
 
-function logOf(stay: Stay, workerId: string): VisitLog {
+function logOf(stay: Stay, workerId: string, shiftEndedAt?: string): VisitLog {
   const { jobId, arrivedAt, departedAt, isInferred, isCandidate, isProven } = stay;
   return {
     jobId,
@@ -246,7 +250,8 @@ function logOf(stay: Stay, workerId: string): VisitLog {
     arrivedAt: isoOf(arrivedAt),
     departedAt: departedAt === undefined ? null : isoOf(departedAt),
     source: 'auto',
-    ...(isInferred && { inferredExit: true }),
+    ...((isInferred || shiftEndedAt) && { inferredExit: true }),
+    ...(shiftEndedAt && { shiftEndedAt }),
     ...(isCandidate && { overlap: true }),
     ...(isProven && { provenExit: true }),
   };

@@ -1,8 +1,12 @@
 import { moveTo } from '../../../tests/support/browserPlace';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '../../../tests/support/clock';
+import { aJob } from '../../../tests/support/records';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { mergeServerJobs } from '@/core/offline/caches';
 import { fences } from '@/platform/fences';
+import { restarts } from '@/platform/restarts';
 import { storage } from '@/platform/storage';
 import { ENABLED_KEY, EXIT_PROOF_CACHE_KEY, readEventQueue } from '../eventQueue';
 import * as notices from '../jobEndingNotice';
@@ -79,6 +83,29 @@ test.each([
     ['autotimer_exit_proof_wrong', { how: 'clear', acted, secs: expect.closeTo(0, -2) }],
   ]);
 });
+
+test.each([
+  ['in the evening', '18:30', '17:00'],
+  ['at lunch', '12:30', '12:30'],
+])(
+  'a phone that went flat at a job and is charged %s can only guess when it was left',
+  async (_when, on, off) => {
+    const at = (time: string) => `2025-01-06T${time}:00.000Z`;
+    setClock('2025-01-06T07:00[UTC]');
+    await mergeServerJobs([aJob({ id: JOB.jobId, duration_minutes: 45 })]);
+    await syncGeofences([JOB]);
+    await queued(1);
+    moveTo(JOB.lat, JOB.lng);
+    await queued(2);
+
+    vi.spyOn(restarts, 'wasOffSince').mockResolvedValueOnce(true);
+    setClock(`2025-01-06T${on}[UTC]`);
+    moveTo(0, 0);
+    await queued(3);
+    const exit = (await readEventQueue()).at(-1);
+    expect(exit).toMatchObject({ type: 'exit', at: at('07:45'), shiftEndedAt: at(off) });
+  },
+);
 
 test('a crossing counts only for the newest fences, and while the timer is on', async () => {
   await syncGeofences([JOB]);

@@ -3,6 +3,7 @@ import { withTimeout } from '@/core/net';
 import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
 import type { Crossing } from '@/platform/fences/types';
+import { restarts } from '@/platform/restarts';
 import { storage } from '@/platform/storage';
 import { drainMileageFences, queueMileageFence } from '@/utils/mileage/fenceInbox';
 import {
@@ -17,6 +18,7 @@ import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNot
 import { instantOf } from '../rules';
 import { runBackgroundPassWithin } from '../sync/backgroundPass';
 import { proveDeparture } from './departure';
+import { guessMissedExit } from './missedExit';
 import { autoTimerDeliverySafe } from './permission';
 import { rememberProof, takeProof } from './proofs';
 import { FENCE_TASK, jobOfFence, stopGeofencing } from './registration';
@@ -53,7 +55,11 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
   const job = await jobOfFence(fence.id);
   if (!job || (await storage.get(ENABLED_KEY)) !== '1') return;
   const { jobId, workerId, businessId } = job;
-  const eventId = await appendGeofenceEvent({ ...job, type, at }, { stampOnStore: true });
+  const missed = type === 'exit' && (await guessMissedExit(job, at).catch(() => null));
+  const mark = type === 'enter' ? await restarts.mark().catch(() => undefined) : undefined;
+  const eventId = missed
+    ? await appendGeofenceEvent({ ...job, type, ...missed })
+    : await appendGeofenceEvent({ ...job, type, at, mark }, { stampOnStore: true });
   if (type === 'enter') await recordArrivalSeen(workerId, at);
 
   const mileageMs = Math.min(left(), MILEAGE_MS);

@@ -12,7 +12,7 @@ export interface ShiftSpan {
   openSince: string | null;
 }
 
-type ClockedVisit = Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'inferredExit' | 'overlap'>;
+type ClockedVisit = Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'inferredExit' | 'shiftEndedAt' | 'overlap'>;
 
 /** By the clock's days, the earliest first. */
 export function groupVisitsByBusinessDay(visits: readonly ClockedVisit[], zone?: string | null): ShiftSpan[] {
@@ -29,10 +29,11 @@ function spanOf(day: string, visits: readonly ClockedVisit[]): ShiftSpan {
   const arrivals = visits.map(({ arrivedAt }) => instantOf(arrivedAt));
   const lastArrival = Math.max(...arrivals);
   const isOpen = visits.some((visit) => !visit.departedAt && instantOf(visit.arrivedAt) === lastArrival);
-  const departures = visits.flatMap(({ arrivedAt, departedAt, inferredExit }) => {
-    const departed = instantOf(departedAt);
-    // An inferred end is a guess: nobody is clocked off by it.
-    return !inferredExit && departed >= instantOf(arrivedAt) ? departed : [];
+  const departures = visits.flatMap(({ arrivedAt, departedAt, inferredExit, shiftEndedAt }) => {
+    const departed = instantOf(shiftEndedAt ?? departedAt);
+    // Who was seen at the next job goes on working: nobody is clocked off by that guess.
+    const isOver = !inferredExit || shiftEndedAt;
+    return isOver && departed >= instantOf(arrivedAt) ? departed : [];
   });
   const lastDeparture = Math.max(...departures);
   return {

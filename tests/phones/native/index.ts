@@ -24,7 +24,7 @@ jest.mock(
 jest.mock('@sentry/react-native', () => ({}));
 jest.mock('expo/src/winter/fetch/ExpoFetchModule', () => require('./network'));
 jest.mock('expo-crypto', () => require('./crypto'));
-jest.mock('expo-device', () => ({ isDevice: true }));
+jest.mock('expo-device', () => ({ isDevice: true, getUptimeAsync: async () => 60_000 }));
 jest.mock('../../../node_modules/expo-location/build/ExpoLocation', () => require('./location').ExpoLocation);
 jest.mock('expo-task-manager/build/ExpoTaskManager', () => require('./location').ExpoTaskManager);
 jest.mock('expo-notifications', () => require('./notifications'));
