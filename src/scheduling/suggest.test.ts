@@ -23,12 +23,14 @@ const done = {
   completed_at: '2025-04-07T09:00Z',
 } as const;
 const started = { started_at: '2025-04-07T09:10Z' };
+const startedBeforeItMoved = { started_at: '2025-04-04T09:10Z', scheduled_date: '2025-04-07' };
 const atKm = (...distances: number[]) => aRun(...distances.map(kmNorth));
 
 test.each<[string, string, RunEntry[], { lat: number; lng: number }, number | undefined, string?]>([
   ['no places', 'xxx', atKm(9, 3), kmNorth(5), undefined],
   ['after the work under way', '....', aRun(done, started, {}), nowhere, 3, 'append'],
   ['only one after the work under way', '...x', aRun(done, started), nowhere, 2, 'only'],
+  ['before a job that was moved here with its start', '.x', aRun(startedBeforeItMoved), nowhere, 0, 'only'],
   ['every place lies before the work under way', '..xx', aRun(done, {}, started), kmNorth(1), 1, 'overflow'],
   ['every time has to be settled', '!!!', atKm(9, 3), kmNorth(5), 2, 'overflow'],
   ['on the way back home', '...', atKm(9, 3), kmNorth(5), 1, 'route'],

@@ -1,3 +1,4 @@
+import { isBegun } from '@/timer/steps';
 import type { MapPoint } from './mapPoint';
 import { leastBy } from './leastBy';
 import { haversineKm, orderRoute, type RouteCost, type RouteDirection } from './route';
@@ -49,9 +50,7 @@ const latest = (slots: readonly SlotOption[]) => leastBy(slots, (slot) => -slot.
 
 /** The last job that is done or under way, or -1. */
 const lastProtectedIndex = (jobs: readonly RunEntry[]): number =>
-  jobs.findLastIndex(
-    ({ status, started_at, completed_at }) => status === 'completed' || (!!started_at && !completed_at),
-  );
+  jobs.findLastIndex((job) => job.status === 'completed' || (isBegun(job) && !job.completed_at));
 
 /** The place with the shortest detour as the crow flies. */
 function cheapestInsertion(

@@ -1,3 +1,4 @@
+import { resolveBusinessTz } from '@/core/businessDay';
 import type { TimerGuard } from '@/core/offline/queue';
 import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS, sameInstant } from './rules';
 import { isHistoryTime, type JobTimeVisit, visitKey } from './visits';
@@ -42,6 +43,10 @@ export function isCurrentTimer(
     (!completedAt && now - start <= AUTOTIMER_RULES.maxRealVisitMs)
   );
 }
+
+/** Whether somebody has begun the job on its day. */
+export const isBegun = ({ started_at, completed_at, scheduled_date }: Omit<TimedJob, 'id'>): boolean =>
+  isCurrentTimer(started_at, completed_at, scheduled_date, resolveBusinessTz());
 
 /** Work that was given to nobody is the owner's. */
 export const runsJob = (job: Pick<TimedJob, 'assigned_to'>, userId: Maybe, businessId: Maybe): boolean =>

@@ -13,6 +13,7 @@ export const aPlanRow = (
   ...(km === null ? {} : kmNorth(km)),
   fixed_start_time: null,
   status: 'pending',
+  scheduled_date: null,
   started_at: null,
   completed_at: null,
   duration_minutes: 30,

@@ -1,5 +1,6 @@
 import { isOneOf, type PaymentStatus, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import type { Job } from '@/jobs/job';
+import { isBegun } from '@/timer/steps';
 import type { CrewChange, JobCrew } from './types';
 
 export const crewOfJob = (job: Partial<JobCrew>): JobCrew => ({
@@ -29,6 +30,6 @@ export const keepsHelper = (job: { payment_status?: PaymentStatus }): boolean =>
 
 /** `openVisits` are the jobs at which a worker's phone has arrived and not left. */
 export const isOnSite = (
-  job: Pick<Job, 'id' | 'started_at' | 'completed_at'>,
+  job: Pick<Job, 'id' | 'started_at' | 'completed_at' | 'scheduled_date'>,
   openVisits?: ReadonlySet<string>,
-): boolean => (!!job.started_at && !job.completed_at) || !!openVisits?.has(job.id);
+): boolean => (isBegun(job) && !job.completed_at) || !!openVisits?.has(job.id);

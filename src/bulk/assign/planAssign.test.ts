@@ -21,11 +21,14 @@ const plan = (action: AssignAction, id: string | null, jobs: Job[], tails: Set<s
   planAssign(action, jobs, { id, name: id ?? '' }, (name) => name, { onSite: new Set(['arrived']), tails });
 
 const started = { started_at: '2025-01-06T08:00:00Z' };
+/** Before it was moved to its present day. */
+const startedOnFriday = { started_at: '2025-01-03T08:00:00Z' };
 const paid = { payment_status: 'prepaid' } as const;
 
 test.each([
   ['give', 'Cy', 'Al+Bo', paid, 'Cy+Bo', 'helperKept'],
   ['give', 'Bo', 'Al+Bo', {}, 'Bo', 'helperPromoted'],
+  ['give', 'Bo', 'Al', startedOnFriday, 'Bo', null],
   ['give', null, 'Al+Bo', {}, '', 'helperDropped'],
   ['takeOff', 'Al', 'Al+Bo', paid, '', 'helperDropped'],
   ['takeOff', 'Bo', 'Al+Bo', started, 'Al', null],

@@ -1,5 +1,6 @@
 import type { Temporal } from 'temporal-polyfill';
 import { isToDo } from '@/jobs/status';
+import { isBegun } from '@/timer/steps';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { canSendLater, planSend, type SendPlan, summarizePlans } from '../notify/sendLater';
 import { runKeyOf } from '../notify/visitTimes';
@@ -68,7 +69,7 @@ function arrivalAt({ options, plannedTimes, runs }: Draft, job: ComposerJob, now
     (stop) =>
       runKeyOf(stop) === runKeyOf(visit) &&
       isToDo(stop) &&
-      !stop.started_at &&
+      !isBegun(stop) &&
       hasPassed(plannedTimes[stop.id]),
   );
   return isBehind ? null : eta;

@@ -4,6 +4,7 @@ import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/schedulin
 import type { RunEntry } from '@/scheduling/runStops';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
+import { isBegun } from '@/timer/steps';
 import { businessClock } from '../templates/arrivalText';
 
 export interface NotifyClientTime {
@@ -69,7 +70,7 @@ export function timesToTell(visits: readonly TimedVisit[], profile: RunStart): M
   const clock = businessClock(tzid);
   const [today, now] = [clock.todayKey, minutesToTimeStr(clock.nowMinutes)];
   const planned = timesFrom(visits, profile);
-  const isOverdue = ({ id, started_at }: TimedVisit) => !started_at && (planned.get(id)?.time ?? now) < now;
+  const isOverdue = (visit: TimedVisit) => !isBegun(visit) && (planned.get(visit.id)?.time ?? now) < now;
   const late = runsOf(visits.filter(({ scheduled_date }) => scheduled_date === today)).flatMap((run) => {
     const toDo = run.filter(isToDo);
     const place = lastPlaceOf(run) ?? { lat, lng };

@@ -37,10 +37,15 @@ const summary = (job: CardJob): string => {
 test.each<[string, CardJob, string]>([
   ['waiting', { status: 'pending' }, 'pending | Pending | - | done_invoice | - | - | delete'],
   ['only on the phone', { status: 'pending_sync' }, 'pending | Pending | - | done_invoice | - | - | delete'],
-  ['started', { started_at: 'x' }, 'on_site | On site | - | done_invoice | - | - | delete'],
+  ['started', { started_at: '2025-01-06T08:00Z' }, 'on_site | On site | - | done_invoice | - | - | delete'],
+  [
+    'started before it was moved to today',
+    { started_at: '2025-01-03T08:00Z', scheduled_date: '2025-01-06' },
+    'pending | Pending | - | done_invoice | - | - | delete',
+  ],
   [
     'stopped, not marked done',
-    { started_at: 'x', completed_at: 'y', ...billed, ...card },
+    { started_at: '2025-01-06T08:00Z', completed_at: '2025-01-06T09:00Z', ...billed, ...card },
     'pending | Pending | Adds to invoice | charge | Charge | - | delete',
   ],
   [

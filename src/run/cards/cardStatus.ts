@@ -5,6 +5,7 @@ import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { InvoiceStatus, ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
+import { isBegun } from '@/timer/steps';
 
 export type CardState =
   | 'pending'
@@ -79,6 +80,7 @@ export interface CardJob {
   skip_reason?: string | null;
   started_at?: string | null;
   completed_at?: string | null;
+  scheduled_date?: string | null;
   quote_visit_id?: string | null;
   bill_to_invoice_id?: string | null;
   price?: number | string | null;
@@ -144,7 +146,7 @@ const skipped = ({ skip_reason }: CardJob): CardStatus => ({
 });
 
 function open(job: CardJob): CardStatus {
-  const isOnSite = !!job.started_at && !job.completed_at;
+  const isOnSite = isBegun(job) && !job.completed_at;
   return {
     state: isOnSite ? 'on_site' : 'pending',
     label: t(`jobCard.status.${isOnSite ? 'onSite' : 'pending'}`),

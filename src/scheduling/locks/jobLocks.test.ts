@@ -36,6 +36,7 @@ test.each([
   ['the office', 'office', {}, true],
   ['the crew', 'operator', {}, false],
   ['a started visit', 'admin', { started_at: day(0) }, false],
+  ['one that was started before it was moved', 'admin', { started_at: '2025-01-03T08:00:00Z' }, true],
   ['a visit that was paid', 'admin', { payment_status: 'paid' }, false],
   ['a skipped visit', 'admin', { status: 'skipped' }, false],
   ['one that only the phone has', 'admin', { status: 'pending_sync' }, false],

@@ -7,6 +7,7 @@ import { normalizeFrequency } from '@/jobs/frequencies';
 import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
 import { writeJob } from '@/jobs/writes/writeJob';
+import { isBegun } from '@/timer/steps';
 import { formatAppointmentTime } from '../appointmentTime';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 import type { LockNote, OptimizeFailure, OptimizeRouteResult } from '../optimiser/types';
@@ -35,12 +36,7 @@ export interface LockableJob {
 
 /** Whether the signed-in member may lock or unlock the job now. */
 export const canLockJob = (job?: Omit<LockableJob, 'id'> | null): boolean =>
-  !!job &&
-  isAdmin() &&
-  job.status === 'pending' &&
-  !job.started_at &&
-  !job.completed_at &&
-  job.payment_status !== 'paid';
+  !!job && isAdmin() && job.status === 'pending' && !isBegun(job) && job.payment_status !== 'paid';
 
 /** "07:30", or null. */
 export const currentLock = (job: Pick<LockableJob, 'fixed_start_time'>): string | null =>

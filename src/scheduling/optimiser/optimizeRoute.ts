@@ -16,8 +16,8 @@ import { isMovableJob, planDay } from './planDay';
 import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
 
 const LOCK_PAGE_MS = 8000;
-const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, fixed_start_time,
-  duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;
+const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, scheduled_date,
+  fixed_start_time, duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;
 
 const failed = (reason: OptimizeFailure): OptimizeRouteResult => ({ ok: false, changed: false, reason });
 

@@ -9,6 +9,7 @@ export interface PlanRow {
   /** Locks the job to that time. */
   fixed_start_time: string | null;
   status: ShownStatus | null;
+  scheduled_date: string | null;
   started_at: string | null;
   completed_at: string | null;
   duration_minutes: number | null;

@@ -1,11 +1,10 @@
-import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { workEndedAt } from '@/jobs/workEnd';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
-import { applyTimerSteps, isCurrentTimer, runsJob, type TimerStep } from '@/timer/steps';
+import { applyTimerSteps, isBegun, runsJob, type TimerStep } from '@/timer/steps';
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 
@@ -52,10 +51,7 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
 
 /** A job that has moved since its timer was started, and was never stopped, is still to be done on its new day. */
 const isOwnRunning = (job: ShownJob): boolean =>
-  isToDo(job) &&
-  !job.completed_at &&
-  isCurrentTimer(job.started_at, null, job.scheduled_date, resolveBusinessTz()) &&
-  runsJob(job, getCachedUserId(), getCachedBusinessId());
+  isToDo(job) && !job.completed_at && isBegun(job) && runsJob(job, getCachedUserId(), getCachedBusinessId());
 
 export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
   const { jobs } = store.get();
