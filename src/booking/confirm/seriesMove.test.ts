@@ -21,7 +21,7 @@ const aSeries = (fields: Partial<Job> = {}) =>
 
 /** The owner chooses to move this series to the third day from now. */
 function move(visit: Job, state: Partial<WizardState> = {}, place: Partial<Placement> = {}) {
-  const seriesCandidate = findExistingSeries([visit], '', day(0));
+  const seriesCandidate = findExistingSeries([visit], { service: '', propertyId: null }, day(0));
   const chosen = { date: day(3), seriesCandidate, seriesChoice: 'move', ...state } as const;
   const w = aWizard(chosen, { timezone: 'Australia/Brisbane' });
   const moved = moveExistingSeries(w, {

@@ -30,6 +30,7 @@ const mowing = (client_id: string, fields: Parameters<typeof aJob>[0] = {}) =>
     ...fields,
   });
 const next = mowing(nora.id);
+const NO_PLACE = { label: null, lat: null, lng: null, archived: false };
 
 beforeAll(async () => {
   await backend.insert('clients', [nora]);
@@ -58,10 +59,16 @@ function open(start: Partial<WizardState> = {}, props: Partial<QuickAddProps> = 
   };
 }
 
-async function newClient() {
-  const client = aClient({ name: 'Nora' });
+async function newClient(fields: Parameters<typeof aClient>[0] = {}) {
+  const client = aClient({ name: 'Nora', ...fields });
   await backend.insert('clients', [client]);
   return client;
+}
+
+async function newProperty({ id: client_id }: { id: string }, address_text: string) {
+  const property = { id: crypto.randomUUID(), client_id, address_text, ...NO_PLACE };
+  await backend.insert('client_properties', [{ ...property, user_id: people.owner.id }]);
+  return property;
 }
 
 test('a series of the same service is named, and the choice holds for that day alone', async () => {
@@ -83,6 +90,25 @@ test('a series of the same service is named, and the choice holds for that day a
   set({ serviceName: 'Hedging' });
   await checked();
   expect(guard()).toBeUndefined();
+});
+
+test('a series at another address of the client is not in the way, and the question names the address', async () => {
+  const client = await newClient({ address_text: '1 High Street' });
+  const shop = await newProperty(client, '5 Shop Street');
+  const flat = await newProperty(client, '9 Back Lane');
+  await backend.insert('jobs', [
+    mowing(client.id),
+    mowing(client.id, { property_id: shop.id, scheduled_date: '2097-03-06' }),
+  ]);
+  const { guard, set, checked } = open({ client, properties: [shop, flat], selectedLocationId: flat.id });
+  await waitFor(() => expect(guard()).toBeUndefined());
+
+  set({ selectedLocationId: shop.id });
+  await checked();
+  expect(guard()!.notice).toBe('Nora already has weekly Mowing at 5 Shop Street on Wednesdays (next: 6 Mar)');
+  set({ selectedLocationId: null });
+  await checked();
+  expect(guard()!.notice).toBe('Nora already has weekly Mowing at 1 High Street on Tuesdays (next: 5 Mar)');
 });
 
 test.each<[string, Partial<WizardState>, Partial<QuickAddProps>?]>([

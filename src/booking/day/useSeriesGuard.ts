@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import type { SeriesGuard } from '../steps/time/types';
+import { selectedProperty } from '../derived';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
 import { forgetSeasonalSeries, isAtSeasonReview, runSeasonalSeriesCheck } from './seasonalSeries';
@@ -21,7 +22,7 @@ const AT_REVIEW: Check = {
 /** Looks for a series that the client already has, at the time step and at a season's review. */
 export function useSeriesGuard(w: Wizard): SeriesGuard | undefined {
   const { client, serviceName, frequency, date, seriesRetries, seasonalSeriesRetries } = useWizardState(w);
-  const booking = [client?.id, serviceName, frequency, date];
+  const booking = [client?.id, selectedProperty(w)?.id, serviceName, frequency, date];
   useCheck(w, AT_TIME_STEP, JSON.stringify([booking, seriesRetries]));
   useCheck(w, AT_REVIEW, JSON.stringify([booking, seasonalSeriesRetries]));
   return seriesGuardOf(w);

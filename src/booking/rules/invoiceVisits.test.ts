@@ -65,6 +65,9 @@ test('the next visit is one that can be rescheduled, though any open one is a fu
   ] as const;
   const rows = [...fixed, visit('a', '2026-03-03'), visit('b', '2026-03-03', { start_time: '15:00' })];
   expect(resolveFutureVisit(rows, 'lawn mowing ').nextVisit?.id).toBe('b');
+  const twoHouses = [visit('shop', '2026-03-02', { property_id: 'shop' }), ...rows];
+  expect(resolveFutureVisit(twoHouses, 'Lawn mowing').nextVisit?.id).toBe('shop');
+  expect(resolveFutureVisit(twoHouses, 'Lawn mowing', null).nextVisit?.id).toBe('b');
   expect(resolveFutureVisit(fixed, 'Lawn mowing')).toEqual({ nextVisit: null, hasFutureVisit: true });
   expect(resolveFutureVisit([visit('a', '2026-03-03', { archived: true })], '').hasFutureVisit).toBe(false);
 });

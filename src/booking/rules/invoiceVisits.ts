@@ -70,10 +70,14 @@ export function chooseInvoiceVisit<Row extends VisitRow>(
 
 const AFTER_ALL_TIMES = '99:99';
 
-/** Of a client's visits from today on. The next one is of this service, and can be rescheduled. */
+/**
+ * Of a client's visits from today on. The next one is of this service, and can be rescheduled. It is at this address:
+ * null is the client's own, and without one any counts.
+ */
 export function resolveFutureVisit<Row extends VisitRow>(
   rows: readonly Row[],
   service?: string | null,
+  propertyId?: string | null,
 ): { nextVisit: Row | null; hasFutureVisit: boolean } {
   const key = serviceKey(service);
   const future = rows
@@ -84,9 +88,12 @@ export function resolveFutureVisit<Row extends VisitRow>(
         compareTexts(a.start_time || AFTER_ALL_TIMES, b.start_time || AFTER_ALL_TIMES) ||
         compareTexts(a.id, b.id),
     );
-  const nextVisit = future.find(
-    (row) => key && row.status === 'pending' && !row.seasonal_plan_id && serviceKey(row.service_type) === key,
-  );
+  const nextVisit = future
+    .filter((row) => propertyId === undefined || (row.property_id ?? null) === propertyId)
+    .find(
+      (row) =>
+        key && row.status === 'pending' && !row.seasonal_plan_id && serviceKey(row.service_type) === key,
+    );
   return { nextVisit: nextVisit ?? null, hasFutureVisit: future.length > 0 };
 }
 

@@ -9,23 +9,28 @@ const visit = (fields: Partial<VisitRow> = {}): VisitRow => ({
   ...fields,
 });
 
-test('a series is found by its next open visit of the service', () => {
+const atHome = (service: string) => ({ service, propertyId: null });
+
+test('a series is found by its next open visit of the service at the address', () => {
   const rows = [
     visit({ scheduled_date: '2025-01-05' }),
     visit({ archived: true }),
     visit({ status: 'skipped' }),
     visit({ frequency: 'Often' }),
     visit({ id: 'hedge', service_type: 'Hedging' }),
+    visit({ id: 'shop', property_id: 'shop' }),
     visit({ id: 'a', scheduled_date: '2025-01-14' }),
     visit({ id: 'c', scheduled_date: '2025-01-07' }),
     visit({ id: 'b', scheduled_date: '2025-01-07', frequency: 'Monthly' }),
   ] as const;
-  expect(findExistingSeries(rows, ' LAWN mowing', TODAY)).toMatchObject({
+  expect(findExistingSeries(rows, atHome(' LAWN mowing'), TODAY)).toMatchObject({
     visit: { id: 'b' },
     movable: true,
   });
-  expect(findExistingSeries(rows, '', TODAY)?.visit.id).toBe('hedge');
-  expect(findExistingSeries(rows, 'Gutters', TODAY)).toBeNull();
+  expect(findExistingSeries(rows, atHome(''), TODAY)?.visit.id).toBe('hedge');
+  expect(findExistingSeries(rows, atHome('Gutters'), TODAY)).toBeNull();
+  const atShop = { service: 'Lawn mowing', propertyId: 'shop' };
+  expect(findExistingSeries(rows, atShop, TODAY)?.visit.id).toBe('shop');
 });
 
 const balance = (price_per_visit_cents: number | null) => [
@@ -42,7 +47,8 @@ test.each([
   ['booked offline', { status: 'pending_sync', payment_status: undefined }, [], 'local'],
   ['changed offline', { id: 'changed' }, [], 'local'],
 ] as const)('what holds a series: %s', (_case, fields, prepaid, reason) => {
-  const found = findExistingSeries([visit(fields)], 'Lawn mowing', TODAY, prepaid, new Set(['changed']));
+  const work = atHome('Lawn mowing');
+  const found = findExistingSeries([visit(fields)], work, TODAY, prepaid, new Set(['changed']));
   expect(found).toMatchObject({ reason, movable: reason === 'ordinary' });
 });
 

@@ -42,10 +42,17 @@ export function combineSeriesCheckRows(
   return { rows: [...rows.filter(({ id }) => !localIds.has(id)), ...local], localIds };
 }
 
-/** Without a name any service counts. */
+export interface SeriesWork {
+  /** Without a name any service counts. */
+  service: string;
+  /** Null for the client's own address. */
+  propertyId: string | null;
+}
+
+/** The client's series of this work at this address. */
 export function findExistingSeries(
   rows: readonly VisitRow[],
-  service: string,
+  { service, propertyId }: SeriesWork,
   today: string,
   prepaid: readonly PrepaidRow[] = [],
   localIds?: ReadonlySet<string>,
@@ -54,6 +61,7 @@ export function findExistingSeries(
   const [visit] = rows
     .filter(isOpenVisit)
     .filter((row) => row.scheduled_date >= today && normalizeFrequency(row.frequency))
+    .filter((row) => (row.property_id ?? null) === propertyId)
     .filter((row) => !key || serviceKey(row.service_type) === key)
     .sort((a, b) => compareTexts(a.scheduled_date, b.scheduled_date) || compareTexts(a.id, b.id));
   if (!visit) return null;

@@ -88,6 +88,8 @@ test('no swap with an empty day, nor one that would tear a series or move a seas
     planSwap([weekly], target, MONDAY, FRIDAY, 1, 1, every);
   expect(swap([])).toEqual({ moves: [], error: t('phaseM1.swapEmpty', { date: 'Fri 7 Feb' }) });
   expect(swap([sameSeries])).toEqual({ moves: [], error: t('calendar.moveSeparatelyError') });
+  const shopOfClient = job('d', { frequency: 'Weekly', client_id: 'a', property_id: 'shop' });
+  expect(swap([shopOfClient]).moves).toHaveLength(2);
   expect(swap([seasonal])).toEqual({ moves: [], error: t('seasonals.ongoingUseSingleVisit') });
   expect(swap([sameSeries, seasonal], false).moves).toHaveLength(3);
   expect(pickDayError(planPickDay([seasonal], FRIDAY, 0, [], true).moves)).toBeTruthy();

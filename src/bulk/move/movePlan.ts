@@ -101,4 +101,4 @@ export function planSwap(
   return error ? { moves: [], error } : { moves };
 }
 
-const seriesKey = (job: Job): string => `${job.clientId} ${job.service_type}`;
+const seriesKey = (job: Job): string => `${job.clientId} ${job.property_id} ${job.service_type}`;

@@ -55,6 +55,8 @@ export const quickAdd = {
   descriptionPlaceholderLabour: 'Description (e.g. Labour)',
   details: 'Details',
   duplicateJobForDate: 'This client already has this job on that day.',
+  duplicateSeriesAtNotice:
+    '{client} already has {frequency} {service} at {address} on {weekday}s (next: {next})',
   duplicateSeriesNotice: '{client} already has {frequency} {service} on {weekday}s (next: {next})',
   duration: 'Duration',
   email: 'Email',

@@ -58,6 +58,8 @@ export const quickAdd: Translation<typeof english> = {
   descriptionPlaceholderLabour: 'Descripción (ej. Mano de obra)',
   details: 'Detalles',
   duplicateJobForDate: 'Este cliente ya tiene este trabajo ese día.',
+  duplicateSeriesAtNotice:
+    '{client} ya tiene {service} en {address}: {frequency}, {weekday} (próxima: {next})',
   duplicateSeriesNotice: '{client} ya tiene {service}: {frequency}, {weekday} (próxima: {next})',
   duration: 'Duración',
   email: 'Correo',

@@ -12,6 +12,8 @@ import { inPrompt, Prompt } from './Prompt';
 
 interface Props {
   jobId: string;
+  /** Where the work was done: null is the client's own address, and undefined that it isn't known. */
+  propertyId?: string | null;
   frequency?: string | null;
   client: BilledClient;
   service?: string | null;
@@ -24,8 +26,11 @@ interface Props {
 
 /** After one-off work: offers to move the client's next visit, or to book one if there is none. */
 export function FollowUp(props: Props) {
-  const { jobId, client, service, isCharge, isHeldBack, onRebook, onReschedule } = props;
-  const future = useLoad(() => fetchFutureVisit(client.id, jobId, service), [client.id, jobId, service]);
+  const { jobId, propertyId, client, service, isCharge, isHeldBack, onRebook, onReschedule } = props;
+  const future = useLoad(
+    () => fetchFutureVisit(client.id, jobId, service, propertyId),
+    [client.id, jobId, service, propertyId],
+  );
   const [isDismissed, setIsDismissed] = useState(false);
 
   const recurs = !!normalizeFrequency(props.frequency);

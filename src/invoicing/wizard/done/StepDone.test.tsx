@@ -138,6 +138,22 @@ test('a charged invoice without a visit has nothing to complete, and finds the n
   expect(onReschedule).toHaveBeenCalledWith(id);
 });
 
+test('the next visit is looked for where the work was done', async () => {
+  const { clients, id: atHome } = await visit({ scheduled_date: day(9).toString() });
+  const shop = { id: crypto.randomUUID(), client_id: clients.id, address_text: '5 Shop Street' };
+  await backend.insert('client_properties', [{ ...shop, user_id: people.owner.id }]);
+  const work = { client_id: clients.id, service_type: 'Mowing', property_id: shop.id };
+  const [billed, atShop] = [0, 10].map((ahead) => aJob({ ...work, scheduled_date: day(ahead).toString() }));
+  await backend.insert('jobs', [billed!, atShop!]);
+
+  const nextAt = async (propertyId?: string | null) =>
+    (await fetchFutureVisit(clients.id, billed!.id, 'Mowing', propertyId)).nextVisit?.id;
+  expect([await nextAt(null), await nextAt()]).toEqual([atHome, atHome]);
+  const { onReschedule } = open({ activeJob: { ...billed!, clients } });
+  await findAndPress('Reschedule');
+  expect(onReschedule).toHaveBeenCalledWith(atShop!.id);
+});
+
 test('a draft links to its PDF, and what the system refuses is not called done', async () => {
   const openLink = vi.spyOn(links, 'open').mockRejectedValue(new Error('blocked'));
   vi.mocked(copyText).mockRejectedValueOnce(new Error('denied')).mockResolvedValue();

@@ -24,7 +24,7 @@ export interface StepDoneProps {
   /** What happened. */
   message: string;
   chargeResult?: ChargeOutcome | null;
-  activeJob?: (BilledJob & Pick<VisitRow, 'status' | 'frequency' | 'service_type'>) | null;
+  activeJob?: (BilledJob & Pick<VisitRow, 'status' | 'frequency' | 'service_type' | 'property_id'>) | null;
   /** The service whose next visit is looked for. */
   serviceHint?: string | null;
   viewUrl?: string | null;
@@ -116,6 +116,7 @@ export function StepDone(props: StepDoneProps) {
         {isIssued && job?.clients ? (
           <FollowUp
             jobId={job.id}
+            propertyId={job.property_id}
             frequency={job.frequency}
             client={job.clients}
             service={props.serviceHint || job.service_type}

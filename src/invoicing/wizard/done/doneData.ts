@@ -33,15 +33,23 @@ export async function fetchFirstReminders(
   return !others.length && (reminders === 'blocked' || Array.isArray(reminders)) ? reminders : null;
 }
 
-/** The client's visits from today on, apart from the billed one, with those that wait on the phone. */
-export async function fetchFutureVisit(clientId: string, billedJobId: string, service?: string | null) {
+/**
+ * Resolves the client's visits from today on, apart from the billed one, with those that wait on the phone. Without
+ * `propertyId` the next visit may be at any address.
+ */
+export async function fetchFutureVisit(
+  clientId: string,
+  billedJobId: string,
+  service?: string | null,
+  propertyId?: string | null,
+) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('not_signed_in');
   const today = getBusinessToday();
   const read = getClient()
     .from('jobs')
     .select(
-      'id, user_id, client_id, scheduled_date, start_time, service_type, status, seasonal_plan_id, archived',
+      'id, user_id, client_id, property_id, scheduled_date, start_time, service_type, status, seasonal_plan_id, archived',
     )
     .match({ user_id: businessId, client_id: clientId, status: 'pending' })
     .gte('scheduled_date', today)
@@ -54,7 +62,7 @@ export async function fetchFutureVisit(clientId: string, billedJobId: string, se
   const { rows } = combineSeriesCheckRows(stored, cached, businessId, clientId);
   // Left out here, not in the query: the phone's copy may hold it too, and a standalone job's id is no UUID.
   const coming = rows.filter((row) => row.id !== billedJobId && (row.scheduled_date ?? '') >= today);
-  return resolveFutureVisit(coming, service);
+  return resolveFutureVisit(coming, service, propertyId);
 }
 
 /** Only for a visit that is pending. */
