@@ -1,6 +1,6 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/core/dialogs';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { addRental, propertiesOf } from '../../../tests/support/properties.ts';
@@ -122,6 +122,28 @@ test('a new label touches no visit, nor an address that a colleague has correcte
   expect(backend.faults.requests(RESTAMP)).toEqual([]);
 });
 
+test('a property that another phone has moved stays there when the user says so', async () => {
+  const { visit, save, stored, onSaved } = await editRental();
+  const { id } = await stored();
+  await backend.regions.AU.db.query(
+    `update client_properties set label = 'Shop', address_text = '7 Oak Rd' where id = $1`,
+    [id],
+  );
+  const ask = vi.fn<DialogHost>().mockResolvedValueOnce(null).mockResolvedValueOnce(1);
+  onTestFinished(__registerDialogHost(ask));
+  await moveTo();
+  await findAndPress('Save');
+  await waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  expect(ask.mock.calls[0]).toMatchObject([
+    { items: [{ label: `Save mine: ${NEW}` }, { label: 'Keep what is saved: 7 Oak Rd' }] },
+  ]);
+  await screen.findByRole('button', { name: 'Save' });
+  expect(onSaved).not.toHaveBeenCalled();
+  await save();
+  expect(await stored()).toMatchObject({ label: 'Shop', address_text: '7 Oak Rd' });
+  expect(await addressOf(visit)).toBe('7 Oak Rd');
+});
+
 test('visits that were left behind take the address at the next save, though it changes nothing', async () => {
   const { visit, save, stored, redraw } = await editRental();
   async function saveAgain() {
@@ -175,6 +197,7 @@ test.each([
   const { onSaved } = await editRental();
   __registerDialogHost(async () => true);
   await phone.signIn('crew');
+  await fill('Property name', 'Shop');
   await findAndPress(button);
   await screen.findByText(message);
   expect(onSaved).not.toHaveBeenCalled();

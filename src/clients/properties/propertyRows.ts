@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { saveEdit, type Together } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import type { BillingColumns } from './addressee';
 import type { ClientProperty } from './properties';
@@ -14,18 +15,27 @@ type OwnColumns = Partial<Pick<ClientProperty, 'label' | 'address_text' | 'lat' 
 /** The billing columns are sent only where the backend has them, and its types don't know them. */
 export type PropertyColumns = OwnColumns & Partial<BillingColumns>;
 
-/** Row security answers a refused update with success and no row, which raises here, without words. */
-export async function updateProperty({ id, businessId, clientId }: PropertyKey, columns: PropertyColumns) {
-  const autopay = columns.autopay_enabled;
-  const row = await dataOf(
-    getClient()
-      .from('client_properties')
-      .update<OwnColumns>(columns)
-      .match({ id, user_id: businessId, ...(clientId && { client_id: clientId }) })
-      .select<string, Partial<BillingColumns>>(autopay === undefined ? 'id' : 'id, autopay_enabled')
-      .maybeSingle(),
+const ADDRESS: Together<'client_properties'> = {
+  columns: ['address_text', 'lat', 'lng'],
+  show: ({ address_text }) => address_text,
+};
+
+/** Returns the row as it then is. With the one that a form was `loaded` from: null when the user goes back there. */
+export async function updateProperty(
+  { id, businessId, clientId }: PropertyKey,
+  columns: PropertyColumns,
+  loaded: Partial<ClientProperty> = {},
+): Promise<Partial<ClientProperty> | null> {
+  const key = { id, user_id: businessId, ...(clientId && { client_id: clientId }) };
+  const edit = { loaded, changes: columns, together: [ADDRESS] };
+  const row: (Partial<ClientProperty> & Partial<BillingColumns>) | null = await saveEdit(
+    'client_properties',
+    key,
+    edit,
   );
-  if (!row || row.autopay_enabled !== autopay) throw new Error();
+  if (row && 'autopay_enabled' in columns && row.autopay_enabled !== columns.autopay_enabled)
+    throw new Error();
+  return row;
 }
 
 /** Can be repeated under the same id: an attempt whose answer was lost makes no second property. */

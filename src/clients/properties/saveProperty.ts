@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { changesOf } from '@/core/edits';
 import { dataOf, withSecondTry } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
@@ -9,26 +10,30 @@ import { updateProperty, type PropertyColumns } from './propertyRows';
 export type PropertyAddress = Pick<ClientProperty, 'address_text' | 'lat' | 'lng'>;
 
 /**
- * Writes an edit, and copies a new address onto the open visits there. Until they have it the phone remembers
- * that they are due: the next save would see no change, and the crew would drive to the old address.
+ * Saves what the user changed, unless they go back to the form, and copies a new address onto the open visits there.
+ * Until they have it the phone remembers that they are due: the next save would see no change, and the crew would
+ * drive to the old address.
  */
 export async function savePropertyEdit(
   property: ClientProperty,
   businessId: string,
   address: PropertyAddress,
   columns: PropertyColumns,
-): Promise<'saved' | 'visitsLeftBehind'> {
+): Promise<'saved' | 'visitsLeftBehind' | 'notSaved'> {
   const { id, client_id: clientId } = property;
-  const isDue = hasMoved(property, address) || (await isRestampDue(id));
+  const changes = changesOf({ ...columns, ...address }, property);
+  const isMoved = Object.keys(address).some((column) => column in changes);
+  const isDue = isMoved || (await isRestampDue(id));
   // Before the write, which may land although its answer is lost.
   if (isDue) await markRestampDue(id);
   // A user who hears that nothing was changed may leave, and the visits would never follow.
-  await withSecondTry(() =>
-    updateProperty({ id, businessId, clientId }, { ...columns, ...(isDue && address) }),
-  );
+  const row = await withSecondTry(() => updateProperty({ id, businessId, clientId }, changes, property));
+  if (!row) return 'notSaved';
   if (!isDue) return 'saved';
 
-  const restamp = restampOpenJobsQuery(getClient(), businessId, address).eq('property_id', id);
+  // Not the form's own: the user may have kept the address that somebody else has entered.
+  const stored = { ...address, ...row };
+  const restamp = restampOpenJobsQuery(getClient(), businessId, stored).eq('property_id', id);
   // The property itself is saved, however this ends.
   const isRestamped = await writeJobsOnline(
     ({ property_id }) => property_id === id,
@@ -41,6 +46,3 @@ export async function savePropertyEdit(
   await clearRestampDue(id);
   return 'saved';
 }
-
-const hasMoved = (from: PropertyAddress, to: PropertyAddress) =>
-  from.address_text !== to.address_text || from.lat !== to.lat || from.lng !== to.lng;

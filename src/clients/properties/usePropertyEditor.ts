@@ -57,6 +57,7 @@ export function usePropertyEditor(props: PropertyEditorProps) {
       if (!property) return addProperty({ id: newId, businessId, clientId }, { ...columns, ...address });
       const outcome = await savePropertyEdit(property, businessId, address, columns);
       if (outcome === 'visitsLeftBehind') toastError(t('clientForm.propertyReStampFailed'));
+      return outcome !== 'notSaved';
     });
   }
 
@@ -123,14 +124,14 @@ function useWrite({ onSaved, onClose }: PropertyEditorProps) {
     if (isOpen.current) onClose();
   });
 
-  async function write(failureKey: TextKey, send: (businessId: string) => Promise<void>) {
+  /** `send` answers false when the user goes on with the form. */
+  async function write(failureKey: TextKey, send: (businessId: string) => Promise<unknown>) {
     const businessId = getCachedBusinessId();
     if (!businessId) return setBanner(t('clientForm.notSignedIn'));
     setBanner('');
     setWriting(true);
     try {
-      await send(businessId);
-      finish();
+      if ((await send(businessId)) !== false) finish();
     } catch (failure) {
       (isOpen.current ? setBanner : toastError)(humanizeDbError(failure, t(failureKey)));
       if (isOfflineFailure(failure)) onSaved();
