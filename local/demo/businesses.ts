@@ -108,6 +108,7 @@ export const businesses: Record<Region, DemoBusiness> = {
     business: {
       business_name: 'Ashley Down Gardens',
       country: 'GB',
+      default_pass_fees: false,
       tzid: 'Europe/London',
       home_address: '31 Sefton Park Road, Bristol BS7 9AN',
       home_lat: 51.4737,

@@ -347,13 +347,15 @@ begin
   end if;
 
   insert into public.profiles as own
-    (id, email, full_name, business_name, country, tzid, onboarding_complete)
+    (id, email, full_name, business_name, country, tzid, default_pass_fees, onboarding_complete)
     values (caller.id, caller.email, caller.raw_user_meta_data ->> 'full_name', trim(p_business_name), p_country,
-      p_tzid, true)
+      -- British consumers may not be asked for the fee. Some businesses only have clients that are companies.
+      p_tzid, case when p_country = 'GB' then false end, true)
     on conflict (id) do update set
       business_name = excluded.business_name,
       country = excluded.country,
       tzid = excluded.tzid,
+      default_pass_fees = excluded.default_pass_fees,
       onboarding_complete = true
     -- A later call could slip past the rules for changing the country.
     where not own.onboarding_complete;

@@ -103,12 +103,16 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
 
   const { data } = await client
     .from('profiles')
-    .select('business_name, country, onboarding_complete, business_members(role, display_name)')
+    .select(
+      'business_name, country, default_pass_fees, onboarding_complete, business_members(role, display_name)',
+    )
     .eq('id', crew.id)
     .single();
   expect(data).toEqual({
     business_name: 'Cora Hedges',
     country: 'GB',
+    // The law there forbids to ask consumers for it.
+    default_pass_fees: false,
     onboarding_complete: true,
     business_members: [{ role: 'admin', display_name: 'Cora Hedges' }],
   });
