@@ -861,6 +861,7 @@ export type Database = {
           paid_at: string | null;
           refunded_at: string | null;
           checkout_expires_at: string | null;
+          before_payment: Json | null;
         },
         'user_id',
         [
@@ -2499,7 +2500,7 @@ export type Database = {
         Returns: Database['public']['Tables']['invoices']['Row'][];
       };
       mark_invoice_paid: {
-        Args: { p_invoice_id: string | null; p_paid_at?: string | null };
+        Args: { p_invoice_id: string | null; p_paid_at?: string | null; p_changes?: Json | null };
         Returns: string | null;
       };
       mark_job_paid_no_invoice: {

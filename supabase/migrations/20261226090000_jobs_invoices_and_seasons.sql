@@ -94,6 +94,8 @@ create table invoices (
   paid_at timestamptz,
   refunded_at timestamptz,
   checkout_expires_at timestamptz,
+  -- The columns that `mark_invoice_paid` changed, as they were
+  before_payment json,
 
   unique (user_id, invoice_number),
   unique (seasonal_plan_id, installment_number),

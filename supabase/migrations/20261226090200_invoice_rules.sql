@@ -34,7 +34,8 @@ create trigger invoices_guard before insert or update on invoices
   for each row execute function private.guard_invoice();
 create trigger invoices_server_columns before insert or update on invoices
   for each row execute function private.keep_server_columns(
-    'email_status', 'resend_message_id', 'last_delivered_email', 'last_reminded_at', 'reminders_sent_count');
+    'email_status', 'resend_message_id', 'last_delivered_email', 'last_reminded_at', 'reminders_sent_count',
+    'before_payment');
 
 /**
  * An invoice is dated by the day on which a member sends it, and its client has as long to pay as with a new one: a

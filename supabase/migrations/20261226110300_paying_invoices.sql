@@ -46,6 +46,19 @@ create function private.why_not_payable(invoice public.invoices) returns text
   end
 $$;
 
+/**
+ * What was paid. Until then what is owed: a card fee that is passed on is asked only of who pays online. The app and the
+ * edge functions have the same rule in `_shared/invoices/amountAsked.ts`.
+ */
+create function private.amount_of(invoice public.invoices) returns numeric
+  language sql immutable
+  -- Without a search path it becomes part of the query that calls it.
+  return case
+    when invoice.fees_passed and invoice.net_amount > 0 and invoice.net_amount < invoice.total_amount
+      and invoice.status not in ('paid', 'refunded', 'disputed') then invoice.net_amount
+    else invoice.total_amount
+  end;
+
 create function private.has_running_payment(invoice uuid) returns boolean
   language sql stable set search_path = '' as $$
   select exists (select from public.card_payments where invoice_id = invoice and status in ('open', 'settling'))
@@ -55,13 +68,16 @@ $$;
  * For money that came by other means than the card processor. Answers why it was not marked, or null.
  * A payment that is open at the processor bars it: close that first, or the client could pay twice.
  * The fee becomes 0, which is also what lets the owner take the mark back.
+ * `p_changes` are the columns that the payment changes, as a tip does. Without them no passed on card fee was received.
  */
-create function private.mark_invoice_paid(invoice_id uuid, at timestamptz) returns text
+create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null)
+  returns text
   language plpgsql set search_path = '' as $$
 declare
   invoice public.invoices;
+  paid public.invoices;
 begin
-  select * into invoice from public.invoices where id = invoice_id for no key update;
+  select * into invoice from public.invoices where id = p_invoice_id for no key update;
   if private.why_not_payable(invoice) is not null then
     return private.why_not_payable(invoice);
   end if;
@@ -71,30 +87,35 @@ begin
       and num_nonnulls(invoice.stripe_payment_intent_id, invoice.checkout_session_id) > 0 then
     return 'race_condition';
   end if;
+  p_changes := coalesce(p_changes, json_build_object('total_amount', private.amount_of(invoice), 'fees_passed', false));
+  paid := json_populate_record(invoice, p_changes);
   update public.invoices
-    set status = 'paid', paid_at = coalesce(at, now()), stripe_fee = 0,
-      -- Where the fee was passed on, `net_amount` is the price of the work, by which the invoice is printed.
-      net_amount = case when fees_passed then net_amount else total_amount end,
+    set status = 'paid', paid_at = coalesce(p_paid_at, now()), stripe_fee = 0,
+      items = paid.items, total_amount = paid.total_amount, fees_passed = paid.fees_passed,
+      gst_amount = paid.gst_amount, secondary_tax_amount = paid.secondary_tax_amount,
+      -- Where the fee was received, `net_amount` is the price of the work, by which the invoice is printed.
+      net_amount = case when paid.fees_passed then net_amount else paid.total_amount end,
+      before_payment = (
+        select json_object_agg(key, value) from json_each(row_to_json(invoice))
+        where key in ('net_amount', 'stripe_fee') or key in (select json_object_keys(p_changes))),
       processing_at = null, stripe_payment_intent_id = null,
       replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
     where id = invoice.id;
   return null;
 end $$;
 
-/** For money of which only the owner knows. */
-create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null) returns text
+/** A payment that is taken back was a mistake, so the invoice asks for the same as before. */
+create function private.ask_as_before() returns trigger
   language plpgsql set search_path = '' as $$
-declare
-  obstacle text := private.mark_invoice_paid(p_invoice_id, p_paid_at);
 begin
-  -- While online payments are off, clients are asked for the work alone: no card fee on top was received.
-  if obstacle is null then
-    update public.invoices set total_amount = net_amount, fees_passed = false
-      where id = p_invoice_id and fees_passed and net_amount > 0 and net_amount < total_amount
-        and exists (select from public.profiles where id = user_id and online_payments_disabled);
-  end if;
-  return obstacle;
+  new := json_populate_record(new, old.before_payment);
+  new.before_payment := null;
+  return new;
 end $$;
+-- Triggers run in the order of their names: this one after those that keep members from changing a paid invoice.
+create trigger invoices_unpaid before update of status on invoices
+  for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
+  execute function private.ask_as_before();
 
 /** The invoice and its visits wait for the bank. Without an intent it is not yet known whether the bank was asked. */
 create function private.set_invoice_processing(invoice uuid, intent text) returns void

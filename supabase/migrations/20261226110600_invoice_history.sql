@@ -29,7 +29,7 @@ create function private.invoice_as_job(i invoices) returns jsonb
     'client_id', i.client_id,
     'clientName', i.client_name_snapshot,
     'service_type', i.items -> 0 ->> 'description',
-    'price', i.total_amount,
+    'price', private.amount_of(i),
     'scheduled_date', i.issue_date,
     'status', 'completed',
     'payment_status', case i.status when 'draft' then 'unpaid' when 'sent' then 'invoiced' else i.status end,
@@ -72,14 +72,15 @@ begin
       where user_id = business and not archived and (status = 'completed' or invoice_id is not null)
     ),
     bills as not materialized (
-      select * from public.invoices where user_id = business and type = 'invoice' and status <> 'void'
+      select *, private.amount_of(invoices) as amount from public.invoices
+        where user_id = business and type = 'invoice' and status <> 'void'
     ),
     -- A visit that isn't finished is no item, but it keeps its invoice from being one.
     items as not materialized (
       select coalesce(j.id, i.id) as id,
         -- Visits that share an invoice share its total.
         coalesce(i.id, j.id) as amount_id,
-        coalesce(i.total_amount, j.price) as amount,
+        coalesce(i.amount, j.price) as amount,
         private.pill_of(case when j.id is null then i.status else j.state end) as pill,
         coalesce(case when j.id is null then i.issue_date else j.scheduled_date end,
           (coalesce(j.moment, i.created_at) at time zone zone)::date) as day,

@@ -61,11 +61,11 @@ begin
   tax_share := case when is_registered then tax_share / (100 + tax_share) else 0 end;
 
   with invoices as not materialized (
-    select *, case when is_cash then (paid_at at time zone zone)::date
+    select i.*, private.amount_of(i) as amount, case when is_cash then (paid_at at time zone zone)::date
         else coalesce(issue_date, (created_at at time zone zone)::date) end as day,
       -- The price of the work, without what the client pays on top for paying by card
       case when fees_passed and net_amount > 0 then net_amount else total_amount end as work
-    from public.invoices
+    from public.invoices i
     where user_id = p_business and type = 'invoice'
       and (is_cash and status in ('paid', 'refunded', 'disputed') and paid_at >= first_moment and paid_at < end_moment
         or not is_cash and status not in ('draft', 'void')
@@ -108,17 +108,17 @@ begin
     where user_id = p_business and date_incurred between p_start and p_end and gst_code is distinct from 'excluded'
   ),
   invoiced as materialized (
-    select count(*) as count, coalesce(sum(total_amount), 0) as total,
+    select count(*) as count, coalesce(sum(amount), 0) as total,
       coalesce(sum(gst_amount), 0) + coalesce(sum(secondary_tax_amount), 0) as tax,
-      coalesce(sum(total_amount) filter (where gst_free), 0) as tax_free,
+      coalesce(sum(amount) filter (where gst_free), 0) as tax_free,
       -- Until an invoice is paid, its fee is an estimate.
       coalesce(sum(stripe_fee) filter (where stripe_fee > 0 and status in ('paid', 'refunded', 'disputed')), 0) as fees,
-      count(*) filter (where gst_amount = 0 and not gst_free and total_amount > 0) as untaxed_count,
-      sum(total_amount) filter (where gst_amount = 0 and not gst_free) as untaxed,
+      count(*) filter (where gst_amount = 0 and not gst_free and amount > 0) as untaxed_count,
+      sum(amount) filter (where gst_amount = 0 and not gst_free) as untaxed,
       -- Both amounts were rounded to cents.
       count(*) filter (where gst_amount > 0 and abs(work - gst_amount * 11) > 0.11) as unusual_count,
-      count(*) filter (where fees_passed and gst_amount > 0 and work < total_amount) as surcharge_count,
-      sum(total_amount - work) filter (where fees_passed and gst_amount > 0) / 11 as surcharge_tax,
+      count(*) filter (where fees_passed and gst_amount > 0 and work < amount) as surcharge_count,
+      sum(amount - work) filter (where fees_passed and gst_amount > 0) / 11 as surcharge_tax,
       count(*) filter (where status = 'disputed') as disputed_count
     from invoices
   ),
@@ -141,7 +141,7 @@ begin
   ),
   sale_lines as (
     select 'invoice' as kind, day, case when is_cash then 'payment' else 'issue' end as date_source,
-      invoice_number, client_id, items -> 0 ->> 'description' as description, status, total_amount as total,
+      invoice_number, client_id, items -> 0 ->> 'description' as description, status, amount as total,
       gst_amount + coalesce(secondary_tax_amount, 0) as gst, gst_free, false as estimated_gst,
       case when status in ('paid', 'refunded', 'disputed') then coalesce(stripe_fee, 0) else 0 end as fee, id
     from invoices

@@ -7,44 +7,32 @@ create function private.is_settled(line public.bank_feed_transactions) returns b
 $$;
 
 /**
- * Marks invoices paid by one deposit. `payments` is [{id, version, amounts}]: `version` is the invoice's `updated_at`
- * when the payment was worked out, and `amounts` are the columns that a discount, a tip or a card fee left out changes.
- * Answers what the invoices were before. Raises an exception if one of them can't be paid.
+ * Marks invoices paid by one deposit. `payments` is [{id, version, changes}]: `version` is the invoice's `updated_at`
+ * when the payment was worked out, and `changes` are as `mark_invoice_paid` takes them. Answers [{id, status}], what the
+ * invoices were before. Raises an exception if one of them can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
 declare
   payment record;
   invoice public.invoices;
-  paid public.invoices;
   obstacle text;
   before json[] := '{}';
 begin
   for payment in
-    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, amounts json)
+    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, changes json)
     order by id
   loop
     select * into invoice from public.invoices where id = payment.id and user_id = business for no key update;
     if not found or invoice.updated_at <> payment.version then
       raise exception 'reconcile_invoice_changed';
     end if;
-    if payment.amounts is not null then
-      paid := json_populate_record(invoice, payment.amounts);
-      update public.invoices
-        set items = paid.items, total_amount = paid.total_amount, net_amount = paid.net_amount,
-          fees_passed = paid.fees_passed, gst_amount = paid.gst_amount, secondary_tax_amount = paid.secondary_tax_amount
-        where id = invoice.id;
-    end if;
-    obstacle := private.mark_invoice_paid(invoice.id, at);
+    obstacle := public.mark_invoice_paid(invoice.id, at, payment.changes);
     if obstacle is not null then
       raise exception '%', case obstacle
         when 'race_condition' then 'reconcile_payment_in_progress' else 'reconcile_invoice_changed' end;
     end if;
-    before := before || json_build_object('id', invoice.id, 'status', invoice.status, 'items', invoice.items,
-      'total_amount', invoice.total_amount, 'net_amount', invoice.net_amount, 'fees_passed', invoice.fees_passed,
-      'stripe_fee', invoice.stripe_fee, 'gst_amount', invoice.gst_amount,
-      'secondary_tax_amount', invoice.secondary_tax_amount,
-      'paid_total', coalesce((payment.amounts ->> 'total_amount')::numeric, invoice.total_amount));
+    before := before || json_build_object('id', invoice.id, 'status', invoice.status);
   end loop;
   return array_to_json(before);
 end $$;
@@ -153,9 +141,9 @@ begin
     raise exception 'bank_feed_undo_prepaid';
   end if;
   if exists (
-    select from json_to_recordset(line.undo_state -> 'invoices') as before (id uuid, paid_total numeric)
+    select from json_to_recordset(line.undo_state -> 'invoices') as before (id uuid)
     left join public.invoices i on i.id = before.id and i.status = 'paid' and i.refund_type is null
-      and i.paid_at = (line.undo_state ->> 'paid_at')::timestamptz and i.total_amount = before.paid_total
+      and i.paid_at = (line.undo_state ->> 'paid_at')::timestamptz
     where i.id is null
   ) then
     raise exception 'bank_feed_undo_changed';
@@ -163,36 +151,9 @@ begin
 
   perform private.release_bank_line(line);
   update public.invoices i
-    set status = case before.status when 'processing' then 'sent' else before.status end, paid_at = null,
-      items = before.items, total_amount = before.total_amount, net_amount = before.net_amount,
-      fees_passed = before.fees_passed, stripe_fee = before.stripe_fee, gst_amount = before.gst_amount,
-      secondary_tax_amount = before.secondary_tax_amount
-    from json_populate_recordset(null::public.invoices, line.undo_state -> 'invoices') before
+    set status = case before.status when 'processing' then 'sent' else before.status end, paid_at = null
+    from json_to_recordset(line.undo_state -> 'invoices') as before (id uuid, status text)
     where i.id = before.id;
-end $$;
-
-/**
- * A reopened invoice as it was before a discount or tip came with its payment, unless it has changed since. `payments`
- * is what `private.receive_deposit` answered.
- */
-create function private.without_difference(invoice public.invoices, payments json) returns public.invoices
-  language plpgsql immutable set search_path = '' as $$
-declare
-  before record;
-begin
-  select * into before from json_to_recordset(payments)
-    as b (id uuid, items json, total_amount numeric, net_amount numeric, fees_passed boolean, gst_amount numeric,
-      secondary_tax_amount numeric, paid_total numeric)
-    where b.id = invoice.id;
-  if before.total_amount <> before.paid_total and invoice.total_amount = before.paid_total then
-    invoice.items := before.items;
-    invoice.total_amount := before.total_amount;
-    invoice.net_amount := before.net_amount;
-    invoice.fees_passed := before.fees_passed;
-    invoice.gst_amount := before.gst_amount;
-    invoice.secondary_tax_amount := before.secondary_tax_amount;
-  end if;
-  return invoice;
 end $$;
 
 /**
@@ -215,7 +176,6 @@ begin
     raise exception 'bank_feed_split_reopen';
   end if;
   perform private.release_bank_line(line);
-  new := private.without_difference(new, line.undo_state -> 'invoices');
   return new;
 end $$;
 create trigger invoices_bank_payment before update of status on invoices

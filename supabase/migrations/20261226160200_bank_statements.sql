@@ -26,7 +26,7 @@ create table statement_credits (
   client_id uuid,
   -- A remittance advice told of it. The bank shows the money as a deposit of its own.
   is_advised boolean not null default false,
-  -- What recording it changed. It goes when one of the invoices is reopened.
+  -- What recording it taught. That is forgotten when one of the invoices is reopened.
   undo_state json,
   is_reopened boolean not null default false,
   primary key (user_id, fingerprint),
@@ -77,7 +77,6 @@ declare
   credit public.statement_credits :=
     json_populate_record(json_populate_record(null::public.statement_credits, '{"is_reopened": false}'), p_credit);
   at timestamptz := (credit.credited_on + time '12:00') at time zone p_zone;
-  before json;
   learned text;
 begin
   -- Another phone that records the same deposit waits here.
@@ -86,7 +85,7 @@ begin
     return false;
   end if;
 
-  before := private.receive_deposit(credit.user_id, p_payments, at);
+  perform private.receive_deposit(credit.user_id, p_payments, at);
   if credit.job_id is not null then
     update public.jobs job
       set payment_status = 'paid', paid_at = at,
@@ -99,7 +98,7 @@ begin
     end if;
   elsif credit.mode = 'income' then
     perform private.add_drafts(json_build_array(p_match -> 'income'));
-    perform private.mark_invoice_paid((p_match -> 'income' ->> 'id')::uuid, at);
+    perform public.mark_invoice_paid((p_match -> 'income' ->> 'id')::uuid, at);
   end if;
 
   if credit.client_id is not null and p_match ->> 'payer_key' is not null then
@@ -115,12 +114,12 @@ begin
     end if;
   end if;
   update public.statement_credits
-    set undo_state = json_build_object('invoices', before, 'learned', learned, 'alias', p_match ->> 'payer_key')
+    set undo_state = json_build_object('learned', learned, 'alias', p_match ->> 'payer_key')
     where user_id = credit.user_id and fingerprint = credit.fingerprint;
   return true;
 end $$;
 
-/** An invoice that a deposit paid is reopened by hand: what that payment changed or taught was a mistake. */
+/** An invoice that a deposit paid is reopened by hand: what that payment taught was a mistake. */
 create function private.reopen_statement_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -136,7 +135,6 @@ begin
     delete from public.statement_answers
       where user_id = credit.user_id and client_id = credit.client_id and alias = credit.undo_state ->> 'alias'
         and received_cents = credit.amount_cents;
-    new := private.without_difference(new, credit.undo_state -> 'invoices');
   end if;
   return new;
 end $$;

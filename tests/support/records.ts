@@ -78,7 +78,9 @@ export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'
     ),
     ...empty('sent_via email_status resend_message_id last_delivered_email last_sent_at last_reminded_at'),
     ...empty('stripe_pay_url stripe_autopay_url stripe_payment_intent_id replaced_payment_intent_id'),
-    ...empty('checkout_session_id checkout_expires_at processing_at paid_at refunded_at refund_type'),
+    ...empty(
+      'checkout_session_id checkout_expires_at processing_at paid_at refunded_at refund_type before_payment',
+    ),
     created_at: created,
     updated_at: created,
     ...fields,

@@ -13,7 +13,7 @@ export async function fittingLines(
   holder: string,
 ): Promise<NewLine[]> {
   const { rows: owed } = await db.query<Owed>(
-    `select i.invoice_number as number, (i.total_amount * 100)::int as cents, upper(c.name) as client
+    `select i.invoice_number as number, (private.amount_of(i) * 100)::int as cents, upper(c.name) as client
       from invoices i join clients c on c.id = i.client_id join bank_holders h on h.user_id = i.user_id
       where h.holder_ref = $1 and i.type = 'invoice' and i.status = 'sent' and i.total_amount > 20
       order by i.created_at, i.id limit 4`,

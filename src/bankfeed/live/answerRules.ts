@@ -1,7 +1,15 @@
 import { MAX_SPLIT } from '../../../supabase/functions/_shared/bank/differences';
+import { sharesOf } from '../../../supabase/functions/_shared/bank/payable';
 import type { FeedInvoice } from '../types';
 
-type SplitInvoice = Pick<FeedInvoice, 'id' | 'clientId' | 'amountMinor'>;
+type SplitInvoice = Pick<FeedInvoice, 'id' | 'clientId' | 'amountMinor' | 'faceMinor'>;
+
+/** As the rules take it that the server has too. */
+export const payableOf = ({ id, amountMinor, faceMinor }: Omit<SplitInvoice, 'clientId'>) => ({
+  id,
+  cents: amountMinor,
+  faceCents: faceMinor,
+});
 
 export interface SplitState {
   total: number;
@@ -13,7 +21,7 @@ export interface SplitState {
 
 /** How far the invoices ticked so far make up the payment. They must be of one client. */
 export function splitState(paid: number, selected: SplitInvoice[], candidates: SplitInvoice[]): SplitState {
-  const total = selected.reduce((sum, { amountMinor }) => sum + amountMinor, 0);
+  const total = sharesOf(paid, selected.map(payableOf)).reduce((sum, cents) => sum + cents, 0);
   const clientId = selected[0]?.clientId;
   const isOneClients = selected.every((invoice) => invoice.clientId && invoice.clientId === clientId);
   const isFull = selected.length >= MAX_SPLIT;

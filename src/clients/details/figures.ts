@@ -2,6 +2,7 @@ import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { dayAndMonth } from '@/i18n/dates';
+import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 type Job = Row<'jobs'>;
 
@@ -27,8 +28,8 @@ const sum = (amounts: (number | null)[]): number =>
 
 /** Drafts, and invoices whose payment is settling or has failed, are open too, but aren't counted. */
 export const outstandingOf = (
-  invoices: readonly Pick<Row<'invoices'>, 'status' | 'total_amount'>[],
-): number => sum(invoices.filter(({ status }) => status === 'sent').map(({ total_amount }) => total_amount));
+  invoices: readonly Pick<Row<'invoices'>, 'status' | 'total_amount' | 'net_amount' | 'fees_passed'>[],
+): number => sum(invoices.filter(({ status }) => status === 'sent').map(amountOf));
 
 export const lifetimeValueOf = (jobs: readonly Pick<Job, 'status' | 'payment_status' | 'price'>[]): number =>
   sum(

@@ -19,7 +19,7 @@ export async function fetchOwedAmounts(businessId: string): Promise<Map<string, 
   const invoices = await readAllPages(() =>
     getClient()
       .from('invoices')
-      .select('client_id, total_amount')
+      .select('client_id, total_amount, net_amount, fees_passed')
       .eq('user_id', businessId)
       .eq('status', 'sent')
       .or('type.is.null,type.neq.quote')

@@ -1,5 +1,7 @@
+import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import type { TextKey } from '@/i18n/messages';
+import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import { clientMatchesQuery, clientMatchTier, readClientPhones } from '../details/clientSearch';
 import type { SavedClient } from '../types';
 
@@ -58,12 +60,15 @@ export const keptIfSame = (shown: readonly SavedClient[], loaded = shown): reado
     ? shown
     : loaded;
 
-export function owedAmounts(invoices: { client_id: string | null; total_amount: number | null }[]) {
+type OwedInvoice = Pick<Row<'invoices'>, 'client_id' | 'total_amount' | 'net_amount' | 'fees_passed'>;
+
+export function owedAmounts(invoices: OwedInvoice[]) {
   const owed = new Map<string, number>();
-  for (const { client_id, total_amount } of invoices) {
+  for (const invoice of invoices) {
+    const { client_id } = invoice;
     if (!client_id) continue;
     // To the cent, or invoices that cancel out leave a crumb above zero.
-    owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + (total_amount ?? 0)));
+    owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + amountOf(invoice)));
   }
   return owed;
 }

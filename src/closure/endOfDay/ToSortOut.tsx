@@ -9,6 +9,7 @@ import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t, tPlural } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
+import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import type { DayClosureData } from '../day/useDayClosureData';
 import { StepRow } from './StepRow';
 
@@ -34,7 +35,7 @@ export function ToSortOut(props: Props) {
   const olderCount = uninvoicedJobs.filter((job) => job.scheduled_date !== date).length;
   const toInvoice = { amount: wholeAmount(sumOfPrices(uninvoicedJobs)) };
   const overdue = {
-    amount: wholeAmount(overdueInvoices.reduce((sum, invoice) => sum + (invoice.total_amount ?? 0), 0)),
+    amount: wholeAmount(overdueInvoices.reduce((sum, invoice) => sum + amountOf(invoice), 0)),
   };
 
   return (

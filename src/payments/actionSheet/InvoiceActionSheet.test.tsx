@@ -63,18 +63,14 @@ test.each<[string, Partial<InvoiceSheetRow>, string]>([
 });
 
 test.each([
-  ['not invoiced yet', {}, false, '$500'],
-  ['with its tax and fee', { status: 'sent' }, false, '$557.02'],
-  ['without the fee for paying online', { status: 'sent' }, true, '$541.25'],
-  ['once its invoice is void', { status: 'void' }, false, '$500'],
-] as const)('a job shows what its client pays: %s', (_case, invoice, isOnlineOff, amount) => {
-  setCachedOnlinePaymentsOff(isOnlineOff);
+  ['not invoiced yet', null, '$500'],
+  ['with its tax, but no fee that only who pays online is asked for', 'sent', '$541.25'],
+  ['with the fee that was paid', 'paid', '$557.02'],
+  ['once its invoice is void', 'void', '$500'],
+] as const)('a job shows what its client pays: %s', (_case, status, amount) => {
   const amounts = { total_amount: 557.02, net_amount: 541.25, fees_passed: true };
-  render(sheet({ price: 500, invoice: 'status' in invoice ? { ...invoice, ...amounts } : null }));
+  render(sheet({ price: 500, invoice: status && { status, ...amounts } }));
   screen.getByText(amount);
-  if (isOnlineOff) return;
-  press('Get Paid');
-  screen.getByText(`Ada · ${amount}`);
 });
 
 test('the ways to get paid are a page of their own, which another job does not start on', () => {

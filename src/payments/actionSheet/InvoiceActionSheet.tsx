@@ -115,7 +115,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
     mayTakeInPerson: canTakePayment(getCachedUserId()) && !getCachedOnlinePaymentsOff(),
   });
   const resendId = resendableInvoiceId(job);
-  const amount = amountText(amountDue(job, getCachedOnlinePaymentsOff()));
+  const amount = amountText(amountDue(job));
   const offered = (...actions: InvoiceAction[]) =>
     actions.filter((action) => allowed[action] && props[action]);
   const choose = (action: InvoiceAction) => () => {

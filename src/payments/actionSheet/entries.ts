@@ -11,7 +11,7 @@ import {
 } from '@/core/states';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
-import { invoiceTextAmount } from '../../../supabase/functions/_shared/invoices/amountAsked';
+import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 interface RowInvoice extends LinkedInvoice {
   id?: string;
@@ -54,12 +54,10 @@ export interface PaymentRights {
 
 export const clientOf = (row: InvoiceSheetRow) => embeddedRow(row.client ?? row.clients);
 
-/** What the client pays: with tax and fee on top once the job has an invoice, by which they are charged. */
-export function amountDue(row: InvoiceSheetRow, isOnlinePaymentsOff: boolean) {
+/** What the client paid or owes: with tax on top once the job has an invoice. */
+export function amountDue(row: InvoiceSheetRow) {
   const invoice = embeddedRow(row.invoice);
-  return invoice?.total_amount && invoice.status !== 'void'
-    ? invoiceTextAmount(invoice, isOnlinePaymentsOff)
-    : row.price;
+  return invoice?.total_amount && invoice.status !== 'void' ? amountOf(invoice) : row.price;
 }
 
 export function linksOf(row: InvoiceSheetRow) {

@@ -4,6 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
+import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import { insertCarrierJob } from '../carrierJob';
 import { type ChargeResult, requestCharge } from '../chargeCall';
 import { confirmCharge } from '../confirmCharge';
@@ -39,7 +40,7 @@ async function prepareCarrierJob(row: InvoiceHistoryRow, invoice_id: string): Pr
   const [client_id, user_id] = [row.client?.id, getCachedBusinessId() ?? getCachedUserId()];
   if (!client_id) return toastError(t('invoices.noClientToCharge'));
   if (!user_id) return toastError(t('invoices.couldNotResolveAccount'));
-  const price = row.invoice?.total_amount ?? row.price ?? 0;
+  const price = row.invoice ? amountOf(row.invoice) : (row.price ?? 0);
   try {
     return await insertCarrierJob({ user_id, client_id, invoice_id, price });
   } catch (failure) {

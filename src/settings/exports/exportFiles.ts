@@ -4,6 +4,7 @@ import { csvClean } from '@/hours/timesheetCsv';
 import { getTaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { dayCell } from '@/tax/csv';
+import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import type { ExportedClient, ExportedInvoice } from './exportData';
 
 // The titles are in English in each language: other programs import these files.
@@ -36,11 +37,12 @@ export function invoicesCsv(
     `Net (Ex ${tax}),Stripe Fee,Net Received,Payment Method,Stripe Ref`;
 
   const lines = invoices.map((invoice) => {
-    const gross = readAmount(invoice.total_amount);
-    const fee = readAmount(invoice.stripe_fee);
+    const gross = amountOf(invoice);
+    // A fee that is passed on costs nothing until somebody pays it online.
+    const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const portion = mainTax + readAmount(invoice.secondary_tax_amount);
-    // A client who pays in cash may pay the card fee too, if the invoice asks for it. The business then keeps it.
+    // A client may transfer the card fee too. The business then keeps it.
     const received = invoice.stripe_fee === 0 ? gross : (invoice.net_amount ?? gross - fee);
     const paymentId = invoice.stripe_payment_intent_id;
     return [

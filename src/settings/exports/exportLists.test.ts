@@ -82,8 +82,11 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       created_at: '2026-11-03T00:00:00Z',
       due_date: null,
       items: null,
-      total_amount: 60,
+      total_amount: 62.36,
       gst_amount: 0,
+      // Who pays it online pays the fee on top.
+      fees_passed: true,
+      stripe_fee: 2.36,
       net_amount: 60,
     }),
     anInvoice({
@@ -95,7 +98,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       items: [{ description: 'Weeding' }],
       total_amount: 103,
       gst_amount: 0,
-      // For cards, whose fee the client was to carry: yet the money came in cash.
+      // The client transferred the fee for paying online too.
       fees_passed: true,
       stripe_fee: 0,
       net_amount: 100,

@@ -287,19 +287,39 @@ describe('matching', () => {
     expect((await cole.now()).status).toBe('sent');
   });
 
-  test('one payment for several invoices; none of them can be reopened alone', async () => {
-    const first = await owed('Oak Strata', 70);
-    const second = await owed(first.client, 50);
-    const [line] = await receive({ description: 'DIRECT CREDIT OAK STRATA', cents: 12_000 });
-    expect(line).toMatchObject({ action: 'review', reason: 'several' });
-    const answer = { transaction_id: line!.id, invoice_ids: [first.id, second.id] };
-    expect(await ask('confirm', answer)).toMatchObject({ success: true });
-    const app = await backend.clientFor('owner');
-    const reopen = () => app.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', first.id);
-    expect((await reopen()).error?.message).toBe('bank_feed_split_reopen');
-    await ask('undo', { transaction_id: line!.id });
-    expect([(await first.now()).status, (await second.now()).status]).toEqual(['sent', 'sent']);
-  });
+  test.each([
+    ['without their card fees', 12_000, [100, 20]],
+    ['with them', 12_483, [104.02, 20.81]],
+  ])(
+    'one payment for several invoices, %s; none of them can be reopened alone',
+    async (_case, cents, paid) => {
+      const asked = (face: number, total: number) => ({
+        total_amount: total,
+        net_amount: face,
+        fees_passed: true,
+      });
+      const first = await owed('Oak Strata', 100, asked(100, 104.02));
+      const second = await owed(first.client, 20, asked(20, 20.81));
+      const [line] = await receive({ description: 'DIRECT CREDIT OAK STRATA', cents });
+      expect(line).toMatchObject({ action: 'review', reason: 'several' });
+      const transaction_id = line!.id;
+      const tip = {
+        transaction_id,
+        invoice_id: first.id,
+        difference: { kind: 'tip', cents: cents - 10_000 },
+      };
+      expect((await ask('confirm', tip)).code).toBe('bank_feed_split_available');
+      const answer = { transaction_id, invoice_ids: [first.id, second.id] };
+      expect(await ask('confirm', answer)).toMatchObject({ success: true });
+      expect([(await first.now()).total_amount, (await second.now()).total_amount]).toEqual(paid);
+      const app = await backend.clientFor('owner');
+      const reopen = () => app.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', first.id);
+      expect((await reopen()).error?.message).toBe('bank_feed_split_reopen');
+      await ask('undo', { transaction_id: line!.id });
+      expect(await first.now()).toMatchObject({ status: 'sent', total_amount: 104.02 });
+      expect(await second.now()).toMatchObject({ status: 'sent', total_amount: 20.81 });
+    },
+  );
 
   test('a bank fee becomes an expense, which goes when the invoice is reopened by hand', async () => {
     const invoice = await owed('Pat Reed', 100);

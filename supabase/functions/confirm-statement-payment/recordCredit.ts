@@ -1,5 +1,5 @@
 import { Refusal } from '../_shared/answer.ts';
-import { askedFor, faceOf } from '../_shared/bank/payable.ts';
+import { areAsked, faceOf, sharesOf } from '../_shared/bank/payable.ts';
 import { KEY_LENGTH, learnablePayer } from '../_shared/bank/payerKeys.ts';
 import { normalizePayer } from '../_shared/bank/payerText.ts';
 import { closePayPages, depositPayment, type DepositPayment, refusalIn } from '../_shared/bank/settleLine.ts';
@@ -86,19 +86,19 @@ async function invoicePayment(
   });
   const rows = await owedInvoices(bookkeeper, invoiceIds);
   const received = toCents(amount);
-  const invoices = rows.map((row) => askedFor(received, matchInvoiceOf(bookkeeper, row)));
+  const invoices = rows.map((row) => matchInvoiceOf(bookkeeper, row));
   if (rows.length < invoiceIds.length) throw new Refusal('reconcile_invoice_changed');
   if (invoices.some((invoice) => invoice.date > date)) throw new Refusal('reconcile_invalid_date');
 
   const [first] = invoices;
   if (short && faceOf(first!) !== short.invoiceCents) throw new Refusal('reconcile_invoice_changed');
   if (mode === 'discount' && !first!.discountable) throw new Refusal('reconcile_accept_unsupported');
-  if (!short && invoices.reduce((sum, { cents }) => sum + cents, 0) !== received)
-    throw new Refusal('reconcile_amount_mismatch');
+  if (!short && !areAsked(received, invoices)) throw new Refusal('reconcile_amount_mismatch');
   const kind = mode === 'discount' ? mode : null;
+  const shares = sharesOf(received, invoices);
   return {
     payments: rows.map((row, at) =>
-      depositPayment(row, rows.length > 1 ? invoices[at]!.cents : received, kind, language),
+      depositPayment(row, rows.length > 1 ? shares[at]! : received, kind, language),
     ),
     client_id: first!.clientId ?? null,
     invoice_cents: short?.invoiceCents,

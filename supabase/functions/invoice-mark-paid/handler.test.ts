@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import { people, type PersonName } from '../../../tests/support/people.ts';
+import type { PersonName } from '../../../tests/support/people.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -36,22 +36,13 @@ test('staff mark an invoice and its visit paid without a fee, once, and can take
   expect((await owed.now()).job.payment_status).toBe('invoiced');
 });
 
-test('a card fee that the client was no longer asked for was not received either', async () => {
-  const owed = await anOwedInvoice(backend, { total_amount: 62.36, net_amount: 60, fees_passed: true });
-  const switchOnline = (isOff: boolean) =>
-    backend.regions.AU.db.query('update profiles set online_payments_disabled = $1 where id = $2', [
-      isOff,
-      people.owner.id,
-    ]);
-  await switchOnline(true);
+test('money by hand came without the card fee that is passed on, which is asked again once it is taken back', async () => {
+  const asked = { total_amount: 62.36, net_amount: 60, stripe_fee: 2.36, fees_passed: true };
+  const owed = await anOwedInvoice(backend, asked);
   await mark(owed);
-  await switchOnline(false);
-  expect(await owed.now()).toMatchObject({ status: 'paid', total_amount: 60, net_amount: 60 });
-
-  const asked = { total_amount: 62.36, net_amount: 60, fees_passed: true };
-  const withFee = await anOwedInvoice(backend, asked);
-  await mark(withFee);
-  expect(await withFee.now()).toMatchObject(asked);
+  expect(await owed.now()).toMatchObject({ status: 'paid', total_amount: 60, net_amount: 60, stripe_fee: 0 });
+  await reopen(owed.invoiceId);
+  expect(await owed.now()).toMatchObject({ status: 'sent', ...asked, before_payment: null });
 });
 
 test.each([

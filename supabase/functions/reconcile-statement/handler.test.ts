@@ -350,11 +350,15 @@ describe('recording', () => {
     expect(again.review.flatMap(({ candidates }) => candidates)).toMatchObject([{ note: 'income' }]);
   });
 
-  test('two invoices of one client, and one with a card fee that was passed on', async () => {
-    const first = await owed('Oak Strata', 70);
-    const second = await owed(first.client, 50);
-    const fee = { total_amount: 104.02, net_amount: 100, stripe_fee: 4.02, fees_passed: true };
-    const third = await owed('Ann Lee', 100, fee);
+  test('card fees that are passed on are not in a transfer, be it for one invoice or for two of a client', async () => {
+    const asked = (total_amount: number, net_amount: number) => ({
+      total_amount,
+      net_amount,
+      fees_passed: true,
+    });
+    const first = await owed('Oak Strata', 70, asked(73.12, 70));
+    const second = await owed(first.client, 50, asked(52.52, 50));
+    const third = await owed('Ann Lee', 100, asked(104.02, 100));
     const { matched, review } = await upload([1, 'OAK STRATA', 120], [1, 'ANN LEE', 100]);
     expect(matched).toMatchObject([{ invoiceId: third.id }]);
     expect(await confirm(choose(review[0]!))).toMatchObject({ success: true, amountCents: 12_000 });

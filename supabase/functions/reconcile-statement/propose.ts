@@ -1,5 +1,6 @@
 import { clientNameOf } from '../_shared/bank/feedState.ts';
 import type { MatchCandidate, StatementCredit, StatementReading } from '../_shared/bank/types.ts';
+import { amountOf } from '../_shared/invoices/amountAsked.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import type { CreditsMatch } from './matchCredits.ts';
 
@@ -49,7 +50,7 @@ export async function propose(
         {
           number: invoice.invoice_number,
           clientName: clientNameOf(invoice),
-          total: invoice.total_amount ?? 0,
+          total: amountOf(invoice),
         },
       ]),
   );

@@ -1,6 +1,7 @@
 import { candidateKey } from '../_shared/bank/candidateKey.ts';
 import { exactSplit } from '../_shared/bank/differences.ts';
 import { matchesNoClient, ownMoneyLine } from '../_shared/bank/notClients.ts';
+import { askedFor } from '../_shared/bank/payable.ts';
 import { emailTokens, matchesClient, nameTokens } from '../_shared/bank/payerNames.ts';
 import { shortEnough } from '../_shared/bank/shortPayments.ts';
 import type { MatchCandidate, MatchInvoice, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
@@ -102,7 +103,9 @@ function proposalsFor(
 ): MatchCandidate[] {
   const cents = toCents(amount);
   const since = daysAfter(date, -PAID_WINDOW_DAYS);
-  const mayBePaid = invoices.filter((invoice) => invoice.date >= since);
+  const mayBePaid = invoices
+    .filter((invoice) => invoice.date >= since)
+    .map((invoice) => askedFor(cents, invoice));
   const soon = daysAfter(date, PAID_WINDOW_DAYS);
   if (mayBePaid.some((invoice) => invoice.cents === cents && invoice.date <= soon)) return [];
 

@@ -36,7 +36,7 @@ export function PickedInvoice({ answer, choices, onChange, invoice }: RowProps) 
 /** An invoice that the payment may have paid together with others. */
 export function TickedInvoice({ answer, choices, onChange, invoice }: RowProps) {
   const { tickedIds } = answer;
-  const { id, clientId, amountMinor, currency } = invoice;
+  const { id, clientId, faceMinor, currency } = invoice;
   const [first] = tickedOf(answer, choices);
   const isTicked = tickedIds.includes(id);
   const isOthers = first !== undefined && first.clientId !== clientId;
@@ -44,7 +44,7 @@ export function TickedInvoice({ answer, choices, onChange, invoice }: RowProps) 
     <InvoiceChoice
       isOneOfSeveral
       invoice={invoice}
-      details={[isOthers ? t('bankFeed.splitOtherClient') : feedMoney(amountMinor, currency)]}
+      details={[isOthers ? t('bankFeed.splitOtherClient') : feedMoney(faceMinor, currency)]}
       isChosen={isTicked}
       disabled={splitOf(answer, choices).blocked.includes(id)}
       onPress={() =>

@@ -7,7 +7,7 @@ import {
 import type { DifferenceKind, LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
 import type { TextKey } from '@/i18n/messages';
 import type { FeedInvoice, FeedPayment } from '../../types';
-import { type SplitState, splitState } from '../answerRules';
+import { payableOf, type SplitState, splitState } from '../answerRules';
 import { lineOf } from '../feedModel';
 
 // What the owner can say of a payment, worked out anew from each feed.
@@ -52,8 +52,8 @@ export const splittableFor = (
   open.filter(
     (invoice) =>
       invoice.clientId &&
-      invoice.amountMinor > 0 &&
-      invoice.amountMinor < amountMinor &&
+      invoice.faceMinor > 0 &&
+      invoice.faceMinor < amountMinor &&
       invoice.currency === currency &&
       (!date || !invoice.createdAt || invoice.createdAt <= date),
   );
@@ -123,11 +123,7 @@ export function closedReason(
   const ofClient = choices.splittable.filter(
     (other) => other.clientId === clientId && !choices.rejectedIds.includes(other.id),
   );
-  const split = exactSplit(
-    paid,
-    ofClient.map(({ id, amountMinor }) => ({ id, cents: amountMinor })),
-  );
-  return split ? 'bankFeed.tipSplitAvailable' : null;
+  return exactSplit(paid, ofClient.map(payableOf)) ? 'bankFeed.tipSplitAvailable' : null;
 }
 
 /** The payer is known to pay for others, and the payment is exact: the owner may still choose this invoice. */

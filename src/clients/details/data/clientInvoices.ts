@@ -1,10 +1,11 @@
 import type { Row } from '@/core/database';
 import { type InvoiceStatus, isOneOf, OWED_INVOICE_STATUSES, type PaymentStatus } from '@/core/states';
 import type { InvoiceRow } from '@/run/cards/workItem';
+import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import type { SavedClient } from '../../types';
 
 export const CLIENT_INVOICE_SELECT =
-  'id, invoice_number, total_amount, status, due_date, issue_date, sent_via, share_token, type, last_sent_at, last_reminded_at, reminders_sent_count, email_status, stripe_payment_intent_id';
+  'id, invoice_number, total_amount, net_amount, fees_passed, status, due_date, issue_date, sent_via, share_token, type, last_sent_at, last_reminded_at, reminders_sent_count, email_status, stripe_payment_intent_id';
 
 type ColumnsOf<List> = List extends `${infer First}, ${infer Rest}` ? First | ColumnsOf<Rest> : List;
 
@@ -30,14 +31,14 @@ const clientInvoicePaymentStatus = (status?: InvoiceStatus | null): PaymentStatu
 
 /** Cards are built from jobs: this is an invoice in that shape, for `fromStandaloneInvoice`. */
 export const clientInvoiceCardRecord = (
-  { id, total_amount, issue_date, share_token: _token, type: _type, ...invoice }: ClientInvoice,
+  { id, issue_date, share_token: _token, type: _type, ...invoice }: ClientInvoice,
   client: Pick<SavedClient, 'name' | 'address_text'>,
   service: string,
 ): InvoiceRow => ({
   id,
   clientName: client.name,
   address: client.address_text,
-  price: total_amount,
+  price: amountOf(invoice),
   payment_status: clientInvoicePaymentStatus(invoice.status),
   stripe_payment_intent_id: invoice.stripe_payment_intent_id,
   service_type: service,

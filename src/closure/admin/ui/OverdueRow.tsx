@@ -6,6 +6,7 @@ import { embeddedRow } from '@/core/embedded';
 import { wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
+import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import type { OverdueInvoiceRow } from '../../day/closureData';
 
 interface Props {
@@ -36,7 +37,7 @@ export function OverdueRow({ invoice, registry, onRemind, onPaid, onVoid }: Prop
         onPress={() => onRemind(invoice)}
         style={({ pressed }) => [styles.row, pressed && styles.pressed]}
       >
-        <Text style={styles.amount}>{wholeAmount(invoice.total_amount ?? 0)}</Text>
+        <Text style={styles.amount}>{wholeAmount(amountOf(invoice))}</Text>
         <Text numberOfLines={1} style={styles.name}>
           {embeddedRow(invoice.clients)?.name || t('dayClosure.unknown')}
         </Text>

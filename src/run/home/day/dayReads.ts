@@ -56,7 +56,7 @@ const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, end
 const readOwedInvoices = (businessId: string) =>
   getClient()
     .from('invoices')
-    .select('id, total_amount, net_amount, status')
+    .select('id, total_amount, net_amount, fees_passed, status')
     .eq('user_id', businessId)
     .eq('status', 'sent')
     .neq('type', 'quote')

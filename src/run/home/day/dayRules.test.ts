@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../../tests/support/records.ts';
 import { formatJobFromDB } from '@/jobs/job';
-import { capacityOn, owedSum, revenueGoal, toHomeJob } from './dayRules';
+import { capacityOn, revenueGoal, toHomeJob } from './dayRules';
 
 test.each([
   [0, 500],
@@ -22,15 +22,6 @@ test.each([
     { day_of_week: 1, max_minutes: 480 },
   ];
   expect(capacityOn(day, week)).toBe(minutes);
-});
-
-test('an invoice is owed without its card fee, where that is known', () => {
-  const invoices = [
-    { net_amount: '98.5', total_amount: 100 },
-    { net_amount: null, total_amount: 80 },
-    { net_amount: 'x', total_amount: 5 },
-  ];
-  expect(owedSum(invoices)).toBe(178.5);
 });
 
 test.each([

@@ -102,7 +102,3 @@ export function capacityOn(day: string, schedules: DaySchedule[]): number {
   const schedule = schedules.find(({ day_of_week }) => day_of_week === isoDayWeekday(day));
   return schedule?.max_minutes ?? USUAL_CAPACITY_MINUTES;
 }
-
-/** What is left for the business after card fees, where that is known. */
-export const owedSum = (invoices: { net_amount: unknown; total_amount: unknown }[]): number =>
-  invoices.reduce((sum, { net_amount, total_amount }) => sum + (Number(net_amount ?? total_amount) || 0), 0);

@@ -82,7 +82,7 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
       isAuthed: true,
       isOffline: false,
       owedCount: 1,
-      owedTotal: 78,
+      owedTotal: 80,
       declinedCount: 2,
       acceptedQuotesCount: 1,
       acceptedQuoteClientId: bo.id,

@@ -147,7 +147,7 @@ function checkConfirm(
       !line.rejected_invoice_ids.includes(invoice.id) &&
       createdDay(banks, invoice) <= line.posted_on!,
   );
-  const amounts = clientsOthers.map((invoice) => ({ id: invoice.id, cents: amountsOf(invoice).cents }));
+  const amounts = clientsOthers.map((invoice) => ({ id: invoice.id, ...amountsOf(invoice) }));
   if (first.client_id && exactSplit(line.amount_cents, amounts))
     throw new Refusal('bank_feed_split_available');
 }

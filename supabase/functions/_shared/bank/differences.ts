@@ -1,5 +1,6 @@
 import { isRecord } from '../isRecord.ts';
-import type { DifferenceKind } from './types.ts';
+import { faceOf } from './payable.ts';
+import type { DifferenceKind, Payable } from './types.ts';
 
 // When a payment that doesn't equal an invoice can still pay it, or several. Amounts are whole cents, and "face" is what
 // the invoice asks for without a card fee that is passed on.
@@ -43,9 +44,18 @@ export function inBankFeeBand(received: number, face: number): boolean {
 /** Enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
 export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
 
-/** The fewest invoices that together make up the payment exactly, from 2 on, the largest first. */
-export function exactSplit(received: number, invoices: { id: string; cents: number }[]): string[] | null {
+/**
+ * The fewest invoices that together make up the payment exactly, from 2 on, the largest first. Those whose faces do come
+ * before those that only do so with the card fees.
+ */
+export function exactSplit(received: number, invoices: (Payable & { id: string })[]): string[] | null {
   if (!isCents(received)) return null;
+  const atFace = invoices.map((invoice) => ({ id: invoice.id, cents: faceOf(invoice) }));
+  const hasFees = invoices.some(({ cents }, at) => cents !== atFace[at]!.cents);
+  return smallestSplit(received, atFace) ?? (hasFees ? smallestSplit(received, invoices) : null);
+}
+
+function smallestSplit(received: number, invoices: { id: string; cents: number }[]): string[] | null {
   const pool = invoices
     .filter(({ cents }) => isCents(cents) && cents < received)
     .sort((a, b) => b.cents - a.cents || (a.id < b.id ? -1 : 1))

@@ -1,3 +1,4 @@
+import { invoiceTextAmount } from '../invoices/amountAsked.ts';
 import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 
@@ -72,7 +73,7 @@ export function faceBasis(row: InvoiceAmounts): { passed: boolean; faceCents: nu
   const seemsPassed = () =>
     Array.isArray(row.items) && net > 0 && net < total && addsUpTo(row.items, taxCents(row), net);
   const passed = row.fees_passed ?? seemsPassed();
-  return { passed, faceCents: passed && net > 0 ? Math.min(net, total) : total };
+  return { passed, faceCents: toCents(invoiceTextAmount({ ...row, fees_passed: passed }, true)) };
 }
 
 /** Whether a line can bring the total down to what was received. */

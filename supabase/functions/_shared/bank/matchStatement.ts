@@ -2,7 +2,7 @@ import { daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import { bareReference, statementReferences } from './invoiceReferences.ts';
 import { onlyOne } from './onlyOne.ts';
-import { askedFor, faceOf } from './payable.ts';
+import { areAsked, askedFor, faceOf } from './payable.ts';
 import { knownClients } from './payerKeys.ts';
 import { matchesClient } from './payerNames.ts';
 import { normalizePayer } from './payerText.ts';
@@ -52,7 +52,7 @@ export function matchStatement(
     const place = (trusted ? placeNamed : placeFound)(credit, {
       cents,
       open: openInvoices.map((invoice) => askedFor(cents, invoice)),
-      paid: paidInvoices.map((invoice) => askedFor(cents, invoice)),
+      paid: paidInvoices,
       payerAliases,
       // Of two lines that look alike, neither is sure.
       isSingle: allowAutomatic && credits.filter((other) => other.fingerprint === fingerprint).length === 1,
@@ -236,7 +236,7 @@ function pairsOf(invoices: MatchInvoice[], cents: number): string[][] {
     const owed = byClient.get(first.clientId ?? '') ?? [];
     return owed
       .slice(owed.indexOf(first) + 1)
-      .filter((second) => first.cents + second.cents === cents)
+      .filter((second) => areAsked(cents, [first, second]))
       .map((second) => [first.id, second.id]);
   });
 }

@@ -8,6 +8,7 @@ import { checkDifference, checkSplit, type ConfirmSelection } from './difference
 import { amountsOf, isOpen, type StoredInvoice, type StoredLine } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
 import { pricesAddUpTo, taxCents } from './invoiceFacts.ts';
+import { sharesOf } from './payable.ts';
 import type { DifferenceKind, MatchReason } from './types.ts';
 
 const WORDS = {
@@ -19,12 +20,9 @@ const WORDS = {
 export interface DepositPayment {
   id: string;
   version: string;
-  /** Only what the payment changes. */
-  amounts?: Partial<
-    Pick<
-      StoredInvoice,
-      'items' | 'total_amount' | 'net_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'
-    >
+  /** The columns that the payment changes. Without them, it left out a card fee that is passed on. */
+  changes?: Partial<
+    Pick<StoredInvoice, 'items' | 'total_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'>
   >;
 }
 
@@ -50,10 +48,8 @@ export function depositPayment(
   const { cents, faceCents, payableAtFace } = amountsOf(invoice);
   const { id, updated_at: version } = invoice;
   if (kind !== 'discount' && kind !== 'tip') {
-    if (!payableAtFace || receivedCents === cents) return { id, version };
-    // The fee that is passed on is one for cards, so a transfer leaves it out.
-    const face = fromCents(faceCents);
-    return { id, version, amounts: { total_amount: face, net_amount: face, fees_passed: false } };
+    const isFeePaid = payableAtFace && receivedCents === cents;
+    return { id, version, ...(isFeePaid && { changes: { total_amount: fromCents(cents) } }) };
   }
   const items = Array.isArray(invoice.items) ? invoice.items : [];
   const received = fromCents(receivedCents);
@@ -71,10 +67,9 @@ export function depositPayment(
   return {
     id,
     version,
-    amounts: {
+    changes: {
       items: [...items, difference],
       total_amount: received,
-      net_amount: received,
       fees_passed: false,
       ...taxes,
     },
@@ -101,22 +96,24 @@ export async function settleLine(
   { selection, action, reason, payerKey, isProvisional = false, language }: LineMatch,
 ): Promise<boolean> {
   const invoices = await freshInvoices(banks, invoiceIdsOf(selection));
-  const amounts = invoices.map((invoice) => ({ clientId: invoice.client_id, ...amountsOf(invoice) }));
-  const [{ cents, faceCents, payableAtFace }, [first]] = [amounts[0]!, invoices as [StoredInvoice]];
-  const isExact = amount_cents === cents || (payableAtFace && amount_cents === faceCents);
+  const [first] = invoices as [StoredInvoice];
+  const shares = sharesOf(amount_cents, invoices.map(amountsOf));
   const obstacle =
     selection.mode === 'split'
-      ? checkSplit(amount_cents, amounts)
+      ? checkSplit(
+          amount_cents,
+          invoices.map(({ client_id }, at) => ({ clientId: client_id, cents: shares[at]! })),
+        )
       : selection.mode === 'difference'
-        ? checkDifference(amount_cents, faceCents, selection.kind, selection.cents)
-        : isExact
+        ? checkDifference(amount_cents, amountsOf(first).faceCents, selection.kind, selection.cents)
+        : amount_cents === shares[0]
           ? null
           : 'bank_feed_difference_mismatch';
   if (obstacle) throw new Refusal(obstacle);
 
   const kind = selection.mode === 'difference' ? selection.kind : null;
-  const payments = invoices.map((invoice, i) =>
-    depositPayment(invoice, invoices.length > 1 ? amounts[i]!.cents : amount_cents, kind, language),
+  const payments = invoices.map((invoice, at) =>
+    depositPayment(invoice, invoices.length > 1 ? shares[at]! : amount_cents, kind, language),
   );
   const settle = banks.server.rpc('settle_bank_line', {
     p_line_id: id,

@@ -1,4 +1,5 @@
 import { invoiceTextAmount } from '../invoices/amountAsked.ts';
+import { hasCardAccount } from '../invoices/capability.ts';
 import { readNumber, round2Money, toCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
 import type { DocumentRecords } from './records.ts';
@@ -34,7 +35,7 @@ export function totalsOf(records: DocumentRecords, { money }: Words): { breakdow
   const { invoice, business } = records;
   // Once it is paid, or being paid, the row says what with.
   const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;
-  const total = invoiceTextAmount(invoice, business.online_payments_disabled && isOpen);
+  const total = invoiceTextAmount(invoice, isOpen && !hasCardAccount(business));
   const withoutFee = invoiceTextAmount(invoice, true);
   const fee = round2Money(total - withoutFee);
   const tax = invoice.gst_amount;

@@ -151,6 +151,17 @@ test("the client's usual way to pay comes first, and hidden bank details stay hi
   ]);
 });
 
+const CASH = { country: 'US', payment_instructions: { cash: { on: true } } };
+const BOTH_SUMS = 'You pay $113.22 online, as that has a processing fee. In any other way you pay $110.00.';
+
+test.each([
+  ['in cash or online', CASH, [BOTH_SUMS, 'Pay in cash.']],
+  ['in cash alone', { ...CASH, stripe_account_id: null }, ['Pay in cash.']],
+  ['online alone', {}, undefined],
+])('who can pay an invoice with a fee %s reads what to pay', (_case, business, paragraphs) => {
+  expect(written(FEE_PASSED, business).sections[0]?.paragraphs).toEqual(paragraphs);
+});
+
 test("a season's offer names its visits, its bills and its terms", () => {
   const quote_meta = {
     type: 'seasonal',

@@ -1,4 +1,5 @@
 import { type Country, normalizeBusinessCountry } from '../country.ts';
+import { invoiceTextAmount } from '../invoices/amountAsked.ts';
 import { getInvoicingCapability } from '../invoices/capability.ts';
 import { howToPayLines, howToPayTextLines } from '../invoices/instructions.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
@@ -24,7 +25,7 @@ export function sectionsOf(records: DocumentRecords, words: Words, asksForPaymen
     { heading: 'The season', paragraphs: seasonOf(invoice.quote_meta, words) },
     { heading: 'Note', paragraphs: [...new Set(notes)] },
     { heading: 'Terms', paragraphs: present([trimmed(Object(invoice.quote_meta).terms_text)]) },
-    { heading: 'How to pay', paragraphs: asksForPayment ? waysToPay(records) : [] },
+    { heading: 'How to pay', paragraphs: asksForPayment ? waysToPay(records, words) : [] },
   ].filter(({ paragraphs }) => paragraphs.length);
 }
 
@@ -46,7 +47,7 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
 }
 
 /** Beside paying online, which is the document's action. */
-function waysToPay({ invoice, business, client }: DocumentRecords): string[] {
+function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Words): string[] {
   const country = normalizeBusinessCountry(business.country);
   const transfer = present([
     'Bank transfer',
@@ -60,8 +61,16 @@ function waysToPay({ invoice, business, client }: DocumentRecords): string[] {
     businessName: business.business_name,
     preferred: client?.usual_payment_method,
   });
-  return present([
+  const { bank, stripe } = getInvoicingCapability(business);
+  const ways = present([
     ...(business.country === 'US' ? howToPayTextLines(instructed, invoice.invoice_number) : []),
-    getInvoicingCapability(business).bank && transfer.join('\n'),
+    bank && transfer.join('\n'),
+  ]);
+  const [online, otherwise] = [invoiceTextAmount(invoice, false), invoiceTextAmount(invoice, true)];
+  const isFeeAvoidable = stripe && ways.length > 0 && otherwise < online;
+  return present([
+    isFeeAvoidable &&
+      `You pay ${money(online)} online, as that has a processing fee. In any other way you pay ${money(otherwise)}.`,
+    ...ways,
   ]);
 }

@@ -1,15 +1,21 @@
 interface InvoiceAmounts {
-  /** What the client pays, with the card fee when it is passed on. */
+  /** What the client pays online, with the card fee when it is passed on. */
   total_amount?: unknown;
   /** What is left of it for the business after the card fee. */
   net_amount?: unknown;
   fees_passed?: unknown;
 }
 
-/** What a text about an invoice asks for: without online payments there is no card fee to pass on. */
+/** What an invoice asks for. A card fee that is passed on is asked only of who pays online. */
 export function invoiceTextAmount(invoice: InvoiceAmounts, isOnlinePaymentsOff: boolean): number {
   const total = Number(invoice.total_amount) || 0;
   const net = Number(invoice.net_amount) || 0;
   const isFeeIncluded = invoice.fees_passed && net > 0 && net < total;
   return isOnlinePaymentsOff && isFeeIncluded ? net : total;
 }
+
+const PAID = ['paid', 'refunded', 'disputed'];
+
+/** What was paid. Until then what is owed, without a fee that only who pays online is asked for. */
+export const amountOf = (invoice: InvoiceAmounts & { status?: string | null }): number =>
+  invoiceTextAmount(invoice, !PAID.includes(invoice.status ?? ''));
