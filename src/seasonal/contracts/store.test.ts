@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import { randomUUID } from 'node:crypto';
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import type { ContractTerms } from '../../../supabase/functions/_shared/contracts/terms';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
@@ -93,21 +94,32 @@ test.each([
   expect(await listed()).toEqual([valueOf(uploaded), valueOf(written)]);
 });
 
-test('a draft changes only as its last reader knew it, and only where told', async () => {
+const ask = vi.fn<DialogHost>();
+beforeEach(() => {
+  ask.mockReset().mockResolvedValue(1);
+  onTestFinished(__registerDialogHost(ask));
+});
+
+test('a draft changes only where told, and replaces a colleague’s only if the user says so', async () => {
   const plan = aSeasonalPlan({ client_id: client.id });
   await backend.insert('seasonal_plans', [plan]);
   const draft = valueOf(await createTemplateDraft({ ...newDraft, seasonalPlanId: plan.id }));
-  const change = (updatedAt: string, changes: object) =>
-    updateDraft(businessId, draft.id, updatedAt, { title: 'Hedges', ...changes });
-
-  const retitled = valueOf(await change(draft.updated_at, {}));
+  const retitled = valueOf(await updateDraft(businessId, draft, { title: 'Hedges' }));
   expect(retitled).toMatchObject({ title: 'Hedges', terms, seasonal_plan_id: plan.id });
-  expect(await change(draft.updated_at, {})).toEqual(refused('draft_changed'));
 
-  const unlinked = valueOf(await change(retitled.updated_at, { seasonalPlanId: null }));
-  expect(unlinked.seasonal_plan_id).toBeNull();
-  await markSent(unlinked);
-  expect(await change((await listed())[0]!.updated_at, {})).toEqual(refused('draft_changed'));
+  // Also who changes nothing must not send what they haven't read.
+  for (const title of ['Lawn', draft.title]) {
+    expect(await updateDraft(businessId, draft, { title })).toEqual(refused('draft_changed'));
+  }
+  expect(await listed()).toEqual([retitled]);
+  ask.mockResolvedValueOnce(0);
+  const replaced = valueOf(await updateDraft(businessId, draft, { title: 'Lawn', seasonalPlanId: null }));
+  expect(replaced).toMatchObject({ title: 'Lawn', seasonal_plan_id: null });
+  expect(ask).toHaveBeenCalledTimes(3);
+
+  await markSent(replaced);
+  const [sent] = await listed();
+  expect(await updateDraft(businessId, sent!, { title: 'Hedges' })).toEqual(refused('draft_changed'));
 });
 
 test('texts are cut to what the list can show, but never through an emoji', async () => {
@@ -158,21 +170,13 @@ test.each(['template', 'upload'] as const)(
   },
 );
 
-test('after a lost answer a draft can be changed again, unless somebody else has changed it', async () => {
+test('after a lost answer a draft can be changed again', async () => {
   const draft = valueOf(await createTemplateDraft(newDraft));
-  const tries: DraftChanges[] = [];
-  const save = (changes: DraftChanges) => {
-    tries.push(changes);
-    return updateDraft(businessId, draft.id, draft.updated_at, changes, tries);
-  };
   backend.faults.next({ method: 'PATCH', path: CONTRACTS }, 'lost-answer');
-  expect(await save({ title: 'Hedges', seasonalPlanId: null })).toEqual(refused('offline'));
-  const changed = valueOf(await save({ title: 'Hedges and lawn' }));
+  expect(await updateDraft(businessId, draft, { title: 'Hedges' })).toEqual(refused('offline'));
+  const changed = valueOf(await updateDraft(businessId, draft, { title: 'Hedges and lawn' }));
   expect(changed.title).toBe('Hedges and lawn');
-
-  valueOf(await updateDraft(businessId, draft.id, changed.updated_at, { title: 'By a colleague' }));
-  expect(await save({ title: 'Lawn' })).toEqual(refused('draft_changed'));
-  expect((await listed())[0]!.title).toBe('By a colleague');
+  expect(ask).not.toHaveBeenCalled();
 });
 
 test('a draft is deleted with its PDF, unless it was sent meanwhile', async () => {
@@ -221,7 +225,7 @@ test('a missing table hides contracts, and a dead network is told as such', asyn
   const everyWay = async () => [
     await listClientContracts(businessId, client.id),
     await createTemplateDraft(newDraft),
-    await updateDraft(businessId, draft.id, draft.updated_at, { title: 'Hedges' }),
+    await updateDraft(businessId, draft, { title: 'Hedges' }),
     await deleteDraft(businessId, draft),
   ];
   const missing = { status: 404, body: { code: 'PGRST205', message: 'no such table' } };

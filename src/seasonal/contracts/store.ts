@@ -1,9 +1,9 @@
 import { getClient } from '@/core/backend/state';
-import type { Insert, Json, Update } from '@/core/database';
+import type { Insert, Json, Row, Update } from '@/core/database';
 import { isMissingRelationError } from '@/core/dbErrors';
+import { changesOf, saveEdit, type Together } from '@/core/edits';
 import { DataError, dataOf, isDuplicateKey, withTimeout } from '@/core/net';
 import { randomUuid } from '@/platform/uuid';
-import { canonicalJson } from '../../../supabase/functions/_shared/contracts/canonicalJson';
 import type { ContractTerms } from '../../../supabase/functions/_shared/contracts/terms';
 import {
   type Contract,
@@ -111,8 +111,8 @@ export interface NewTemplateDraft extends NewDraft {
 }
 
 /**
- * The writes take `tries`: what this phone wrote into the draft before without hearing back. A draft that holds one
- * of them was changed by nobody else.
+ * `tries` is what this phone wrote into the new draft before without hearing back. A draft that holds one of them was
+ * changed by nobody else.
  */
 export const createTemplateDraft = (
   draft: NewTemplateDraft,
@@ -169,14 +169,18 @@ function columnsOf({ title, terms, seasonalPlanId, originQuoteId }: DraftChanges
 
 async function insertDraft(
   row: Insert<'contracts'> & { id: string },
-  tries?: DraftChanges[],
+  tries: DraftChanges[] = [],
 ): Promise<Contract> {
   try {
     return contractIn(await dataOf(contractRows().insert(row).select(CONTRACT_SELECT).single(), CALL_MS));
   } catch (failure) {
     if (!isDuplicateKey(failure)) throw failure;
     const { id, user_id, title, terms, seasonal_plan_id, origin_quote_id } = row;
-    return changeAfterTries(user_id, id, { title, terms, seasonal_plan_id, origin_quote_id }, tries);
+    const landed = contractRows().select(CONTRACT_SELECT).match({ id, user_id });
+    const stored = toContractRow(await dataOf(landed.maybeSingle(), CALL_MS));
+    const isOurs = stored && tries.some((tried) => holds(stored, columnsOf(tried)));
+    if (!isOurs) throw new ContractError('draft_changed');
+    return changeDraft(user_id, stored, { title, terms, seasonal_plan_id, origin_quote_id });
   }
 }
 
@@ -186,54 +190,42 @@ function contractIn(row: unknown): Contract {
   return contract;
 }
 
-/** The answer carries the `updated_at` that the next change, or sending, must expect. */
+/** A draft is one text, which nobody wrote if it were put together from two. */
+const DRAFT: Together<'contracts'> = {
+  columns: ['title', 'terms', 'seasonal_plan_id', 'origin_quote_id'],
+  show: ({ title }) => title,
+};
+
+/**
+ * Changes the draft that the user has opened. The answer carries the `updated_at` that sending must expect.
+ * "draft_changed": it has been sent or deleted meanwhile, or the user has kept what somebody else wrote.
+ */
 export const updateDraft = (
   businessId: string,
-  contractId: string,
-  expectedUpdatedAt: string,
+  draft: Contract,
   changes: DraftChanges,
-  tries?: DraftChanges[],
-): Promise<ContractResult<Contract>> =>
-  resultOf(async () => {
-    const columns = columnsOf(changes);
-    return (
-      (await changeDraft(businessId, contractId, expectedUpdatedAt, columns)) ??
-      (await changeAfterTries(businessId, contractId, columns, tries))
-    );
-  });
+): Promise<ContractResult<Contract>> => resultOf(() => changeDraft(businessId, draft, columnsOf(changes)));
 
-/** Null when the draft isn't as expected. */
 async function changeDraft(
   businessId: string,
-  id: string,
-  expectedUpdatedAt: string,
+  draft: Contract,
   columns: Update<'contracts'>,
-): Promise<Contract | null> {
-  const changed = contractRows()
-    .update(columns)
-    .match({ id, user_id: businessId, status: 'draft', updated_at: expectedUpdatedAt })
-    .select(CONTRACT_SELECT)
-    .maybeSingle();
-  const row = await dataOf(changed, CALL_MS);
-  return row && contractIn(row);
-}
-
-async function changeAfterTries(
-  businessId: string,
-  id: string,
-  columns: Update<'contracts'>,
-  tries: DraftChanges[] = [],
 ): Promise<Contract> {
-  const ofDraft = contractRows().select(CONTRACT_SELECT).match({ id, user_id: businessId });
-  const stored = tries.length ? toContractRow(await dataOf(ofDraft.maybeSingle(), CALL_MS)) : null;
-  const isOurs = stored && tries.some((tried) => holds(stored, columnsOf(tried)));
-  const changed = isOurs ? await changeDraft(businessId, id, stored.updated_at, columns) : null;
-  if (!changed) throw new ContractError('draft_changed');
-  return changed;
+  const key = { id: draft.id, user_id: businessId, status: 'draft' as const };
+  // Also when the user changed nothing: what they have read is what goes out.
+  const edit = { changes: columns, together: [DRAFT], ms: CALL_MS };
+  const loaded = draft as Partial<Row<'contracts'>>;
+  const saved = await saveEdit('contracts', key, { loaded, ...edit }).catch((failure) => {
+    if (Object(failure).code === 'PGRST116') return null;
+    throw failure;
+  });
+  const contract = saved && contractIn(saved);
+  if (!contract || !holds(contract, columns)) throw new ContractError('draft_changed');
+  return contract;
 }
 
 const holds = (contract: Contract, columns: object): boolean =>
-  canonicalJson({ ...contract, ...columns }) === canonicalJson(contract);
+  !Object.keys(changesOf(columns, contract)).length;
 
 /** With its PDF. "not_found": it has been sent or deleted meanwhile. */
 export const deleteDraft = (

@@ -36,7 +36,7 @@ export function useDraftWriter(existing: Contract | null, clientId: string, orig
 
     const draft = { id, businessId, clientId, seasonalPlanId: null, ...changes };
     const result = await (saved?.source === source
-      ? updateDraft(businessId, saved.id, saved.updated_at, changes, tries)
+      ? updateDraft(businessId, saved, changes)
       : pdf
         ? createUploadDraft({ ...draft, ...pdf }, bytesOfBase64, tries)
         : createTemplateDraft(draft, tries));
