@@ -265,6 +265,22 @@ test('an owner without a signal is not told that only owners may add a sender', 
   await screen.findByText(/^No connection/);
 });
 
+test('a new sender joins one that another phone has added', async () => {
+  const setSenders = (...senders: string[]) =>
+    backend.regions.AU.db.query('update profiles set expense_sender_emails = $1 where id = $2', [
+      JSON.stringify(senders),
+      owner.id,
+    ]);
+  open();
+  const field = await screen.findByLabelText('Add another sender email...');
+  await setSenders('books@green.example');
+  fireEvent.change(field, { target: { value: 'crew@green.example' } });
+  press('Add');
+  await screen.findByText('crew@green.example');
+  screen.getByText('books@green.example');
+  await setSenders();
+});
+
 test('a mailed receipt is shown as the text that it is', async () => {
   const text = '<img src=x onerror="alert(1)"><b>Total</b> 22.00';
   const path = `${owner.id}/mail/1.html`;

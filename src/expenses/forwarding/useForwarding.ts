@@ -67,10 +67,12 @@ export function useForwarding(country: string | null) {
     setMessage('');
   }
 
-  async function persistSenders(next: string[]): Promise<boolean> {
+  async function changeSenders(change: (stored: string[]) => string[]): Promise<boolean> {
     const businessId = getCachedBusinessId();
     if (!businessId) return false;
     try {
+      // The list is saved whole, and another phone may have changed it.
+      const next = change((await fetchForwarding(businessId)).senders);
       await saveSenders(businessId, next);
       setSenders(next);
       return true;
@@ -88,14 +90,14 @@ export function useForwarding(country: string | null) {
     }
     setMessage('');
     if (!senders.includes(sender)) {
-      if (!(await persistSenders([...senders, sender]))) return;
+      if (!(await changeSenders((stored) => [...new Set([...stored, sender])]))) return;
       logger.logEvent('receipt_forward_sender_added');
     }
     setTyped('');
   }
 
   async function removeSender(sender: string): Promise<void> {
-    if (await persistSenders(senders.filter((other) => other !== sender))) {
+    if (await changeSenders((stored) => stored.filter((other) => other !== sender))) {
       logger.logEvent('receipt_forward_sender_removed');
     }
   }
