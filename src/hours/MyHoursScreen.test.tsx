@@ -4,7 +4,8 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { MONDAY } from '../../tests/support/homeDay.ts';
+import { setClock } from '../../tests/support/clock.ts';
+import { MONDAY, TUESDAY } from '../../tests/support/homeDay.ts';
 import { hoursPhone } from '../../tests/support/hoursPhone.ts';
 import { people } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
@@ -73,6 +74,26 @@ test('a link to a Sunday opens it in the week from the Monday before, each time 
   act(() => navigation.setParams({ date: SUNDAY, attentionEvent: 'again' }));
   await screen.findByText('Mon 7 Apr – Sun 13 Apr');
   await waitFor(() => expect(isOpen(/^Sun 13 Apr/)).toBe('true'));
+});
+
+test.each([
+  ['on its day', `${MONDAY}T20:00`, '07:00', false],
+  ['past midnight', `${TUESDAY}T02:00`, '19:00', false],
+  ['on the next day', `${TUESDAY}T08:00`, '07:00', true],
+])('a shift without an end, %s', async (_when, now, begun, isForgotten) => {
+  setClock(`${now}[Australia/Brisbane]`);
+  await phone.addShift({ clock_in: `${MONDAY}T${begun}+10`, clock_out: null });
+  await open();
+  await screen.findByRole('button', { name: 'Edit time for Shift' });
+  expect(isOff('Edit time for Shift')).toBe(!isForgotten);
+  expect(!screen.queryByText(/^Still running/)).toBe(isForgotten);
+  if (!isForgotten) return;
+  press('Edit time for Shift');
+  type('Finish', '15:00');
+  type('Why?', 'Forgot to clock out');
+  press('Done');
+  await findAndPress('Send to owner');
+  await screen.findByText('Awaiting owner');
 });
 
 test('copies on the phone that cannot be read give way to the loaded week', async () => {

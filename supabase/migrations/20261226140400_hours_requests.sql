@@ -281,8 +281,11 @@ begin
   present := private.hours_snapshot(p_business_id, worker, p_target_kind, p_target_id, p_day);
   is_fitting := private.is_record_as_seen(p_target_kind, p_expected_base, present);
   if is_fitting then
-    -- It is still being recorded.
-    if present ->> 'start_at' is not null and present ->> 'end_at' is null then
+    -- It is still being recorded. Where its end was forgotten, the owner can be asked once its day is over, as the phone
+    -- no longer offers to end it then. Who works past midnight is still at it.
+    if present ->> 'start_at' is not null and present ->> 'end_at' is null
+      and (p_day >= private.today_of(p_business_id)
+        or (present ->> 'start_at')::timestamptz >= now() - interval '12 hours') then
       raise exception 'hours_invalid_range';
     end if;
     if exists (select from public.hours_requests

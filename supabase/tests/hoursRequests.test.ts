@@ -382,9 +382,22 @@ test.each<[string, Partial<Correction>, string]>([
   expect(typeof answer === 'string' ? answer : answer!.status).toBe(outcome);
 });
 
-test('what is still running takes no correction', async () => {
-  await sql('update time_entries set clock_out = null');
-  expect(await submit(correctionOf(await lineOf('shift')))).toBe('hours_invalid_range');
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+
+test.each<[string, { scheduled_date?: string; clock_in?: string }, string]>([
+  ['is on its day', { scheduled_date: '2999-01-01', clock_in: hoursAgo(13) }, 'hours_invalid_range'],
+  ['goes on past midnight', { clock_in: hoursAgo(3) }, 'hours_invalid_range'],
+  ['was forgotten', {}, 'pending'],
+])('a shift without an end that %s: %s', async (_case, fields, outcome) => {
+  await sql('delete from time_entries');
+  const open = { ...shift, ...fields, clock_out: null };
+  await backend.insert('time_entries', [open]);
+  const correction = correctionOf(await lineOf('shift', open.scheduled_date));
+  const answer = await submit(correction);
+  expect(typeof answer === 'string' ? answer : answer!.status).toBe(outcome);
+  if (outcome !== 'pending') return;
+  expect(await decide(correction.p_request_id)).toMatchObject({ status: 'approved' });
+  expect(await lineOf('shift')).toMatchObject({ end_at: correction.p_end_at });
 });
 
 // The owner's phone couldn't read the whole list.

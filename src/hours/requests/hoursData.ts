@@ -2,6 +2,7 @@ import { getIsoDateInTz, isKnownZone, resolveBusinessTz, zoneOrNone } from '@/co
 import type { Database } from '@/core/database';
 import { getCachedCountry, getCachedTzid, setCachedCountry, setCachedTzid } from '@/core/identity';
 import { fieldsOf } from '@/core/json';
+import { isOnShift } from '../clockEntry';
 import { hoursLineKey, isLine, parseRequest, presentValues } from './records';
 import { ask, type HoursScope, TABLE_MS } from './scope';
 import type { HoursLine, HoursRequest, HoursTargetKind } from './types';
@@ -97,7 +98,7 @@ function lineOf(row: LineRow, { businessId, userId }: HoursScope, today: string)
     source: typeof source === 'string' ? source : 'recorded',
     recorded,
     baselineToken: row.base,
-    running: !!recorded.start && !recorded.end,
+    running: !!recorded.start && !recorded.end && (day >= today || isOnShift({ clock_in: recorded.start })),
     provisional: targetKind === 'shift' && day === today && auto_clock_out === true,
   };
   if (row.business_id !== businessId || workerId !== userId || !isLine(line)) throw invalidResponse();

@@ -9,7 +9,7 @@ export type HoursRequestStatus = RequestRow['status'];
 export interface HoursValues {
   /** An instant, as the end; null when it isn't recorded. */
   start: string | null;
-  /** Null with a start: still running. */
+  /** Null with a start: still running, or forgotten. */
   end: string | null;
   breakMinutes: number;
 }
@@ -32,6 +32,7 @@ export interface HoursLine {
   recorded: HoursValues;
   /** The record as the backend saw it, which it gets back with a correction to tell whether it has changed. */
   baselineToken: Json;
+  /** The member can still end it themselves. */
   running: boolean;
   /** The automatic clock-out may still move the end. */
   provisional: boolean;
