@@ -621,6 +621,39 @@ export type Database = {
         ]
       >;
       feature_flags: Table<{ key: string; enabled: boolean | null }, 'key', []>;
+      former_jobs: Table<
+        {
+          number: number;
+          job_id: string;
+          user_id: string;
+          updated_at: string;
+          status: string;
+          scheduled_date: string | null;
+          started_at: string | null;
+          assigned_to: string | null;
+          helper_id: string | null;
+          payment_status: string;
+          invoice_id: string | null;
+          bill_to_invoice_id: string | null;
+        },
+        'job_id' | 'user_id' | 'updated_at' | 'status' | 'payment_status',
+        [
+          {
+            foreignKeyName: 'former_jobs_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'former_jobs_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       frequency_change_items: Table<
         {
           id: string;
@@ -2243,6 +2276,15 @@ export type Database = {
         Args: { p_client: string | null; p_limit: number | null };
         Returns: Database['public']['Tables']['email_queue']['Row'][];
       };
+      complete_job: {
+        Args: {
+          p_job_id: string | null;
+          p_version: string | null;
+          p_completed_at: string | null;
+          p_started_at?: string | null;
+        };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+      };
       complete_quick_onboarding: {
         Args: {
           p_business_name: string | null;
@@ -2253,7 +2295,13 @@ export type Database = {
         Returns: undefined;
       };
       complete_seasonal_visit: {
-        Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at: string | null };
+        Args: {
+          p_job_id: string | null;
+          p_user_id: string | null;
+          p_completed_at: string | null;
+          p_version?: string | null;
+          p_started_at?: string | null;
+        };
         Returns: Json | null;
       };
       confirm_cancel_seasonal_plan: {
@@ -2657,7 +2705,7 @@ export type Database = {
         Returns: undefined;
       };
       set_jobs_completed: {
-        Args: { p_job_ids: string[] | null; p_completed_ats: string[] | null };
+        Args: { p_job_ids: string[] | null; p_completed_ats: string[] | null; p_versions?: string[] | null };
         Returns: undefined;
       };
       set_mail_tried: {

@@ -8,6 +8,7 @@ import {
 } from '@/core/offline/caches';
 import type { ShownStatus } from '@/core/states';
 import { formatJobFromDB, type Job, type JobRow } from './job';
+import { realClientName } from './placeholders';
 
 /** A job as screens show it. */
 export type ShownJob = Omit<Job, 'status'> & { status: ShownStatus };
@@ -23,6 +24,12 @@ export async function toShownJobs(cached: readonly { id: string }[]): Promise<Sh
 
 /** The phone's copy of the jobs, with the member's own changes. */
 export const getShownCachedJobs = async (): Promise<ShownJob[]> => toShownJobs(await getCachedJobs());
+
+/** The names of the clients of these cached jobs, each once. */
+export async function clientsOfCached(jobs: CachedJob[]): Promise<string[]> {
+  const names = (await toShownJobs(jobs)).flatMap(({ clientName }) => realClientName(clientName) ?? []);
+  return [...new Set(names)];
+}
 
 /** `mergeServerJobs` for jobs as screens show them. */
 export async function mergeShownJobs(

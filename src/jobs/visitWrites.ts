@@ -5,7 +5,7 @@ import { dataOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
 import type { JobUpdate } from './job';
-import { currentVersion, withItsSeries } from './writes/phoneCopy';
+import { currentVersion, currentVersions, readStoredJob, withItsSeries } from './writes/phoneCopy';
 import type { JobChange } from './writes/types';
 import { writeJobsAtOnce } from './writes/writeJob';
 import { writeJobsOnline } from './writes/writeOnline';
@@ -88,13 +88,17 @@ export function jobCrewUpdate({ assignedTo, helperId, helperKnown }: CrewChoice)
 export const completeJobs = (changes: JobChange[], ms?: number): Promise<string[]> =>
   writeJobsAtOnce(
     changes,
-    (sendable, { client, ask }) =>
-      ask(
+    async (sendable, { client, ask }) => {
+      const versions = await currentVersions(sendable);
+      return ask(
         client.rpc('set_jobs_completed', {
           p_job_ids: sendable.map(({ id }) => id),
           p_completed_ats: sendable.flatMap(({ patch }) => patch.completed_at ?? []),
+          // A job that the phone's copy lacks is completed as it stands.
+          p_versions: versions.map((version) => version ?? 'infinity'),
         }),
-      ),
+      );
+    },
     ms,
   );
 
@@ -112,10 +116,16 @@ export async function completeSeasonalVisit(
   completedAt: string,
 ): Promise<z.infer<typeof completion>> {
   if (!businessId) throw new Error('seasonal_business_unavailable');
-  const args = { p_job_id: jobId, p_user_id: businessId, p_completed_at: completedAt };
-  const answer = await writeJobsOnline([jobId], () =>
-    dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000),
-  );
+  const seen = readStoredJob(jobId);
+  const answer = await writeJobsOnline([jobId], async () => {
+    const args = {
+      p_job_id: jobId,
+      p_user_id: businessId,
+      p_completed_at: completedAt,
+      p_version: await currentVersion(jobId, (await seen)?.updated_at),
+    };
+    return dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000);
+  });
   const { success, data } = completion.safeParse(answer);
   if (success) return data;
   const { error } = (answer ?? {}) as { error?: Json };

@@ -2,6 +2,7 @@ import { deleteNote } from '@/booking/notes/journal';
 import { restampClientJobsQuery } from '@/clients/saving/restamp';
 import { registerReplaySteps } from '@/core/offline/steps';
 import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
+import { clientsOfCached } from '@/jobs/cachedJobs';
 import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
 import { drainPendingReanchors, finishPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
@@ -16,6 +17,7 @@ export const connectReplay = (): void =>
     retryPendingPhotos,
     remapQueuedPhotoJobId,
     deleteNote,
+    clientsOfCached,
     restampClientJobsQuery,
     voidInvoicesForDeletedJobs,
     parseFixedTime,

@@ -1,8 +1,125 @@
+-- What a job was like until it was moved, given to somebody else, billed or reopened. A phone without a signal still shows
+-- that, and its member works by it. Only the server reads it.
+create table former_jobs (
+  number bigint generated always as identity primary key,
+  job_id uuid not null,
+
+  -- As in `jobs`
+  user_id uuid not null references profiles on delete cascade deferrable,
+  updated_at timestamptz not null,
+  status text not null,
+  scheduled_date date,
+  started_at timestamptz,
+  assigned_to uuid,
+  helper_id uuid,
+  payment_status text not null,
+  invoice_id uuid,
+  bill_to_invoice_id uuid,
+
+  constraint former_jobs_job_id_fkey
+    foreign key (job_id, user_id) references jobs (id, user_id) on delete cascade deferrable
+);
+create index on former_jobs (user_id);
+create index on former_jobs (job_id, updated_at);
+alter table former_jobs enable row level security;
+
+create function private.keep_former_job() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.former_jobs (job_id, user_id, updated_at, status, scheduled_date, started_at, assigned_to,
+      helper_id, payment_status, invoice_id, bill_to_invoice_id)
+    values (old.id, old.user_id, old.updated_at, old.status, old.scheduled_date, old.started_at, old.assigned_to,
+      old.helper_id, old.payment_status, old.invoice_id, old.bill_to_invoice_id);
+  return null;
+end $$;
+create trigger jobs_former after update on jobs
+  for each row when (
+    new.status = 'pending'
+    and (new.status, new.scheduled_date, new.assigned_to, new.helper_id, new.payment_status, new.invoice_id,
+        new.bill_to_invoice_id)
+      is distinct from (old.status, old.scheduled_date, old.assigned_to, old.helper_id, old.payment_status,
+        old.invoice_id, old.bill_to_invoice_id)
+  )
+  execute function private.keep_former_job();
+
+/** The job as it was for the caller at that version, or else when it next was theirs. Null when it never was since. */
+create function private.job_as_seen(job public.jobs, version timestamptz) returns public.jobs
+  language sql stable set search_path = '' as $$
+  select seen
+  from (
+    select number, json_populate_record(job, row_to_json(former)) as seen
+    from public.former_jobs former
+    where job_id = job.id and updated_at >= version
+    union all
+    select null, job
+  ) states
+  where (seen).user_id = any (array(select private.staff_of())) or auth.uid() in ((seen).assigned_to, (seen).helper_id)
+  order by number
+  limit 1
+$$;
+
 /**
- * Completes those of these jobs that are pending, each at the time in its place of `p_completed_ats`. Ids that exist
- * only on the phone are ignored.
+ * The job with the work that the caller has done on it, going by that version. If it was moved since, or given to
+ * somebody else, it goes back to its day and to who did it; the later visits of its series stay where they are. Null when
+ * the job was closed, deleted or billed since, when its new member has begun it, and when it wasn't the caller's.
  */
-create function set_jobs_completed(p_job_ids uuid[], p_completed_ats timestamptz[]) returns void
+create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
+  returns public.jobs
+  language plpgsql stable set search_path = '' as $$
+declare
+  seen public.jobs := private.job_as_seen(job, version);
+  worker uuid := case when auth.uid() in (seen.assigned_to, seen.helper_id) then auth.uid()
+    else coalesce(seen.assigned_to, job.user_id) end;
+  is_handed_over boolean := (worker in (coalesce(job.assigned_to, job.user_id), job.helper_id)) is not true;
+  begun_since timestamptz := nullif(job.started_at, seen.started_at);
+begin
+  if seen.id is null or job.archived or job.status <> 'pending'
+    or (job.payment_status, job.invoice_id, job.bill_to_invoice_id)
+      is distinct from (seen.payment_status, seen.invoice_id, seen.bill_to_invoice_id)
+    or is_handed_over and begun_since is not null
+    or exists (select from public.former_jobs
+      where job_id = job.id and updated_at >= version and status = 'completed') then
+    return null;
+  end if;
+  if is_handed_over then
+    job.assigned_to := seen.assigned_to;
+    job.helper_id := seen.helper_id;
+  end if;
+  job.scheduled_date := seen.scheduled_date;
+  job.started_at := coalesce(begun_since, began_at, seen.started_at);
+  job.completed_at := coalesce(ended_at, job.completed_at);
+  job.status := 'completed';
+  return job;
+end $$;
+
+/** Completes a job whose member saw it at that version. Returns nothing when their work no longer counts. */
+create function complete_job(p_job_id uuid, p_version timestamptz, p_completed_at timestamptz,
+    p_started_at timestamptz default null)
+  returns setof jobs
+  language plpgsql security definer set search_path = '' as $$
+declare
+  job public.jobs;
+  done public.jobs;
+begin
+  select * into job from public.jobs where id = p_job_id;
+  perform private.require(job.user_id = any (array(select private.member_of())));
+  perform private.lock_series(job.user_id);
+  select * into job from public.jobs where id = p_job_id for no key update;
+  done := private.job_as_done(job, p_version, p_completed_at, p_started_at);
+  return query update public.jobs
+    set status = done.status, scheduled_date = done.scheduled_date, assigned_to = done.assigned_to,
+      helper_id = done.helper_id, started_at = done.started_at, completed_at = done.completed_at
+    where id = done.id
+    returning *;
+end $$;
+
+/**
+ * Completes those of these jobs that are pending, each at the time in its place of `p_completed_ats` and as the caller saw
+ * it, by its place in `p_versions`. Ids that exist only on the phone are ignored.
+ */
+create function set_jobs_completed(p_job_ids uuid[], p_completed_ats timestamptz[],
+    p_versions timestamptz[] default null)
+  returns void
   language plpgsql security definer set search_path = '' as $$
 declare
   own uuid[] := array(select private.staff_of());
@@ -12,10 +129,8 @@ begin
   if cardinality(p_completed_ats) <> cardinality(p_job_ids) then
     raise exception 'one_time_per_job_required';
   end if;
-  update public.jobs j
-    set status = 'completed', completed_at = listed.at
-    from unnest(p_job_ids, p_completed_ats) listed (id, at)
-    where j.id = listed.id and j.user_id = any (own) and j.status = 'pending' and not j.archived;
+  perform public.complete_job(id, version, at)
+    from unnest(p_job_ids, p_completed_ats, p_versions) listed (id, at, version) join public.jobs using (id);
 end $$;
 
 /** For money that came without an invoice, such as cash at the gate. */

@@ -23,27 +23,31 @@ create function private.overdue_season_bills(plan_id uuid, today date) returns i
     and (status = 'failed' or status in ('sent', 'disputed') and coalesce(due_date, issue_date + 14) < today)
 $$;
 
-/** Completes a visit of a season and counts it, once. Crew may, on their own visits. */
-create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz)
+/** Completes a visit of a season, as the caller saw it at that version, and counts it once. Crew may, on their own. */
+create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz,
+    p_version timestamptz default null, p_started_at timestamptz default null)
   returns json
   language plpgsql security definer set search_path = '' as $$
 declare
   visit public.jobs;
+  done public.jobs;
   plan public.seasonal_plans;
   refusal text;
 begin
   perform private.require(p_user_id = any (array(select private.member_of())));
   perform private.lock_series(p_user_id);
   select * into visit from public.jobs where id = p_job_id and user_id = p_user_id;
-  perform private.require(not found or auth.uid() in (visit.assigned_to, visit.helper_id)
-    or p_user_id = any (array(select private.staff_of())));
+  perform private.require(not found or (private.job_as_seen(visit, p_version)).id is not null);
+  -- One that was completed in another way isn't counted yet.
+  done := case visit.status when 'completed' then visit
+    else private.job_as_done(visit, p_version, p_completed_at, p_started_at) end;
   select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
 
   if (visit.status = 'completed' and visit.payment_status = 'prepaid') is not true then
     refusal := case
       when visit.id is null then 'job_not_found'
       when plan.id is null then 'not_seasonal'
-      when visit.archived or visit.status not in ('pending', 'completed')
+      when done.id is null or visit.archived
         or visit.payment_status not in ('unpaid', 'no_invoice', 'failed')
         or num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id) > 0 then 'visit_not_completable'
       -- A season whose bills are all paid may still have visits to come.
@@ -53,7 +57,9 @@ begin
       return json_build_object('success', false, 'error', refusal);
     end if;
     update public.jobs
-      set status = 'completed', payment_status = 'prepaid', completed_at = p_completed_at
+      set status = 'completed', payment_status = 'prepaid', scheduled_date = done.scheduled_date,
+        assigned_to = done.assigned_to, helper_id = done.helper_id, started_at = done.started_at,
+        completed_at = p_completed_at
       where id = visit.id;
     select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
   end if;

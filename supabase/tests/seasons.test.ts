@@ -66,6 +66,19 @@ test('a visit counts once, whoever says that it is done, and no more when it is 
   expect(await visitsOf(backend.regions.AU.db, first.client_id)).toHaveLength(4);
 });
 
+test('crew complete a visit that was moved and given away since they saw it, and the others stay', async () => {
+  const [owner, crew] = [await backend.clientFor('owner'), await backend.clientFor('crew')];
+  const [, second] = await visitsOf(backend.regions.AU.db, plan.client_id);
+  await move(owner, second!, day(9), {}, null);
+  await update(owner, second!, { assigned_to: null });
+  await expect(complete(crew, second!)).rejects.toThrow('Access denied');
+  const seen = { p_version: second!.updated_at, p_completed_at: FINISHED };
+  const args = { p_job_id: second!.id, p_user_id: people.owner.id, ...seen };
+  const { data } = await crew.rpc('complete_seasonal_visit', args);
+  expect(data).toMatchObject({ success: true, visits_completed: 1 });
+  expect(await days()).toEqual([0, 7, 16, 23]);
+});
+
 test.each([
   ['visit_not_completable', `update jobs set status = 'skipped' where seasonal_plan_id = $1`],
   ['visit_not_completable', `update jobs set payment_status = 'invoiced' where seasonal_plan_id = $1`],

@@ -91,6 +91,13 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
     },
     deleted_businesses: { id: randomUUID(), banks: [], mailboxes: [] },
     deletion_answers: { role: 'operator', reason: 'trying' },
+    former_jobs: {
+      user_id: business,
+      job_id: job,
+      updated_at: moment,
+      status: 'pending',
+      payment_status: 'unpaid',
+    },
     hours_requests: {
       id: hoursRequestId,
       business_id: business,

@@ -35,19 +35,24 @@ export async function versionsOf(db: Pool, business: string): Promise<Version[]>
   return rows;
 }
 
-/** An owner, somebody in the office, a client, a single visit, and one that is repeated once in the next week. */
+/**
+ * An owner, somebody in the office, a crew member, a client, and for the crew member a single visit and one that is
+ * repeated once in the next week.
+ */
 export async function openBusiness({ db, keys }: RegionSetup) {
-  const [owner, office, client, single, weekly] = Array.from({ length: 5 }, () => randomUUID());
+  const [owner, office, crew, client, single, weekly] = Array.from({ length: 6 }, () => randomUUID());
   await db.query(
-    `with users as (insert into auth.users (id) values ('${owner}'), ('${office}')),
-       people as (insert into profiles (id, tzid) values ('${owner}', 'Australia/Brisbane'), ('${office}', null)),
+    `with users as (insert into auth.users (id) values ('${owner}'), ('${office}'), ('${crew}')),
+       people as (insert into profiles (id, tzid) values ('${owner}', 'Australia/Brisbane'), ('${office}', null), ('${crew}', null)),
        team as (insert into business_members (business_id, user_id, role, display_name)
-         values ('${owner}', '${owner}', 'admin', 'Olive'), ('${owner}', '${office}', 'office', 'Omar')),
+         values ('${owner}', '${owner}', 'admin', 'Olive'), ('${owner}', '${office}', 'office', 'Omar'),
+           ('${owner}', '${crew}', 'operator', 'Cora')),
        ada as (insert into clients (id, user_id, name) values ('${client}', '${owner}', 'Ada'))
      select;
-     insert into jobs (id, user_id, client_id, service_type, price, scheduled_date, frequency, end_after_visits)
-       values ('${single}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', null, null),
-         ('${weekly}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', 'Weekly', 2)`,
+     insert into jobs
+         (id, user_id, client_id, service_type, price, scheduled_date, assigned_to, frequency, end_after_visits)
+       values ('${single}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', '${crew}', null, null),
+         ('${weekly}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', '${crew}', 'Weekly', 2)`,
   );
   const sessionOf = async (id: string): Promise<Session> => ({
     access_token: await signToken(keys.secret, { role: 'authenticated', sub: id }, 3600),
@@ -62,6 +67,7 @@ export async function openBusiness({ db, keys }: RegionSetup) {
     client: client!,
     single: single!,
     weekly: weekly!,
-    sessions: [await sessionOf(owner!), await sessionOf(office!)] as const,
+    crew: crew!,
+    sessions: [await sessionOf(owner!), await sessionOf(office!), await sessionOf(crew!)] as const,
   };
 }

@@ -16,6 +16,8 @@ export interface Deed {
   fields: Record<string, unknown>;
   /** The `updated_at` of the visit that the member saw. */
   version?: string | null;
+  /** On which the member saw it. */
+  day?: string | null;
   isTimerStep?: boolean;
   /** It was made with a network. */
   isSentAtOnce?: boolean;
@@ -48,7 +50,7 @@ function inShort({ number, member, row }: Version): string {
 
 /** What a step of the timer depends on, whenever it was changed. */
 const hasOtherTimer = (next: Version, last: Version) =>
-  ['status', 'started_at', 'completed_at', 'scheduled_date'].some(
+  ['status', 'archived', 'started_at', 'completed_at', 'scheduled_date', 'assigned_to'].some(
     (column) => next.row[column] !== last.row[column],
   );
 
@@ -65,15 +67,22 @@ export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, m
       toldAtLast,
     );
   }
-  for (const [place, { name, subject, fields, isSentAtOnce, isSaved }] of deeds.entries()) {
+  for (const [place, { name, member, subject, fields, isSentAtOnce, isSaved }] of deeds.entries()) {
     const isMovedOn = deeds
       .slice(place + 1)
       .some((later) => later.subject === subject && later.name === name);
     // The series follows what the phone has kept, and then goes straight to the last day.
     if (isSentAtOnce && (!isSaved || isMovedOn)) continue;
     const day = fields.scheduled_date as string;
-    const hasMoved = versions.some(({ row }) => row.scheduled_date === day);
-    if (name === 'move all following' && hasMoved && !movedTo.includes(day)) {
+    const moved = versions.find(({ row }) => row.scheduled_date === day);
+    const isMovedByOthers = versions.some(
+      (later) =>
+        later.row.id === moved?.row.id &&
+        later.number > moved!.number &&
+        later.member !== member &&
+        later.row.scheduled_date !== day,
+    );
+    if (name === 'move all following' && moved && !isMovedByOthers && !movedTo.includes(day)) {
       throw new Error(`The series did not follow to ${day}`);
     }
   }
@@ -84,13 +93,20 @@ export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, m
   }
 }
 
+/** Work that was done still counts after any other change, on its day and for who had it. */
+const refusesWork = ({ row }: Version, before: Version | undefined): boolean =>
+  row.status !== 'pending' ||
+  !!row.archived ||
+  (!!row.started_at && row.assigned_to !== before?.row.assigned_to);
+
 function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): void {
   deeds.forEach((deed, place) => {
     const { member, fields, isTimerStep } = deed;
     const fail = (text: string) => {
       throw new Error(`${text}: ${JSON.stringify(deed)}\n${versions.map(inShort).join('\n')}`);
     };
-    const known = versions.findLast(({ row }) => row.updated_at === deed.version)?.number ?? 0;
+    const seen = versions.findLast(({ row }) => row.updated_at === deed.version);
+    const known = seen?.number ?? 0;
     const others = versions.filter(
       (version, index) =>
         version.member !== member &&
@@ -105,9 +121,15 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
           .slice(place + 1)
           .some((later) => later.member === member && column in later.fields);
         if (!deed.isSaved || isReplaced) continue;
+        // It was for a day to which the visit did not move after all.
+        if (isTimerStep && !versions.some(({ row }) => row.scheduled_date === deed.day)) continue;
         if (!others.length) fail(`"${deed.name}" was lost`);
         // Whoever has completed it has done what the tap wanted.
         if (deed.name === 'done' && others.some(({ row }) => row.status === 'completed')) continue;
+        const since = versions.filter(({ number }) => number > known);
+        if (deed.name === 'done' && !since.some((version) => refusesWork(version, seen))) {
+          fail('"done" was refused for a mere change');
+        }
         if (!isTimerStep && toldAtLast === deed.toldBefore) fail(`"${deed.name}" was dropped without a word`);
         continue;
       }
@@ -116,6 +138,12 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
       if (first.member !== member) fail(`"${deed.name}" was taken for somebody else's`);
       // Of a client the last change wins, whatever others did.
       if (!deed.version) continue;
+      if (deed.name === 'done') {
+        const { scheduled_date, assigned_to } = first.row;
+        const days = [deed.day, seen?.row.scheduled_date];
+        if (!days.includes(scheduled_date as string)) fail('"done" counts on another day');
+        if (seen && assigned_to !== seen.row.assigned_to) fail('"done" counts for somebody else');
+      }
 
       const before = versions.findLast(({ number }) => number < first.number);
       const writer = versions.find(({ row }) => isSame(column, row[column], before?.row[column]));
@@ -124,8 +152,10 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
       if (!mayWin && writer && writer !== versions[0] && writer.member !== member && writer.number > known) {
         fail(`"${deed.name}" has undone what somebody else had changed`);
       }
-      const gone = versions.find((version) => version.number > first.number && !holds(version));
-      if (gone && versions.some((version) => version.number > gone.number && holds(version))) {
+      // A Done brings the visit back to its day.
+      const open = versions.filter(({ row }) => row.status === 'pending');
+      const gone = open.find((version) => version.number > first.number && !holds(version));
+      if (gone && open.some((version) => version.number > gone.number && holds(version))) {
         fail(`"${deed.name}" came twice`);
       }
     }

@@ -91,6 +91,7 @@ export class Device<More extends object = object> {
     retryPendingPhotos: async () => 0,
     remapQueuedPhotoJobId: async () => {},
     deleteNote: async () => {},
+    clientsOfCached: async () => [],
     restampClientJobsQuery: () => never,
     voidInvoicesForDeletedJobs: async () => {},
     parseFixedTime: () => null,

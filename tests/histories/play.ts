@@ -9,6 +9,9 @@ import { check, type Deed, type Visit } from './check';
 import { type App, Device } from './device';
 import type { Change, Killed, Step } from './steps';
 
+/** What the crew can't do, they are not offered either. */
+const CREW_CHANGES: Change['change'][] = ['note', 'done', 'start', 'stop'];
+
 const HELD: Partial<QueuedAction> = {
   userId: 'somebody who left',
   status: 'queued',
@@ -28,6 +31,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   let count = 0;
 
   const memberId = () => business.sessions[member]!.user.id;
+  const isCrew = () => memberId() === business.crew;
 
   async function signIn() {
     await device.signIn(business.sessions[member]!, business.id);
@@ -46,11 +50,12 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   }
 
   async function load() {
-    // The screen shows one day, so that the phone doesn't know the visits of the next week.
+    // The screen shows one day, so that the phone doesn't know the visits of the next week. Crew have their own run.
     const { rows } = await db.query<{ row: CachedJob }>(
       `select row_to_json(j) as row from jobs j
-       where user_id = $1 and not archived and scheduled_date <> '${NEXT_WEEK}' order by created_at`,
-      [business.id],
+       where user_id = $1 and not archived and scheduled_date <> '${NEXT_WEEK}' and (not $2 or assigned_to = $3)
+       order by created_at`,
+      [business.id, isCrew(), business.crew],
     );
     await device.use((app) => app.mergeServerJobs(rows.map(({ row }) => row)));
   }
@@ -86,13 +91,18 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   async function change({ change: name, visit: place, online }: Change, killed?: Killed) {
     const visit = visits[place % visits.length]!;
     const job = (await shownVisits()).find(isVisit(visit));
-    if (!job) return;
+    if (!job || (isCrew() && !CREW_CHANGES.includes(name))) return;
     count += 1;
     const isOpen = job.status === 'pending' || job.status === 'pending_sync';
     const time = new Date(Date.UTC(2030, 0, 1, 0, count)).toISOString();
     const newDate = new Date(Date.UTC(2030, 1, count)).toISOString().slice(0, 10);
     const originalDate = job.scheduled_date!;
-    const guard = { startedAt: job.started_at ?? null, running: name === 'stop' };
+    const guard = {
+      startedAt: job.started_at ?? null,
+      running: name === 'stop',
+      scheduledDate: originalDate,
+      lead: job.assigned_to ?? null,
+    };
 
     const patches: Record<Change['change'], JobChange['patch'] | false> = {
       note: { notes: `note ${count}` },
@@ -110,7 +120,8 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     const isMove = 'scheduled_date' in patch;
     const isTimerStep = name === 'start' || name === 'stop';
     const isSentAtOnce = !!online && name !== 'delete';
-    const deed = { name, subject: visit, fields, version: job.updated_at, isTimerStep, isSentAtOnce };
+    const version = job.updated_at;
+    const deed = { name, subject: visit, fields, version, day: originalDate, isTimerStep, isSentAtOnce };
     const jobChange: JobChange = {
       id: job.id,
       patch,
@@ -176,6 +187,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   }
 
   async function add(what: Extract<Step, { add: string }>['add'], killed?: Killed) {
+    if (isCrew() && !what.startsWith('clock')) return;
     count += 1;
     const id = randomUUID();
     const subject = { id };
@@ -196,7 +208,8 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     // After the weekly visit is done the phone books the next one, which the server has booked already.
     if (what === 'next visit' && !visits.some(({ follows }) => follows)) {
       const next = { id, follows: business.weekly };
-      if (!(await shownVisits()).some((job) => job.id === next.follows)) return;
+      const last = (await shownVisits()).find((job) => job.id === next.follows);
+      if (!last) return;
       visits.push(next);
       await act({ name: 'next visit', subject: next, fields: {} }, killed, (app) =>
         app.createJobOffline({
@@ -205,6 +218,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
           frequency: 'Weekly',
           end_after_visits: 2,
           visit_number: 2,
+          assigned_to: last.assigned_to,
           recurrence_source_id: next.follows,
         }),
       );
@@ -241,11 +255,14 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   async function changeElsewhere({ elsewhere: name, visit: place }: Extract<Step, { elsewhere: string }>) {
     count += 1;
     const time = new Date(Date.UTC(2030, 0, 1, 0, count)).toISOString();
+    const newDate = new Date(Date.UTC(2031, 0, count)).toISOString().slice(0, 10);
     const [table, id, what] = {
       note: ['jobs', visits[place % visits.length]!.id, `notes = 'elsewhere ${count}'`],
       price: ['jobs', visits[place % visits.length]!.id, `price = ${100 + count}`],
       done: ['jobs', visits[place % visits.length]!.id, `status = 'completed', completed_at = '${time}'`],
       start: ['jobs', visits[place % visits.length]!.id, `started_at = '${time}'`],
+      move: ['jobs', visits[place % visits.length]!.id, `scheduled_date = '${newDate}'`],
+      'hand over': ['jobs', visits[place % visits.length]!.id, `assigned_to = '${randomUUID()}'`],
       'client phone': ['clients', business.client, `phone = 'elsewhere ${count}'`],
     }[name]!;
     await db.query(`update ${table} set ${what} where id = $1`, [id]);
@@ -267,7 +284,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
 
   async function swapMembers() {
     await device.signOut();
-    member = 1 - member;
+    member = (member + 1) % business.sessions.length;
     await signIn();
     await load();
   }

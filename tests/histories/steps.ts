@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 
-// What can happen to a small business with one phone that two members share.
+// What can happen to a small business with one phone that its members share.
 
 /** The app is killed at this write to the device's store, counted from 1; the write may land all the same. */
 export interface Killed {
@@ -46,7 +46,7 @@ export type Step = (
   | Change
   | { add: 'visit' | 'next visit' | 'client' | 'client phone' | 'clock in' | 'clock out' }
   /** Somebody changes it on another device. */
-  | { elsewhere: 'note' | 'price' | 'done' | 'start' | 'client phone'; visit: number }
+  | { elsewhere: 'note' | 'price' | 'done' | 'start' | 'move' | 'hand over' | 'client phone'; visit: number }
   | { sync: Fate[]; meanwhile?: Change | 'other member'; inBothTabs?: boolean }
   | { phone: 'load' | 'other member' | 'restart' | 'another tab' | 'queue nearly full' }
 ) & { killed?: Killed };
@@ -76,45 +76,47 @@ const online = fc.record({
   orNotAtAll: sometimes(fc.constant(true)),
 });
 
-/** When one fails, it is told in words. */
+const plays = fc.array(
+  oneOf<Step>(
+    [9, fc.record({ ...changeFields, killed })],
+    [9, fc.record({ ...changeFields, online, killed })],
+    [
+      5,
+      fc.record({
+        add: fc.constantFrom('visit', 'next visit', 'client', 'client phone', 'clock in', 'clock out'),
+        killed,
+      }),
+    ],
+    [
+      5,
+      fc.record({
+        elsewhere: fc.constantFrom('note', 'price', 'done', 'start', 'move', 'hand over', 'client phone'),
+        visit,
+      }),
+    ],
+    [
+      6,
+      fc.record({
+        sync: fc.array(fate, { maxLength: 6 }),
+        meanwhile: sometimes(oneOf<Change | 'other member'>([3, change], [1, fc.constant('other member')])),
+        inBothTabs: sometimes(fc.constant(true)),
+        killed,
+      }),
+    ],
+    [
+      4,
+      fc.record({
+        phone: fc.constantFrom('load', 'load', 'other member', 'restart', 'another tab', 'queue nearly full'),
+      }),
+    ],
+  ),
+  { minLength: 1, maxLength: 12 },
+);
+
+/** When one fails, it is told in words. The phone may be anybody's at first. */
 export const histories = fc
-  .array(
-    oneOf<Step>(
-      [9, fc.record({ ...changeFields, killed })],
-      [9, fc.record({ ...changeFields, online, killed })],
-      [
-        5,
-        fc.record({
-          add: fc.constantFrom('visit', 'next visit', 'client', 'client phone', 'clock in', 'clock out'),
-          killed,
-        }),
-      ],
-      [4, fc.record({ elsewhere: fc.constantFrom('note', 'price', 'done', 'start', 'client phone'), visit })],
-      [
-        6,
-        fc.record({
-          sync: fc.array(fate, { maxLength: 6 }),
-          meanwhile: sometimes(oneOf<Change | 'other member'>([3, change], [1, fc.constant('other member')])),
-          inBothTabs: sometimes(fc.constant(true)),
-          killed,
-        }),
-      ],
-      [
-        4,
-        fc.record({
-          phone: fc.constantFrom(
-            'load',
-            'load',
-            'other member',
-            'restart',
-            'another tab',
-            'queue nearly full',
-          ),
-        }),
-      ],
-    ),
-    { minLength: 1, maxLength: 12 },
-  )
+  .tuple(fc.nat({ max: 2 }), plays)
+  .map(([others, steps]) => [...Array<Step>(others).fill({ phone: 'other member' }), ...steps])
   .map((steps) => Object.assign(steps, { [fc.toStringMethod]: () => inWords(steps) }));
 
 const inWords = (steps: Step[]): string =>

@@ -32,7 +32,7 @@ export async function completeVisit(closure: Closure, visit: ClosureJob): Promis
 
   async function write() {
     if (visit.seasonal_plan_id) return completeSeasonal(visit.id, completedAt, signedInMember());
-    const written = await writeJob(completion(visit.id, completedAt), { ms: ONE_MS });
+    const written = await writeJob(completion(visit, completedAt), { ms: ONE_MS });
     // Somebody else has skipped or deleted it, so it isn't pending any more either.
     if (written === 'refused') setNotice(t('phase3.bookingChanged'));
   }
@@ -41,9 +41,10 @@ export async function completeVisit(closure: Closure, visit: ClosureJob): Promis
   }
 }
 
-const completion = (id: string, completed_at: string): JobChange => ({
+const completion = ({ id, updated_at }: ClosureJob, completed_at: string): JobChange => ({
   id,
   patch: { status: 'completed', completed_at },
+  known: updated_at,
 });
 
 /** Only the backend can count a season's visit, so a completion that doesn't reach it is repeated later. */
@@ -106,7 +107,7 @@ async function complete(visits: ClosureJob[]): Promise<Set<string>> {
   const others = visits.filter(({ seasonal_plan_id }) => !seasonal_plan_id);
   const failed = await Promise.all([
     completeSeasonals(seasonal),
-    completeOrdinary(others.map((visit) => completion(visit.id, workEndedAt(visit)))),
+    completeOrdinary(others.map((visit) => completion(visit, workEndedAt(visit)))),
   ]);
   return new Set(failed.flat());
 }

@@ -10,6 +10,7 @@ export interface ClosureJob extends JobListRow {
   started_at?: string | null;
   completed_at?: string | null;
   duration_minutes?: number | null;
+  updated_at?: string | null;
 }
 
 export interface OverdueInvoice extends Pick<

@@ -48,6 +48,8 @@ export interface QueuedAction {
   baseUpdatedAt?: string | null;
   /** What the backend's row had in the fields that the change sets, as far as the phone knew. */
   seen?: Record<string, unknown>;
+  /** Of a Done: when the work began, if the change that told it was dropped. */
+  startedAt?: string;
   reanchor?: ReanchorIntent;
   moveGuard?: MoveGuard;
   timerGuard?: TimerGuard;
@@ -58,6 +60,10 @@ export interface QueuedAction {
   /** Once it was on its way, the backend may have it: what it says must not change any more. */
   sentAt?: string;
 }
+
+/** The work on the job was done, which also stands when others have changed the job meanwhile. */
+export const isDone = ({ entityType, op, payload }: QueuedAction): boolean =>
+  entityType === 'JOB' && (op === 'SEASONAL_COMPLETE' || (op === 'UPDATE' && payload.status === 'completed'));
 
 /** Runs what reads, changes and writes the queue or the caches, one task after another. */
 export const inOrder = <T>(task: () => Promise<T>): Promise<T> => exclusively('tavrel offline data', task);

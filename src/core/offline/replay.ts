@@ -5,17 +5,17 @@ import { logger } from '@/core/logging/logger';
 import { redactObject } from '@/core/logging/redact';
 import { StatusTracker } from '@/core/logging/status';
 import { type DataError, isNetReachable, isOfflineFailure, withTimeout } from '@/core/net';
-import { tPlural } from '@/i18n/messages';
+import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
 import { listenersOf } from '../store';
-import { getDataCacheEpoch } from './caches';
+import { type CachedJob, getDataCacheEpoch, readRows } from './caches';
 import { inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
 import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
 import { createSender, readSession, SESSION_MS, type Sender } from './sender';
-import { type Outcome, passOn, settle } from './settle';
+import { comesWithDone, type Outcome, passOn, settle } from './settle';
 import { replaySteps } from './steps';
 
 const LEAST_LIFE_SECONDS = 60;
@@ -89,7 +89,9 @@ async function run(): Promise<number> {
   const sender = createSender(client, userId, businessId);
 
   const unsettled: Outcome[] = [];
-  const conflicts = new Set<string>();
+  /** By their action, the jobs that somebody else has changed. */
+  const conflicts = new Map<string, string>();
+  const jobsBefore = await readRows<CachedJob>('JOB');
   /** Never sent, unless this run gets to them. */
   const untouched = new Set(newIds);
   let applied = 0;
@@ -98,7 +100,7 @@ async function run(): Promise<number> {
   async function store(isOver: boolean): Promise<boolean> {
     const isStored = await settle({
       outcomes: unsettled,
-      announced: isOver ? conflicts : new Set(),
+      announced: new Set(isOver ? conflicts.keys() : []),
       untouched: isOver ? untouched : new Set(),
       ownsCaches,
     });
@@ -125,10 +127,11 @@ async function run(): Promise<number> {
 
       untouched.delete(action.actionId);
       const outcome = await send(action, sender);
+      if (outcome.result === 'conflict' && comesWithDone(actions, action)) outcome.result = 'applied';
       unsettled.push(outcome);
       passOn(actions, outcome);
       if (outcome.result === 'applied') applied += 1;
-      if (outcome.result === 'conflict') conflicts.add(action.actionId);
+      if (outcome.result === 'conflict') conflicts.set(action.actionId, entityId);
       if (outcome.result !== 'failed') continue;
       if (outcome.kept?.status !== 'error') return;
       if (action.op === 'CREATE' && !outcome.stands) refusedIds.add(entityId);
@@ -149,7 +152,12 @@ async function run(): Promise<number> {
   }
   if (conflicts.size) {
     console.warn(`⚠️ ${conflicts.size} offline action(s) conflicted — changes were made on another device`);
-    longToast(tPlural('alerts.syncConflict', conflicts.size), 'error');
+    // A job that was taken from the member has left the phone's copy by now.
+    const jobs = [...jobsBefore, ...(await readRows<CachedJob>('JOB'))];
+    const ids = [...conflicts.values()];
+    const clients = await replaySteps().clientsOfCached(jobs.filter(({ id }) => ids.includes(id)));
+    const names = clients.join(', ') || t('dayClosure.unknown');
+    longToast(tPlural('alerts.syncConflict', conflicts.size, { clients: names }), 'error');
   }
   await store(true);
   if (applied) console.log(`✅ Synced ${applied} actions.`);

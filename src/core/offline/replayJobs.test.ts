@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { getCachedJobs, mergeServerJobs } from './caches';
 import { getQueue } from './queue';
@@ -117,20 +118,20 @@ test.each<[string, (job: Row<'jobs'>) => Promise<void>, Partial<Row<'jobs'>>]>([
 );
 
 test.each([
-  ['', true],
-  [", notes = 'from the office'", false],
-  [', paid_at = now()', false],
+  ['', { status: 'completed', notes: 'from the phone' }],
+  [", notes = 'from the office'", { status: 'completed', notes: 'from the office' }],
+  [", payment_status = 'paid', paid_at = now()", { status: 'pending', notes: null }],
 ])(
-  'a start that arrived before it was kept on the phone, with "%s": its end is saved %s',
-  async (others, isSaved) => {
+  'a start that arrived before it was kept on the phone, with "%s": what becomes of its end and a note',
+  async (others, expected) => {
     const { id, updated_at } = await phone.job();
     const { db } = backend.regions.AU;
     await db.query(`update jobs set started_at = '2030-03-01T08:00:00Z' ${others} where id = $1`, [id]);
     await updateJobOffline(id, { started_at: '2030-03-01T08:00:00Z' }, updated_at);
     await updateJobOffline(id, { status: 'completed', notes: 'from the phone' }, updated_at);
     await syncOfflineActions();
-    expect(await phone.read(id)).toMatchObject({ status: isSaved ? 'completed' : 'pending' });
-    expect(phone.toasts).toEqual(isSaved ? [] : [CONFLICT]);
+    expect(await phone.read(id)).toMatchObject(expected);
+    expect(phone.toasts).toEqual(others ? [CONFLICT] : []);
   },
 );
 
@@ -176,6 +177,52 @@ test('a job whose booking got no answer takes later changes, except of what othe
   expect(await syncOfflineActions()).toBe(1);
   expect(await phone.read(other.id)).toMatchObject({ notes: 'from the office' });
   expect(phone.toasts).toEqual([CONFLICT]);
+});
+
+describe('work that a crew member did without a signal', () => {
+  const [cora, omar] = [people.crew.id, people.office.id];
+  const times = { started_at: '2030-03-01T08:00:00+00:00', completed_at: '2030-03-01T09:00:00+00:00' };
+
+  /** Changes the job at the office in these steps, once it was done offline. */
+  async function workOffline(job: Row<'jobs'>, ...steps: Partial<Row<'jobs'>>[]) {
+    await mergeServerJobs([{ ...job, clients: { name: 'Ada Fern' } }]);
+    await phone.signIn('crew');
+    const start = { startedAt: null, running: false, scheduledDate: job.scheduled_date, lead: cora };
+    await updateJobOffline(job.id, { started_at: times.started_at }, null, undefined, undefined, start);
+    await updateJobOffline(job.id, { status: 'completed', completed_at: times.completed_at });
+    for (const step of steps) await phone.elsewhere(job.id, step);
+  }
+  const booked = { scheduled_date: '2030-03-01', assigned_to: cora, helper_id: null };
+
+  test.each<[string, Partial<Row<'jobs'>>]>([
+    ['moved', { scheduled_date: '2030-03-03' }],
+    ['repriced and described anew', { price: 80, description: 'Front only' }],
+    ['given to somebody else, who has Cora along no more', { assigned_to: omar }],
+    ['given to somebody else for another day', { assigned_to: omar, scheduled_date: '2030-03-03' }],
+  ])('counts as theirs, on its day, though the job was %s', async (_case, change) => {
+    const job = await phone.job(booked);
+    await workOffline(job, change);
+    backend.faults.next({ path: /complete_job/ }, 'lost-answer');
+    await syncOfflineActions();
+    await syncOfflineActions();
+    const done = await phone.read(job.id);
+    expect(done).toMatchObject({ ...change, ...booked, ...times, status: 'completed' });
+    expect(await getCachedJobs()).toEqual([expect.objectContaining(done)]);
+    expect([phone.toasts, await getQueue()]).toEqual([[], []]);
+  });
+
+  test.each<[string, Partial<Row<'jobs'>>[]]>([
+    ['was closed', [{ status: 'skipped' }]],
+    ['was deleted', [{ archived: true }]],
+    ['was begun by its new member', [{ assigned_to: omar }, { started_at: times.started_at }]],
+  ])('is refused when the job %s, and the message names the client', async (_case, steps) => {
+    const job = await phone.job(booked);
+    await workOffline(job, ...steps);
+    const left = await phone.read(job.id);
+    await syncOfflineActions();
+    expect(await phone.read(job.id)).toEqual(left);
+    expect(phone.toasts).toEqual([expect.stringMatching(/^1 change .*: Ada Fern\./)]);
+  });
 });
 
 test('a change made on top of one that is dropped is dropped too', async () => {
@@ -317,11 +364,13 @@ test('the visits of a season move together, also when the answer is lost, and co
   expect(followed).toEqual([]);
 
   await queueSeasonalCompletion(first.id, '2030-03-03T09:00:00Z');
+  await phone.elsewhere(first.id, { scheduled_date: '2030-03-05' });
   await queueSeasonalCompletion(other.id, '2030-03-03T09:00:00Z');
   expect(await syncOfflineActions()).toBe(1);
   expect((await getCachedJobs()).find(({ id }) => id === first.id)).toMatchObject({
     status: 'completed',
     payment_status: 'prepaid',
+    scheduled_date: '2030-03-03',
   });
   expect(phone.toasts).toEqual([CONFLICT]);
 });

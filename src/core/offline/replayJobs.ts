@@ -5,9 +5,10 @@ import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey } from '@/core/net';
 import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
+import { completeChangedJob } from './changedJob';
 import { holds, isSame } from './compare';
 import { tellIfLandedOtherwise } from './landedJob';
-import type { MoveGuard, QueuedAction } from './queue';
+import { isDone, type MoveGuard, type QueuedAction } from './queue';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
 import { replaySteps } from './steps';
@@ -76,12 +77,15 @@ const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: s
     sender.client.from('jobs').select('*').eq(column, value).eq('user_id', sender.businessId).maybeSingle(),
   );
 
-async function completeSeasonalVisit({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
+async function completeSeasonalVisit(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const { entityId, payload, baseUpdatedAt, startedAt } = action;
   const answer = await sender.ask(
     sender.client.rpc('complete_seasonal_visit', {
       p_job_id: entityId,
       p_user_id: sender.businessId,
       p_completed_at: payload.completed_at as string,
+      p_version: baseUpdatedAt,
+      p_started_at: startedAt,
     }),
   );
   if (fieldsOf(answer).success !== true) return { isConflict: true };
@@ -176,13 +180,22 @@ async function letSeriesFollow(jobId: string): Promise<void> {
 }
 
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const sent = await sendUpdate(action, sender);
+  if (!sent.isConflict || !isDone(action) || !action.baseUpdatedAt) return sent;
+  const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
+  const job = await completeChangedJob(sender, action.entityId, action.baseUpdatedAt, times);
+  // The change may hold more than that. Sent again, it goes on from there.
+  return job ? sendUpdate(action, sender) : sent;
+}
+
+async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
   await letSeriesFollow(entityId);
   const read = () => readJob(sender, 'id', entityId);
   /** Goes on from what an earlier attempt has made of the job. */
   const goOnFrom = async ({ updated_at }: JobRow): Promise<Sent> => ({
-    ...(await updateJob({ ...action, baseUpdatedAt: updated_at }, sender)),
+    ...(await sendUpdate({ ...action, baseUpdatedAt: updated_at }, sender)),
     wasAsKnown: false,
   });
   let movedFrom: string | null | undefined;
@@ -209,10 +222,11 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   if (!Object.keys(patch).length) return { row: await read() };
 
   let update = sender.client.from('jobs').update(patch).eq('id', entityId).eq('user_id', sender.businessId);
-  const require = (column: keyof JobRow, value: string | null | undefined) => {
+  const require = (column: keyof JobRow, value: string | boolean | null | undefined) => {
     if (value !== undefined) update = value === null ? update.is(column, null) : update.eq(column, value);
   };
   if (timerGuard) {
+    require('archived', false);
     require('status', 'pending');
     require('started_at', timerGuard.startedAt);
     if (timerGuard.running) require('completed_at', null);

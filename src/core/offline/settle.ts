@@ -1,6 +1,6 @@
 import { type CachedJob, type CachedRow, readRows, replacing, writeRows } from './caches';
 import { isSame } from './compare';
-import { inOrder, type QueuedAction, readQueue, saveQueue } from './queue';
+import { inOrder, isDone, type QueuedAction, readQueue, saveQueue } from './queue';
 
 /** What became of a change that was sent. */
 export interface Outcome {
@@ -16,20 +16,39 @@ export interface Outcome {
   kept?: Partial<QueuedAction>;
 }
 
+/** The member's changes of a job that wait behind this one. */
+const changesAfter = (
+  actions: QueuedAction[],
+  { actionId, userId }: QueuedAction,
+  jobId = '',
+): QueuedAction[] =>
+  actions
+    .slice(actions.findIndex((other) => other.actionId === actionId) + 1)
+    .filter((later) => later.entityId === jobId && later.userId === userId && later.status === 'queued');
+
+const TIMER_COLUMNS = ['started_at', 'completed_at'];
+
+/** A time that the timer couldn't set, as others have changed the job, still arrives with the Done behind it. */
+export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): boolean =>
+  Object.keys(action.payload).every((column) => TIMER_COLUMNS.includes(column)) &&
+  changesAfter(actions, action, action.entityId).some(isDone);
+
 /**
  * Later changes of the job build on the row that this one made, under the id that the backend gave it. But not
  * when others have changed what they change too: that is a conflict.
  */
 export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnown }: Outcome): void {
-  const { actionId, entityType, entityId, userId, op, payload } = action;
-  if (entityType !== 'JOB' || !row?.id) return;
+  const { actionId, entityType, entityId, op, payload } = action;
+  if (entityType !== 'JOB') return;
+  if (!stands && typeof payload.started_at === 'string') {
+    for (const later of changesAfter(actions, action, entityId)) later.startedAt = payload.started_at;
+  }
+  if (!row?.id) return;
   for (const other of actions) if (other.actionId !== actionId) rename(other, entityId, row.id);
 
   if (!stands) return;
 
-  const place = actions.findIndex((other) => other.actionId === actionId);
-  for (const later of actions.slice(place + 1)) {
-    if (later.entityId !== row.id || later.userId !== userId || later.status !== 'queued') continue;
+  for (const later of changesAfter(actions, action, row.id)) {
     const seen = Object.entries(later.seen ?? {}).map(([column, value]) => {
       const stored = row[column as keyof typeof row];
       return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };

@@ -1,5 +1,6 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import type { RegionalClient } from '@/core/backend/state';
+import type { CachedJob } from './caches';
 
 /** A request to rebuild a series from a visit whose day, rhythm, service or price changed. */
 export interface ReanchorIntent {
@@ -44,6 +45,7 @@ export interface ReplaySteps {
   retryPendingPhotos: () => Promise<number>;
   remapQueuedPhotoJobId: (localId: string, serverId: string) => Promise<void>;
   deleteNote: (noteId: string) => Promise<unknown>;
+  clientsOfCached: (jobs: CachedJob[]) => Promise<string[]>;
   restampClientJobsQuery: (
     client: RegionalClient,
     businessId: string,

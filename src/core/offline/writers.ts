@@ -134,7 +134,11 @@ export async function queueSeasonalCompletion(
   const { userId = getCachedUserId(), businessId = getCachedBusinessId() } = author;
   if (!userId || !businessId) throw new Error('seasonal_business_unavailable');
   const payload = { completed_at: completedAt };
-  await keep({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', payload, userId, businessId });
+  await inOrder(async () => {
+    const baseUpdatedAt = (await readRows<CachedJob>('JOB')).find((job) => job.id === id)?.updated_at;
+    const change = { baseUpdatedAt, payload, userId, businessId };
+    await add({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', ...change });
+  });
 }
 
 /** A client with an id was sent and got no answer. The backend may have it, so later changes follow on their own. */

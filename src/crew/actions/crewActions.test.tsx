@@ -115,7 +115,6 @@ describe('on an older list', () => {
     ['a job that is done', 'onSkip', { status: 'completed', completed_at: NINE }, [changed]],
     ['a job that is done', 'onStart', { status: 'completed', completed_at: NINE }, [changed]],
     ['a job that is done', 'onCompleteDone', { status: 'completed', completed_at: NINE }, []],
-    ['a job that was given to somebody else', 'onCompleteDone', { assigned_to: office.id }, [changed]],
     ['a job that was given to somebody else', 'onNotesChange', { assigned_to: office.id }, [changed]],
   ])('%s: %s changes nothing', async (_which, button, change, toasts) => {
     const id = await book();
@@ -128,6 +127,19 @@ describe('on an older list', () => {
     await run.reload();
     expect(await phone.read(id)).toEqual(before);
     expect(notices()).toEqual([]);
+  });
+
+  test('a job that was moved and given to somebody else is done by who says so, on its day', async () => {
+    const id = await book();
+    const run = await open();
+    const { scheduled_date, assigned_to } = await phone.read(id);
+    await phone.elsewhere(id, { assigned_to: office.id, scheduled_date: '2025-04-10' });
+    run.tap(id, 'onCompleteDone');
+    await until(async () =>
+      expect(await phone.read(id)).toMatchObject({ status: 'completed', scheduled_date, assigned_to }),
+    );
+    await run.reload();
+    expect(phone.toasts).toEqual([]);
   });
 
   test('skipping the rest leaves alone what was done or given away, and reports what it skipped', async () => {

@@ -32,7 +32,8 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
       announce(id);
       return logger.logEvent('job_completed_via_done', { job_id: id, seasonal: true });
     }
-    const write = changeJob(run, { id, patch: { status: 'completed', completed_at: workEndedAt(job) } });
+    const patch = { status: 'completed', completed_at: workEndedAt(job) } as const;
+    const write = changeJob(run, { id, patch, known: job.updated_at });
     announce(id);
     if ((await write) === 'sent') logger.logEvent('job_completed_via_done', { job_id: id });
   }

@@ -20,6 +20,12 @@ export const readStoredJob = async (id: string): Promise<CachedJob | undefined> 
 export const currentVersion = async (id: string, known?: string | null): Promise<string | null> =>
   known ? versionFor(await readStoredJob(id), known) : null;
 
+/** On which versions changes of these jobs build: those that a screen holds, or else the phone's copy. */
+export async function currentVersions(jobs: { id: string; known?: string | null }[]) {
+  const stored = new Map((await readRows<CachedJob>('JOB')).map((job) => [job.id, job]));
+  return jobs.map(({ id, known }) => versionFor(stored.get(id), known));
+}
+
 export async function idsOf(which: WhichJobs): Promise<string[]> {
   if (Array.isArray(which)) return which;
   const jobs = [...(await getCachedJobs()), ...(await readRows<CachedJob>('JOB'))];

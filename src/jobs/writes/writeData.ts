@@ -31,6 +31,7 @@ export function guardedUpdate(
   }
 
   const required = {
+    archived: false,
     status: 'pending',
     started_at: timerGuard.startedAt,
     completed_at: timerGuard.running ? null : undefined,

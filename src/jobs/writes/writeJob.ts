@@ -16,6 +16,7 @@
 
 import { DataError, isOfflineFailure, withTimeout } from '@/core/net';
 import { versionFor } from '@/core/offline/caches';
+import { completeChangedJob } from '@/core/offline/changedJob';
 import type { Sender } from '@/core/offline/sender';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { nextVersion } from '../job';
@@ -82,7 +83,9 @@ const mayPassLater = (failure: unknown): boolean =>
 /** Returns the changed row; nothing when the job is gone, or no longer fits the change. */
 async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteOptions) {
   const { change, member } = tap;
-  const version = change.known ? versionFor(await readStoredJob(change.id), change.known) : null;
+  const isDone = change.patch.status === 'completed';
+  const known = change.known ?? (isDone ? (await tap.job)?.updated_at : null);
+  const version = known ? versionFor(await readStoredJob(change.id), known) : null;
   await check?.(version);
   const sender = await senderFor(member);
   let update = guardedUpdate(sender, change);
@@ -92,11 +95,15 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
     tap.writtenAt = nextVersion(version);
     const patch = { ...change.patch, updated_at: tap.writtenAt };
     update = guardedUpdate(sender, { ...change, patch }).eq('updated_at', version);
+  } else if (isDone && version) {
+    update = update.eq('updated_at', version);
   }
   tap.wasSent = true;
   const limit = ms ?? (change.timerGuard ? TIMER_STEP_MS : WRITE_MS);
   const [row] = await withTimeout(sender.ask(onlyIf(update).select()), limit);
-  return row;
+  if (row || !isDone || !version) return row;
+  // The patch of a Done holds nothing but its status and times.
+  return withTimeout(completeChangedJob(sender, change.id, version, change.patch), limit);
 }
 
 /** Whoever has closed the job in the same way has done what the tap wanted. */

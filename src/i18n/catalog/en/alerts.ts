@@ -30,9 +30,9 @@ export const alerts = {
   showOnInvoice: 'Show on invoice',
   switchCamera: 'Switch camera',
   syncConflict: {
-    one: "{count} change made offline couldn't be applied because the same job was updated elsewhere (another device or the office). Pull to refresh and re-check your schedule.",
+    one: "{count} change made offline couldn't be applied because the same job was updated elsewhere (another device or the office): {clients}. Pull to refresh and re-check your schedule.",
     other:
-      "{count} changes made offline couldn't be applied because the same jobs were updated elsewhere (another device or the office). Pull to refresh and re-check your schedule.",
+      "{count} changes made offline couldn't be applied because the same jobs were updated elsewhere (another device or the office): {clients}. Pull to refresh and re-check your schedule.",
   },
   tapToShowOnInvoice: 'Tap to put this photo on the invoice your client opens.',
   useAnywayPhoto: 'Use Anyway',

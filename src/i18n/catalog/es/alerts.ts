@@ -36,9 +36,9 @@ export const alerts: Translation<typeof english> = {
   showOnInvoice: 'Mostrar en la factura',
   switchCamera: 'Cambiar de cámara',
   syncConflict: {
-    one: '{count} cambio hecho sin conexión no se pudo aplicar porque el mismo trabajo se actualizó en otro lado (otro dispositivo o la oficina). Desliza hacia abajo para actualizar y revisa tu horario.',
+    one: '{count} cambio hecho sin conexión no se pudo aplicar porque el mismo trabajo se actualizó en otro lado (otro dispositivo o la oficina): {clients}. Desliza hacia abajo para actualizar y revisa tu horario.',
     other:
-      '{count} cambios hechos sin conexión no se pudieron aplicar porque los mismos trabajos se actualizaron en otro lado (otro dispositivo o la oficina). Desliza hacia abajo para actualizar y revisa tu horario.',
+      '{count} cambios hechos sin conexión no se pudieron aplicar porque los mismos trabajos se actualizaron en otro lado (otro dispositivo o la oficina): {clients}. Desliza hacia abajo para actualizar y revisa tu horario.',
   },
   tapToShowOnInvoice: 'Toca para poner esta foto en la factura que abre tu cliente.',
   useAnywayPhoto: 'Usar igual',

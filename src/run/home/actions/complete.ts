@@ -24,6 +24,7 @@ export const isPaid = (job?: Pick<HomeJob, 'payment_status'>): boolean =>
 const completionOf = (id: string, job?: HomeJob): RunChange => ({
   id,
   patch: { status: 'completed', completed_at: workEndedAt(job) },
+  known: job?.updated_at,
 });
 
 export function createMarkComplete(home: HomeDay): HomeActions['markComplete'] {

@@ -40,6 +40,7 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
   const written = await showAndWrite(run, {
     id: job.id,
     patch: { status: 'completed', completed_at: workEndedAt(job) },
+    known: job.updated_at,
   });
   // The member didn't ask for this completion, so there is nothing to tell them.
   if (written === 'refused') return void run.reload();
