@@ -9,7 +9,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { hostOf } from '../../local/addresses.ts';
 import type { Hosts } from '../../local/backend.ts';
 import { serve } from '../../local/http.ts';
+import packageJson from '../../package.json';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { imports } from './deno.json';
 
 // The hosted service runs functions on Deno. Here it takes the packages that npm installed.
 const DENO = join(import.meta.dirname, '../../node_modules/.bin/deno');
@@ -23,6 +25,19 @@ test('every function type-checks on its own runtime', async () => {
     .map(indexOf)
     .filter((file) => existsSync(file));
   await promisify(execFile)(DENO, ['check', ...OFFLINE, ...files]);
+});
+
+test('the functions are deployed with the versions of packages with which they were tested', () => {
+  const { dependencies, devDependencies } = packageJson;
+  const installed = Object.entries({ ...dependencies, ...devDependencies });
+  const expected = Object.keys(imports).map((name) => {
+    const [owner, version] = installed.find(([each]) => `${name}/`.startsWith(`${each}/`)) ?? [
+      name,
+      'missing',
+    ];
+    return [name, `npm:${owner}@${version}${name.slice(owner.length)}`];
+  });
+  expect(imports).toEqual(Object.fromEntries(expected));
 });
 
 test('no function imports from outside this folder, which is all that is deployed', () => {
