@@ -3,6 +3,7 @@ import { isMissingFunctionError } from '@/core/dbErrors';
 import { isRecord } from '@/core/json';
 import { DataError, dataOf, FunctionError, pause, replyOf, withTimeout } from '@/core/net';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
+import { jobsUpdate } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 // Money that came by other means than the card processor.
@@ -74,9 +75,7 @@ function resultOf(answer: unknown): JobMarkPaidResult {
 /** For a backend that is older than the app. */
 const markDirectly = (jobId: string) =>
   dataOf(
-    getClient()
-      .from('jobs')
-      .update({ payment_status: 'paid', paid_at: new Date().toISOString() })
+    jobsUpdate({ payment_status: 'paid', paid_at: new Date().toISOString() })
       .eq('id', jobId)
       .is('invoice_id', null)
       .is('stripe_payment_intent_id', null)

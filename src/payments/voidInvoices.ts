@@ -3,6 +3,7 @@ import { confirmDialog } from '@/core/dialogs';
 import { DataError, dataOf, withTimeout } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
+import { jobsUpdate } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 const WRITE_MS = 10_000;
@@ -41,9 +42,7 @@ async function voidAndDetach(invoiceId: string, jobId?: string | null, businessI
   const voided = await voidUnlessMoneyMoved([invoiceId], businessId);
   if (!voided.length) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
 
-  const detach = getClient()
-    .from('jobs')
-    .update({ payment_status: 'unpaid', invoice_id: null })
+  const detach = jobsUpdate({ payment_status: 'unpaid', invoice_id: null })
     // A job that got another invoice meanwhile keeps it, or its work would be billed twice.
     .eq('invoice_id', invoiceId)
     .match({ ...(jobId && { id: jobId }), ...(businessId && { user_id: businessId }) })

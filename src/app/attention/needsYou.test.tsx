@@ -5,7 +5,6 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
-import { getClient } from '@/core/backend/state';
 import {
   clearAllAuthCaches,
   setCachedBusinessId,
@@ -15,6 +14,7 @@ import {
   setCachedUserId,
 } from '@/core/identity';
 import { pause } from '@/core/net';
+import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsProvider, useAlerts } from './alertStore';
 import { NeedsYouProvider, useNeedsYou } from './needsYou';
@@ -209,7 +209,7 @@ test('the first count serves home’s first jobs too, but nothing after a write'
   await act(() => seen.current.refreshIfStale());
   expect(counts()).toBe(1);
 
-  await getClient().from('jobs').update({ notes: 'Gate' }).eq('id', owner.id);
+  await jobsUpdate({ notes: 'Gate' }).eq('id', owner.id);
   await act(() => seen.current.refreshIfStale());
   expect(counts()).toBe(2);
 });

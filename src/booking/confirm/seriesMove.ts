@@ -1,5 +1,4 @@
 import { toast } from '@/core/dialogs';
-import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { dropReanchor, queueReanchor, reanchorSeries } from '@/jobs/series/reanchor';
@@ -11,6 +10,7 @@ import { readDayIds } from '../records/dayOrder';
 import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '../rules/series';
 import type { VisitRow } from '@/jobs/fields/visits';
 import { currentVersion } from '@/jobs/writes/phoneCopy';
+import { jobsUpdate } from '@/jobs/writes/writeData';
 import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Wizard, WizardState } from '../types';
 import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
@@ -89,9 +89,7 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
 async function updateIfMovable(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
   const version = await currentVersion(visit.id, visit.updated_at);
   if (!version) return false;
-  const update = getClient()
-    .from('jobs')
-    .update(updates)
+  const update = jobsUpdate(updates)
     .eq('id', visit.id)
     .eq('user_id', reanchor.businessId)
     .eq('status', 'pending')

@@ -1,5 +1,6 @@
 import type { RegionalClient } from '@/core/backend/state';
 import type { NewAddress } from '@/core/offline/steps';
+import { jobsUpdate } from '@/jobs/writes/writeData';
 import type { ClientAddress } from '../types';
 
 export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
@@ -18,9 +19,7 @@ export const restampOpenJobsQuery = (
   businessId: string,
   { address_text, lat, lng }: NewAddress,
 ) =>
-  client
-    .from('jobs')
-    .update({ location_address: address_text, lat, lng })
+  jobsUpdate({ location_address: address_text, lat, lng }, client)
     .eq('user_id', businessId)
     .in('status', RESTAMP_JOB_STATUSES)
     .eq('archived', false);

@@ -9,7 +9,15 @@ import { listenersOf } from '../store';
 
 export const REGIONS = ['AU', 'US', 'UK'] as const;
 export type Region = (typeof REGIONS)[number];
-export type RegionalClient = SupabaseClient<Database>;
+
+type Tables = Database['public']['Tables'];
+/** A plain update of a job would overtake its waiting offline changes. So none compiles but those of `jobs/writes/`. */
+type AppDatabase = {
+  public: Omit<Database['public'], 'Tables'> & {
+    Tables: Omit<Tables, 'jobs'> & { jobs: Omit<Tables['jobs'], 'Update'> & { Update: never } };
+  };
+};
+export type RegionalClient = SupabaseClient<AppDatabase>;
 
 /** A backend project. */
 export const RegionConfig = z.object({

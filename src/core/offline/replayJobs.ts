@@ -7,6 +7,7 @@ import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/
 import { t } from '@/i18n/messages';
 import { completeChangedJob } from './changedJob';
 import { holds, isSame } from './compare';
+import { updateJobsWith } from './jobsUpdate';
 import { tellIfLandedOtherwise } from './landedJob';
 import { isDone, type MoveGuard, type QueuedAction } from './queue';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
@@ -221,7 +222,7 @@ async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
   }
   if (!Object.keys(patch).length) return { row: await read() };
 
-  let update = sender.client.from('jobs').update(patch).eq('id', entityId).eq('user_id', sender.businessId);
+  let update = updateJobsWith(sender.client, patch).eq('id', entityId).eq('user_id', sender.businessId);
   const require = (column: keyof JobRow, value: string | boolean | null | undefined) => {
     if (value !== undefined) update = value === null ? update.is(column, null) : update.eq(column, value);
   };

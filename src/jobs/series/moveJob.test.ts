@@ -16,6 +16,7 @@ import { setOnline } from '../../../tests/support/network';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB, type Job, type JobRow, type JobUpdate } from '../job';
+import { jobsUpdate } from '../writes/writeData';
 import { moveJob } from './moveJob';
 
 const backend = freshBackend();
@@ -50,12 +51,7 @@ async function read(id: string): Promise<Job> {
   return formatJobFromDB(data);
 }
 
-const change = (id: string, fields: JobUpdate) =>
-  getClient()
-    .from('jobs')
-    .update(fields as object)
-    .eq('id', id)
-    .throwOnError();
+const change = (id: string, fields: JobUpdate) => jobsUpdate(fields).eq('id', id).throwOnError();
 
 async function days({ clientId }: Job) {
   const visits = await visitsOf(backend.regions.AU.db, clientId);

@@ -1,7 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { __registerToastHost } from '@/core/dialogs';
-import { getClient } from '@/core/backend/state';
 import { storage } from '@/platform/storage';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
@@ -10,6 +9,7 @@ import { setClock } from '../../../tests/support/clock';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
 import type { ReanchorIntent } from '../types';
+import { jobsUpdate } from '../writes/writeData';
 import { drainPendingReanchors, queueReanchor, reanchorSeries, renewFutureVisits } from './reanchor';
 
 const backend = freshBackend();
@@ -58,8 +58,7 @@ async function aMove(fields: Partial<ReturnType<typeof aJob>> = {}): Promise<Rea
   return { ...intent, ...days, jobId, clientId: client.id, serviceType: service_type! };
 }
 
-const change = (id: string, fields: object) =>
-  getClient().from('jobs').update(fields).eq('id', id).throwOnError();
+const change = (id: string, fields: object) => jobsUpdate(fields).eq('id', id).throwOnError();
 
 async function days({ clientId }: ReanchorIntent) {
   const visits = await visitsOf(backend.regions.AU.db, clientId);

@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { updateJobsWith } from '@/core/offline/jobsUpdate';
 import type { Sender } from '@/core/offline/sender';
 import { CLOSED_STATUSES, SETTLED_STATES } from '@/core/states';
 import type { JobUpdate } from '../job';
@@ -9,7 +10,8 @@ const READ_MS = 8000;
 /** So many ids fit into the address of a request. */
 const IDS_PER_READ = 100;
 
-export const jobsUpdate = (patch: JobUpdate, client = getClient()) => client.from('jobs').update(patch);
+/** Belongs into the call of `writeJobsOnline`, unless it gives the jobs no new version. */
+export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobsWith(client, patch);
 
 /** Adds conditions to an update: `(update) => update.is('invoice_id', null)`. */
 export type Narrow = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;

@@ -17,6 +17,7 @@ import { pause } from '@/core/net';
 import { getDataCacheEpoch } from '@/core/offline/caches';
 import { createJobOffline, updateJobOffline } from '@/core/offline/writers';
 import { authEvents } from '@/core/session';
+import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { fetchWeek, withOwnChanges } from '@/run/calendar/weekReads';
 
@@ -326,7 +327,7 @@ describe('a wake that is part of the start', () => {
   });
 
   test.each([
-    ['a write', (id: string) => getClient().from('jobs').update({ notes: 'Gate' }).eq('id', id)],
+    ['a write', (id: string) => jobsUpdate({ notes: 'Gate' }).eq('id', id)],
     ['a minute', () => setClock(`${MONDAY}T09:41[Australia/Brisbane]`)],
   ])('loads anew after %s', async (_case, meanwhile) => {
     const id = await phone.book();
