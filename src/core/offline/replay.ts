@@ -89,7 +89,7 @@ async function run(): Promise<number> {
   const sender = createSender(client, userId, businessId);
 
   const unsettled: Outcome[] = [];
-  /** By their action, the jobs that somebody else has changed. */
+  /** The job of each change that somebody else's stands in the way of, by the change's `actionId`. */
   const conflicts = new Map<string, string>();
   const jobsBefore = await readRows<CachedJob>('JOB');
   /** Never sent, unless this run gets to them. */

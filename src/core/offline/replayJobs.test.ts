@@ -225,6 +225,15 @@ describe('work that a crew member did without a signal', () => {
   });
 });
 
+test('a skip gives way to a move: no work was done', async () => {
+  const job = await phone.job();
+  await updateJobOffline(job.id, { status: 'skipped', skip_reason: 'Rain' });
+  await phone.elsewhere(job.id, { scheduled_date: '2030-03-03' });
+  await syncOfflineActions();
+  expect(await phone.read(job.id)).toMatchObject({ status: 'pending', scheduled_date: '2030-03-03' });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
 test('a change made on top of one that is dropped is dropped too', async () => {
   const job = await phone.job();
   const guard = { startedAt: null, running: false };
