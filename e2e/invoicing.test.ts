@@ -137,7 +137,9 @@ test('two phones that invoice the same visit make one invoice and one e-mail', a
   await sendBy(first, EMAIL);
   await finish(first, 'Invoice Sent!');
   await sendBy(second, EMAIL);
-  await sees(invoiceWizard(second), 'This visit changed on another device');
+  await sees(second, /^This has been sent since you opened it/);
+  await button(sheet(second), 'Cancel').tap();
+  await button(invoiceWizard(second), 'RESEND INVOICE · $75.00').waitFor();
   expect(await newInvoices()).toMatchObject([{ status: 'sent', total_amount: '75.00' }]);
   expect(mails()).toHaveLength(1);
 
@@ -186,7 +188,7 @@ test('a charge that is answered after the app has stopped waiting is made once, 
   await finish(phone, 'Payment Charged!');
 
   await charge(other, '$95.00');
-  await sees(invoiceWizard(other), 'This visit changed on another device');
+  await sees(other, /^This invoice was just paid/);
   expect(cards().payments()).toMatchObject([{ amount: 9500 }]);
   expect(await newInvoices()).toMatchObject([{ status: 'paid' }]);
 });

@@ -114,8 +114,8 @@ create trigger invoices_added_visits after update of items on invoices
 
 /**
  * Adds the draft of an invoice or a quote and gives the visit to it, or does neither: a draft that stood alone could
- * go out beside the invoice that the visit gets next. Nor is there one for a visit that was marked paid without: its
- * client would be asked again. A prepaid visit is left as it is. Answers when the draft was created.
+ * go out beside the invoice that the visit gets next. Nor is there one for a visit that was paid without, or ahead: its
+ * client would be asked again. Nor for one that was deleted. Answers when the draft was created.
  */
 create function add_visit_invoice(p_job_id uuid, p_invoice json) returns timestamptz
   language plpgsql set search_path = '' as $$
@@ -126,7 +126,8 @@ begin
   perform private.require(draft.user_id = any (array(select private.staff_of())));
   -- Of two phones at once, the second finds the invoice of the first.
   select * into visit from public.jobs where id = p_job_id and user_id = draft.user_id for no key update;
-  if visit.invoice_id is null and visit.payment_status = 'paid'
+  if visit.archived is distinct from false
+    or visit.payment_status in ('paid', 'prepaid') and visit.invoice_id is distinct from draft.id
     or exists (select from public.invoices where id = visit.invoice_id and id <> draft.id and status <> 'void') then
     raise exception 'visit_billed_elsewhere';
   end if;
@@ -140,6 +141,6 @@ begin
       draft.stripe_fee, draft.fees_passed, draft.gst_free, draft.gst_amount, draft.secondary_tax_amount,
       draft.secondary_tax_label)
     returning created_at into draft.created_at;
-  update public.jobs set invoice_id = draft.id where id = visit.id and payment_status not in ('paid', 'prepaid');
+  update public.jobs set invoice_id = draft.id where id = visit.id;
   return draft.created_at;
 end $$;

@@ -92,13 +92,14 @@ test.each([
   expect(phone.toasts).toEqual([]);
 });
 
-test('a prepaid visit stays prepaid, also when its writes have to wait', async () => {
-  const { visit, request, invoiceId } = await aDraft({ payment_status: 'prepaid' }, { isOnPhone: true });
+test('a visit that was paid meanwhile stays paid, also when its writes have to wait', async () => {
+  const { visit, request, invoiceId } = await aDraft({}, { isOnPhone: true });
+  await backend.regions.AU.db.query("update jobs set payment_status = 'paid' where id = $1", [visit.id]);
   const outage = backend.faults.next(JOB_WRITE, 'cut', { times: Infinity });
   await finalizeInvoice(request, invoiceId, 'email');
   outage.release();
   await syncOfflineActions();
-  expect(await phone.read(visit.id)).toMatchObject({ status: 'completed', payment_status: 'prepaid' });
+  expect(await phone.read(visit.id)).toMatchObject({ status: 'completed', payment_status: 'paid' });
 });
 
 test.each([

@@ -51,7 +51,7 @@ export const updateUnless = (id: string, statuses: Invoice['status'][], columns:
 
 /** The invoice that a visit has now; null without one. */
 export async function fetchInvoiceOfVisit(jobId: string) {
-  const read = () => getClient().from('jobs').select('invoice:invoices!jobs_invoice_id_fkey(id, status)');
+  const read = () => getClient().from('jobs').select('invoice:invoices!jobs_invoice_id_fkey(*)');
   return (await ask(() => read().eq('id', jobId).maybeSingle()))?.invoice ?? null;
 }
 

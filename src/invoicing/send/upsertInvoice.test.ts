@@ -116,17 +116,23 @@ describe('one visit, one invoice', () => {
     expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ id: invoiceId }]);
   });
 
-  test.each(['sent', 'paid'])("when another phone's invoice is %s already", async (status) => {
+  test("when another phone's invoice is paid already", async () => {
     const visit = await aVisitToBill(backend);
     const first = await upsertInvoice(aSendRequest(visit));
-    await sql('update invoices set status = $1 where id = $2', status, first.invoiceId);
-    await expect(upsertInvoice(aSendRequest(visit, hedging))).rejects.toThrow(t('phase3.bookingChanged'));
-    expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ status }]);
+    await sql("update invoices set status = 'paid' where id = $1", first.invoiceId);
+    await expect(upsertInvoice(aSendRequest(visit, hedging))).rejects.toThrow(
+      t('invoiceWizard.justPaidOrCancelled'),
+    );
+    expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ status: 'paid' }]);
     expect(await phone.read(visit.id)).toMatchObject({ invoice_id: first.invoiceId, price: 60 });
   });
 
-  test('and none once the visit itself was marked paid: the client would be asked again', async () => {
-    const visit = await aVisitToBill(backend, { status: 'completed', payment_status: 'paid' });
+  test.each([
+    ['was marked paid', { payment_status: 'paid' }],
+    ['was taken from the prepaid ones', { payment_status: 'prepaid' }],
+    ['was deleted', { archived: true }],
+  ] as const)('and none once the visit itself %s', async (_case, fields) => {
+    const visit = await aVisitToBill(backend, { status: 'completed', ...fields });
     await expect(upsertInvoice(aSendRequest(visit))).rejects.toThrow(t('phase3.bookingChanged'));
     expect(await documentsOf(backend, visit.clients.id)).toEqual([]);
   });

@@ -16,6 +16,7 @@ import { draftIdFor, forgetDraftId, newDraftIdFor } from './draftIds';
 import { failAs } from './failures';
 import {
   fetchInvoice,
+  fetchInvoiceOfVisit,
   insertInvoice,
   insertInvoiceOfVisit,
   markUnitBilling,
@@ -62,7 +63,7 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   try {
     return await insertDraft(id, request);
   } catch (failure) {
-    if (messageOf(failure) === 'visit_billed_elsewhere') throw new Error(t('phase3.bookingChanged'));
+    if (messageOf(failure) === 'visit_billed_elsewhere') return saveOverOther(request);
     if (!isDuplicateKey(failure) || !failure.message.includes('invoices_pkey')) return failed(failure);
   }
 
@@ -71,6 +72,15 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);
+}
+
+/** Another phone has billed the visit since this user began. */
+async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice> {
+  const failed = failAs('invoiceWizard.failedToFetchInvoice');
+  const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
+  if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
+  // As loaded by a user who has seen nothing of it.
+  return saveOver({ ...other, items: null, updated_at: '' }, request);
 }
 
 function insertDraft(id: string, request: InvoiceSendRequest): Promise<SavedInvoice> {

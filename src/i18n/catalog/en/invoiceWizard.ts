@@ -41,7 +41,6 @@ export const invoiceWizard = {
   bookAgainQuestion: 'Book them in again?',
   bookAgainQuestionNamed: 'Book {client} in again?',
   bookThemIn: 'Book Them In',
-  cannotRetryStep: 'Cannot retry this step',
   change: 'Change',
   changeHowToSend: 'Change how this is sent',
   changeReminderTiming: 'Change the timing',

@@ -44,7 +44,6 @@ export const invoiceWizard: Translation<typeof english> = {
   bookAgainQuestion: '¿Agendar otra visita?',
   bookAgainQuestionNamed: '¿Agendar otra visita para {client}?',
   bookThemIn: 'Agendar',
-  cannotRetryStep: 'Este paso no se puede reintentar',
   change: 'Cambiar',
   changeHowToSend: 'Cambiar cómo se envía',
   changeReminderTiming: 'Cambiar los días',

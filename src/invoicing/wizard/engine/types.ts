@@ -171,7 +171,8 @@ export interface WizardProcessing extends RunResults {
   /** Charges above the limit. Returns whether the user confirmed. */
   confirmWhaleCharge: () => Promise<boolean>;
   runProcessing: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<void>;
-  retrySubStep: (key: SubStepKey) => Promise<void>;
+  /** After a document that was saved could not be finalised. */
+  retrySubStep: () => Promise<void>;
   sendInsteadAfterFailure: () => Promise<void>;
 }
 

@@ -1,9 +1,8 @@
 import { useRef } from 'react';
 import { Keyboard } from 'react-native';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { toastError } from '@/core/dialogs';
+import { longToast } from '@/core/dialogs';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
-import { t } from '@/i18n/messages';
 import { confirmCharge } from '@/payments/confirmCharge';
 import { toEngineItems } from '../../financials';
 import type { DeliveryMode } from '../../types';
@@ -14,7 +13,6 @@ import type {
   DeliveryOptions,
   InvoiceWizardInput,
   RunResults,
-  SubStepKey,
   WizardData,
   WizardProcessing,
   WizardStep,
@@ -80,15 +78,16 @@ export function useWizardProcessing(
     const end = await run().finally(() => {
       if (runningFor.current === loadId) runningFor.current = null;
     });
-    if (end.kind === 'unreachable') {
+    if (end.kind === 'unsaved') {
       setStep(step);
-      toastError(t('common.connectionRetry'));
+      tellStopped();
+      longToast(end.message, 'error');
     } else if (end.kind === 'overtaken') {
       if (end.keepsEdits) setStep(step);
       else data.retryLoad();
       tellStopped();
     } else if (end.kind === 'stopped') {
-      show({ stopped: end.run ?? null });
+      show({ stopped: end.run });
       tellStopped();
     } else {
       show({ stopped: null, doneMessage: end.message });
@@ -132,9 +131,8 @@ export function useWizardProcessing(
     return true;
   });
 
-  const retrySubStep = useStableCallback(async (key: SubStepKey) => {
-    if (key === 'finalize' && stopped) await alone(() => retryFinalize(stopped, report));
-    else report.mark(key, 'failed', t('invoiceWizard.cannotRetryStep'));
+  const retrySubStep = useStableCallback(async () => {
+    if (stopped) await alone(() => retryFinalize(stopped, report));
   });
 
   const sendInsteadAfterFailure = useStableCallback(async () => {

@@ -12,7 +12,7 @@ interface Props {
   subSteps: readonly WizardSubStep[];
   hasFailedSubSteps: boolean;
   allDone: boolean;
-  onRetry: (key: WizardSubStep['key']) => void;
+  onRetry: () => void;
   /** After a failed charge: e-mails the invoice. */
   onSendInstead?: () => void;
 }
@@ -29,7 +29,7 @@ export function StepProcessing({ subSteps, hasFailedSubSteps, allDone, onRetry, 
       </Text>
       <View aria-live="polite">
         {subSteps.map((subStep) => (
-          <Stage key={subStep.key} subStep={subStep} onRetry={() => onRetry(subStep.key)} />
+          <Stage key={subStep.key} subStep={subStep} onRetry={onRetry} />
         ))}
       </View>
       {hasChargeFailed && onSendInstead ? (

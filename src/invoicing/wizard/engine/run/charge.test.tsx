@@ -82,7 +82,7 @@ test('a retried finalise of "send instead" does not report the declined charge a
   await charge();
   backend.faults.next({ method: 'PATCH', body: 'pdf_storage_path' }, 'cut');
   await act(() => wizard.now.sendInsteadAfterFailure());
-  await act(() => wizard.now.retrySubStep('finalize'));
+  await act(() => wizard.now.retrySubStep());
   expect(wizard.now).toMatchObject({ step: 'done', doneMessage: t('invoiceWizard.emailFailedAfterSave') });
   expect(wizard.told.onChargeSuccess).not.toHaveBeenCalled();
 });

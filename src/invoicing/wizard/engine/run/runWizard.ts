@@ -28,7 +28,7 @@ const AFTER_RETRY_MS = 800;
 /** Saves the document, charges it if that was chosen, gets its links, finalises and delivers it. Never throws. */
 export async function runWizard(input: RunInput, report: Reporter): Promise<RunEnd> {
   const userId = await prepare(input);
-  if (!userId) return { kind: 'unreachable' };
+  if (!userId) return unreachable();
   const { delivery } = input;
   report.show({ subSteps: subStepsFor(delivery, input.request.isQuote) });
 
@@ -45,14 +45,14 @@ export async function runWizard(input: RunInput, report: Reporter): Promise<RunE
 
 /** E-mails the saved invoice after its charge has failed. */
 export async function sendInstead(stopped: SavedRun, report: Reporter): Promise<RunEnd> {
-  if (!(await prepare(stopped))) return { kind: 'unreachable' };
+  if (!(await prepare(stopped))) return unreachable();
   const end = await finish({ ...stopped, delivery: 'email', charge: undefined }, report);
   return end.kind === 'finished' ? { ...end, tellsSent: true } : end;
 }
 
 /** A retry delivers nothing, so its message never says that the client has the document. */
 export async function retryFinalize(run: SavedRun, report: Reporter): Promise<RunEnd> {
-  if (!(await prepare(run))) return { kind: 'unreachable' };
+  if (!(await prepare(run))) return unreachable();
   if (!(await finalize(run, report))) return { kind: 'stopped', run };
   await pause(AFTER_RETRY_MS);
   if (!isSendChannel(run.delivery)) return run.charge ? chargedEnd(run) : savedEnd(run);
@@ -61,6 +61,8 @@ export async function retryFinalize(run: SavedRun, report: Reporter): Promise<Ru
     : 'invoiceWizard.nounShareReady';
   return { kind: 'finished', message: t(key, { noun: nounOf(run.request.isQuote) }) };
 }
+
+const unreachable = (): RunEnd => ({ kind: 'unsaved', message: t('common.connectionRetry') });
 
 /**
  * Returns the business's id, or null when the run can't start. Changes of its visits that wait on the phone go
@@ -97,8 +99,7 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
     return run;
   } catch (failure) {
     if (failure instanceof OtherVersionKept) return { kind: 'overtaken', keepsEdits: failure.keepsEdits };
-    mark('upsert', 'failed', humanizeDbError(failure));
-    return { kind: 'stopped' };
+    return { kind: 'unsaved', message: humanizeDbError(failure) };
   }
 }
 

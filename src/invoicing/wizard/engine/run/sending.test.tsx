@@ -113,18 +113,20 @@ test.each([
   await act(() => wizard.now.runProcessing(delivery));
   expect(wizard.rows()).toContain('finalize failed');
 
-  await act(() => wizard.now.retrySubStep('finalize'));
+  await act(() => wizard.now.retrySubStep());
   expect(wizard.now).toMatchObject({ step: 'done', doneMessage: t(message, { noun: 'Invoice' }) });
   expect([mailsSent(), opened]).toEqual([0, []]);
 });
 
-test('a failed save says that it cannot be retried, and can be left', async () => {
-  const { wizard } = await openVisit();
+test('a failed save leads back to what was typed, which can then be sent', async () => {
+  const { wizard, invoices } = await openVisit();
+  wizard.setPrice(75);
   backend.faults.next({ path: '/rest/v1/rpc/add_visit_invoice' }, { status: 400 });
   await act(() => wizard.now.runProcessing('email'));
-  await act(() => wizard.now.retrySubStep('upsert'));
-  expect(wizard.now.subSteps[0]).toMatchObject({ status: 'failed', error: 'Cannot retry this step' });
-  expect(await wizard.now.handleClose()).toBe(true);
+  expect(wizard.now).toMatchObject({ step: 'review', financials: { total: 75 } });
+  expect(phone.toasts).toEqual([expect.stringMatching(/^Failed to create invoice/)]);
+  await act(() => wizard.now.runProcessing('email'));
+  expect(await invoices()).toMatchObject([{ status: 'sent', total_amount: 75 }]);
 });
 
 test('a visit chosen for a new invoice is not billed once it was paid on another phone', async () => {
@@ -133,8 +135,7 @@ test('a visit chosen for a new invoice is not billed once it was paid on another
   wizard.setPrice(60);
   await backend.regions.AU.db.query("update jobs set payment_status = 'paid' where id = $1", [visit.id]);
   await act(() => wizard.now.runProcessing('email'));
-  const error = t('invoiceWizard.visitChangedBeforeConfirmation');
-  expect(wizard.now.subSteps[0]).toMatchObject({ status: 'failed', error });
+  expect(phone.toasts).toEqual([t('invoiceWizard.visitChangedBeforeConfirmation')]);
   expect(await documentsOf(backend, visit.clients.id)).toEqual([]);
 });
 
@@ -144,7 +145,7 @@ test('a visit chosen for a new invoice can be billed again after a save that sto
   wizard.setPrice(60);
   backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, { status: 400 });
   await act(() => wizard.now.runProcessing('email'));
-  expect(wizard.now.subSteps[0]).toMatchObject({ status: 'failed' });
+  expect(wizard.now.step).toBe('lineItems');
   await act(() => wizard.now.runProcessing('email'));
   expect(wizard.now.step).toBe('done');
   expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ status: 'sent' }]);

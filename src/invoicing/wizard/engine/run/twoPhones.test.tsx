@@ -2,6 +2,7 @@ import { act } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { t } from '@/i18n/messages';
 import { freshBackend } from '../../../../../tests/support/backend';
+import { aVisitToBill, documentsOf } from '../../../../../tests/support/invoiceSending';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
 import { aMailableInvoice } from '../../../../../tests/support/mail';
 import { offlinePhone } from '../../../../../tests/support/offlinePhone';
@@ -12,11 +13,12 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 const { open, answer } = invoiceWizard();
 
+const openBoth = async (id: string) => ({ first: await open({ id }), second: await open({ id }) });
+
 /** An invoice of 60 that is open on two phones. */
 async function openTwice(fields: Parameters<typeof aMailableInvoice>[1] = {}) {
   const invoice = await aMailableInvoice(backend, fields);
-  const [first, second] = [await open({ id: invoice.job.id }), await open({ id: invoice.job.id })];
-  return { invoice, first, second };
+  return { invoice, ...(await openBoth(invoice.job.id)) };
 }
 
 type Wizard = Awaited<ReturnType<typeof open>>;
@@ -77,7 +79,7 @@ test('a second try after a lost answer is no one else’s change, and sends one 
   addLine(first, 'Weeding', 15);
   backend.faults.next({ method: 'PATCH', path: '/rest/v1/invoices' }, 'lost-answer');
   await act(() => first.now.runProcessing('email'));
-  expect(first.rows()).toContain('upsert failed');
+  expect(first.now.step).toBe('review');
   addLine(first, 'Edges', 5);
   await act(() => first.now.runProcessing('email'));
   expect(await invoice.now()).toMatchObject({ total_amount: 80 });
@@ -106,4 +108,24 @@ test.each([
   await act(() => second.now.runProcessing('update_only'));
   expect(await invoice.now()).toMatchObject({ total_amount: total });
   expect(await phone.read(more.id)).toMatchObject({ status: 'completed', ...expected });
+});
+
+test.each([
+  ['goes back to their own', [null], { step: 'review' }, [60, 15], 80],
+  ['saves their own', [0, true], { step: 'done' }, [60, 15], 75],
+  ['takes the other', [1], { step: 'review', mode: 'resend' }, [60, 20], 80],
+])('of two first invoices for a visit the second phone %s', async (_case, answers, state, lines, total) => {
+  const visit = await aVisitToBill(backend, {}, { email: 'ada@clients.example' });
+  const { first, second } = await openBoth(visit.id);
+  addLine(first, 'Hedging', 20);
+  addLine(second, 'Weeding', 15);
+  await act(() => first.now.runProcessing('email'));
+
+  for (const each of answers) answer.mockResolvedValueOnce(each as never);
+  await act(() => second.now.runProcessing('email'));
+  expect(answer).toHaveBeenCalledTimes(answers.length);
+  await expect.poll(() => second.now).toMatchObject({ ...state, loadingData: false });
+  expect(totalsIn(second)).toEqual(lines);
+  expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ total_amount: total }]);
+  expect(await phone.read(visit.id)).toMatchObject({ price: total });
 });

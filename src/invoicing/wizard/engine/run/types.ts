@@ -42,9 +42,9 @@ export interface Finished {
 
 export type RunEnd =
   | Finished
-  /** A sub-step is marked as failed. With `run`, a retry or "Send Invoice Instead" can go on from there. */
-  | { kind: 'stopped'; run?: SavedRun }
-  /** The backend couldn't be reached, and nothing was done. */
-  | { kind: 'unreachable' }
+  /** A sub-step is marked as failed. A retry or "Send Invoice Instead" can go on from there. */
+  | { kind: 'stopped'; run: SavedRun }
+  /** The user goes back to what they have typed, and can try again. */
+  | { kind: 'unsaved'; message: string }
   /** The document has been changed or sent by somebody else. Without `keepsEdits` the wizard is to show it anew. */
   | { kind: 'overtaken'; keepsEdits: boolean };
