@@ -68,6 +68,15 @@ test('what has ended is counted, and shown when asked for', async () => {
   await listed(ANN, BOB, 'Cyd, Ended, $240 a month');
 });
 
+test('a bill is listed without a card fee that only who pays online is asked for', async () => {
+  const asked = { total_amount: 61.94, net_amount: 60, fees_passed: true, due_date: '2099-01-20' };
+  const ofSeason = { client_id: ann.id, seasonal_plan_id: annsPlan.id, installment_number: 1 };
+  await backend.insert('invoices', [anInvoice({ ...ofSeason, ...asked })]);
+  open();
+  await findAndPress(ANN);
+  expect((await screen.findByRole('link', { name: /Bill 1/ })).textContent).toContain('$60');
+});
+
 test.each([
   ['ann', [ANN]],
   ['joanna', [BOB]],

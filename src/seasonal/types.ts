@@ -14,6 +14,8 @@ export type SeasonalBill = Pick<
   | 'installment_number'
   | 'status'
   | 'total_amount'
+  | 'net_amount'
+  | 'fees_passed'
   | 'issue_date'
   | 'due_date'
   | 'paid_at'

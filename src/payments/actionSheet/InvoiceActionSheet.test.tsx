@@ -71,6 +71,9 @@ test.each([
   const amounts = { total_amount: 557.02, net_amount: 541.25, fees_passed: true };
   render(sheet({ price: 500, invoice: status && { status, ...amounts } }));
   screen.getByText(amount);
+  if (status !== 'sent') return;
+  press('Get Paid');
+  screen.getByText('$557.02 by card or AutoPay, with the fee');
 });
 
 test('the ways to get paid are a page of their own, which another job does not start on', () => {

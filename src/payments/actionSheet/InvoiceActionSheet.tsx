@@ -13,6 +13,7 @@ import { openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { copyText } from '@/platform/clipboard';
 import {
   allowedActions,
+  amountCharged,
   amountDue,
   clientOf,
   type InvoiceAction,
@@ -115,7 +116,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
     mayTakeInPerson: canTakePayment(getCachedUserId()) && !getCachedOnlinePaymentsOff(),
   });
   const resendId = resendableInvoiceId(job);
-  const amount = amountText(amountDue(job));
+  const [amount, charged] = [amountText(amountDue(job)), amountText(amountCharged(job))];
   const offered = (...actions: InvoiceAction[]) =>
     actions.filter((action) => allowed[action] && props[action]);
   const choose = (action: InvoiceAction) => () => {
@@ -131,6 +132,9 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
     return (
       <View style={styles.page}>
         <Text style={styles.subtitle}>{`${nameOf(job)} · ${amount}`}</Text>
+        {charged === amount ? null : (
+          <Text style={styles.subtitle}>{t('invoices.sheet.withCardFee', { amount: charged })}</Text>
+        )}
         {rows('onCharge', 'onTakePayment')}
         <EntryRow {...ENTRIES.onMarkPaid} noteKey="invoices.markPaidSub" onPress={choose('onMarkPaid')} />
         <Pressable

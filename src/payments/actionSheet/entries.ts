@@ -11,7 +11,7 @@ import {
 } from '@/core/states';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
-import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
+import { amountOf, invoiceTextAmount } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 interface RowInvoice extends LinkedInvoice {
   id?: string;
@@ -54,10 +54,25 @@ export interface PaymentRights {
 
 export const clientOf = (row: InvoiceSheetRow) => embeddedRow(row.client ?? row.clients);
 
+type Billed = Pick<InvoiceSheetRow, 'price'> & {
+  invoice?: Embedded<Pick<RowInvoice, 'status' | 'total_amount' | 'net_amount' | 'fees_passed'>>;
+};
+
+const invoiceAsked = ({ invoice }: Billed) => {
+  const asked = embeddedRow(invoice);
+  return asked?.total_amount && asked.status !== 'void' ? asked : null;
+};
+
 /** What the client paid or owes: with tax on top once the job has an invoice. */
-export function amountDue(row: InvoiceSheetRow) {
-  const invoice = embeddedRow(row.invoice);
-  return invoice?.total_amount && invoice.status !== 'void' ? amountOf(invoice) : row.price;
+export function amountDue(row: Billed) {
+  const invoice = invoiceAsked(row);
+  return invoice ? amountOf(invoice) : row.price;
+}
+
+/** What a charge takes: a card fee that is passed on comes on top. */
+export function amountCharged(row: Billed) {
+  const invoice = invoiceAsked(row);
+  return invoice ? invoiceTextAmount(invoice, false) : row.price;
 }
 
 export function linksOf(row: InvoiceSheetRow) {

@@ -6,6 +6,7 @@ import { isOneOf, SETTLED_STATES, type InvoiceStatus } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { wasSkipped } from '@/jobs/status';
+import { amountDue } from '@/payments/actionSheet/entries';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
 import { isQuoteExpired } from '@/payments/quoteValidity';
 import type { SeasonalAgreement } from '@/seasonal/types';
@@ -56,7 +57,10 @@ export type ListContext = 'home' | 'records';
 type Texts<Name extends string> = Partial<Record<Name, string | null>>;
 
 interface WorkInvoice
-  extends CardInvoice, Texts<'sent_via' | 'last_sent_at' | 'last_reminded_at' | 'email_status'> {
+  extends
+    CardInvoice,
+    Partial<Pick<Row<'invoices'>, 'total_amount' | 'net_amount' | 'fees_passed'>>,
+    Texts<'sent_via' | 'last_sent_at' | 'last_reminded_at' | 'email_status'> {
   invoice_number?: number | null;
   reminders_sent_count?: number | null;
 }
@@ -140,6 +144,7 @@ export function fromInvoiceRow(row: InvoiceRow, crew = false): WorkItem {
   return {
     ...ofJob(row, crew),
     kind: row._isStandaloneInvoice || row._isSeasonalInvoice ? 'invoice' : 'job',
+    amountText: shownAmount(amountDue(row), crew),
     clientName: client?.name || row.clientName || t('quotes.unknownClient'),
     address: jobDisplayAddress(row, client?.address_text || row.address),
     service: row.service_type || t('term.invoice'),

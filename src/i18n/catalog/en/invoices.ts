@@ -345,6 +345,7 @@ export const invoices = {
     takePayment: 'Take Payment',
     viewInvoice: 'View Invoice',
     voidInvoice: 'Void Invoice',
+    withCardFee: '{amount} by card or AutoPay, with the fee',
   },
   sms: 'Texted',
   statusReadOnly:

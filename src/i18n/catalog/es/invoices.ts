@@ -358,6 +358,7 @@ export const invoices: Translation<typeof english> = {
     takePayment: 'Cobrar en persona',
     viewInvoice: 'Ver factura',
     voidInvoice: 'Anular factura',
+    withCardFee: '{amount} con tarjeta o AutoPay, comisión incluida',
   },
   sms: 'Enviada por SMS',
   statusReadOnly:

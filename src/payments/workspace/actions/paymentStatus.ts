@@ -4,6 +4,7 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { amountText } from '@/core/money';
 import { t, type TextKey } from '@/i18n/messages';
 import { pulseSelection } from '@/platform/haptics';
+import { amountDue } from '../../actionSheet/entries';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '../../markPaid';
 import { reopenInvoice } from '../../markUnpaid';
 import { checkPaidRevert, reopenedInvoiceStatus } from '../../paidReverts';
@@ -68,7 +69,7 @@ async function mayReopen(list: RowList, row: InvoiceHistoryRow, target: OpenStat
     title: t('invoices.undoPaymentTitle'),
     message: t('invoices.undoPaymentBody', {
       name: clientNameOf(row),
-      amount: amountText(row.price),
+      amount: amountText(amountDue(row)),
       bucket,
     }),
     confirmText: t('invoices.undoPaymentConfirm'),

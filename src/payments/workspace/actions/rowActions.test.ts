@@ -36,7 +36,8 @@ async function listWith(invoiceId: string) {
 }
 
 test('a payment that is undone while jobs can’t be written leaves invoice and job owed', async () => {
-  const owed = await anOwedInvoice(backend, { last_sent_at: new Date().toISOString() });
+  const amounts = { total_amount: 68.37, net_amount: 66, fees_passed: true };
+  const owed = await anOwedInvoice(backend, { last_sent_at: new Date().toISOString(), ...amounts });
   const { list, row } = await listWith(owed.invoiceId);
   await updateJobStatus(list, row(), 'paid');
   expect(row().payment_status).toBe('paid');
@@ -44,6 +45,7 @@ test('a payment that is undone while jobs can’t be written leaves invoice and 
   backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut', { times: Infinity });
   await updateJobStatus(list, row(), 'invoiced');
   expect(titles()).toEqual(['Undo this payment?', 'Sync Error']);
+  expect(ask.mock.calls[0]![0].message).toContain('$66 ');
   expect(row()).toMatchObject({ payment_status: 'invoiced', invoice: { status: 'sent', paid_at: null } });
 });
 

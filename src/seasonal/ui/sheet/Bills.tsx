@@ -7,6 +7,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { money, toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import { type BillScheduleRow, billSchedule } from '../../agreements';
 import { shortDate } from '../../format';
 import type { AutoPayState, SeasonalAgreement } from '../../types';
@@ -73,7 +74,7 @@ function BillLine({ row, autoPay }: { row: BillScheduleRow; autoPay?: AutoPaySta
         <Text style={styles.label}>{labelOf(row.number, bill.issue_date)}</Text>
         <Text style={[styles.hint, { color: toneColor(colors, tone) }]}>{text}</Text>
       </View>
-      <Text style={styles.label}>{money(toCents(bill.total_amount))}</Text>
+      <Text style={styles.label}>{money(toCents(amountOf(bill)))}</Text>
       <Icon name="open-outline" size={18} color={colors.textSecondary} />
     </Pressable>
   );
