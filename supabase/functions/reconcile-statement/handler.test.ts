@@ -399,10 +399,15 @@ describe('recording', () => {
     await setBusiness(backend, { is_gst_registered: false });
   });
 
-  test('a payment that counts already is not offered as income', async () => {
-    const invoice = await owed('Kim Hale', 95);
-    await sql(`update invoices set status = 'paid', paid_at = now() where id = $1`, invoice.id);
-    expect((await upload([6, 'KIM HALE', 95])).review).toEqual([]);
+  test.each([
+    ['', 95],
+    [', also if the client transferred the card fee too', 98.91],
+  ])('a payment that counts already is not offered as income%s', async (_case, amount) => {
+    const asked = { total_amount: 98.91, net_amount: 95, fees_passed: true };
+    const invoice = await owed('Kim Hale', 95, asked);
+    await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: invoice.id });
+    expect(await invoice.now()).toMatchObject({ status: 'paid', total_amount: 95 });
+    expect((await upload([6, 'KIM HALE', amount])).review).toEqual([]);
   });
 
   test('nor is the deposit of which a remittance advice told', async () => {

@@ -1,3 +1,4 @@
+import { paidAmountsOf } from '../_shared/bank/feedState.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
 import type {
   MatchInvoice,
@@ -7,7 +8,6 @@ import type {
   StatementMatch,
 } from '../_shared/bank/types.ts';
 import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
-import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
@@ -71,14 +71,14 @@ export async function matchCredits(
 async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {
   const { data } = await server
     .from('invoices')
-    .select('id, invoice_number, client_id, total_amount, paid_at')
+    .select('id, invoice_number, client_id, total_amount, before_payment, paid_at')
     .match({ user_id: business.id, type: 'invoice' })
     .in('status', ['paid', 'refunded', 'disputed'])
     .gte('paid_at', since)
     .order('paid_at')
     .throwOnError();
   return data.map((invoice) => ({
-    cents: toCents(invoice.total_amount),
+    ...paidAmountsOf(invoice),
     id: invoice.id,
     number: invoice.invoice_number,
     date: businessDayOf(business, new Date(invoice.paid_at)),

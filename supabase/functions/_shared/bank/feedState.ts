@@ -14,6 +14,7 @@ import type {
   OpenInvoice,
   OwnerIdentity,
   PaidInvoice,
+  Payable,
   RecentPayment,
 } from './types.ts';
 
@@ -69,6 +70,7 @@ export interface StoredInvoice {
   fees_passed: boolean;
   items: unknown;
   paid_at: string | null;
+  before_payment: { total_amount?: number } | null;
   processing_at: string | null;
   stripe_payment_intent_id: string | null;
   client_name_snapshot: string | null;
@@ -78,7 +80,7 @@ export interface StoredInvoice {
 
 const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
   total_amount, net_amount, stripe_fee, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, paid_at,
-  processing_at, stripe_payment_intent_id, client_name_snapshot,
+  before_payment, processing_at, stripe_payment_intent_id, client_name_snapshot,
   client:clients(name, invoice_name, phone, phones, address_text, properties:client_properties(address_text)),
   payments:card_payments(status, via)`;
 
@@ -162,6 +164,16 @@ export const amountsOf = (invoice: InvoiceAmounts) => {
   return { cents: toCents(invoice.total_amount), faceCents, payableAtFace: passed };
 };
 
+/** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
+export const paidAmountsOf = ({
+  total_amount,
+  before_payment,
+}: Pick<StoredInvoice, 'total_amount' | 'before_payment'>): Payable => ({
+  cents: toCents(before_payment?.total_amount ?? total_amount),
+  faceCents: toCents(total_amount),
+  payableAtFace: true,
+});
+
 export const clientNameOf = ({
   client,
   client_name_snapshot,
@@ -201,7 +213,7 @@ export const openInvoiceOf = (banks: Banks, invoice: StoredInvoice): OpenInvoice
 export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInvoice => ({
   ...identityOf(invoice),
   number: invoice.invoice_number,
-  cents: toCents(invoice.total_amount),
+  ...paidAmountsOf(invoice),
   paidDate: invoice.paid_at && businessDayOf(owner, new Date(invoice.paid_at)),
   // A payment that was recorded by hand has a fee of 0.
   card: !!invoice.stripe_payment_intent_id && invoice.stripe_fee !== 0,

@@ -92,7 +92,9 @@ export function cluesOf(line: FeedLine, books: Books) {
     exact,
     shortlist: idsOf(exact.slice(0, SHORTLIST_SIZE)),
     referenced: candidates.filter(({ number }) => numbers.includes(number!)),
-    paidReferences: numbers.flatMap((number) => books.paidByNumber.get(number) ?? []),
+    paidReferences: numbers
+      .flatMap((number) => books.paidByNumber.get(number) ?? [])
+      .map((invoice) => askedFor(cents, invoice)),
     /** Clients for whom this payer is remembered. */
     payerClients,
     isPayer,
@@ -121,7 +123,8 @@ export function cluesOf(line: FeedLine, books: Books) {
     isPaidAlready: (clientId?: string | null) =>
       books.paidInvoices.some((paid) => {
         const window = paid.card ? CARD_DUPLICATE_WINDOW_DAYS : DUPLICATE_WINDOW_DAYS;
-        if (paid.cents !== cents || !paid.paidDate || daysApart(paid.paidDate, date) > window) return false;
+        const isOfAmount = askedFor(cents, paid).cents === cents;
+        if (!isOfAmount || !paid.paidDate || daysApart(paid.paidDate, date) > window) return false;
         return paid.card || !paid.clientId || !clientId || paid.clientId === clientId || identifies(paid);
       }),
   };

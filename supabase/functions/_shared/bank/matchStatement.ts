@@ -52,7 +52,7 @@ export function matchStatement(
     const place = (trusted ? placeNamed : placeFound)(credit, {
       cents,
       open: openInvoices.map((invoice) => askedFor(cents, invoice)),
-      paid: paidInvoices,
+      paid: paidInvoices.map((invoice) => askedFor(cents, invoice)),
       payerAliases,
       // Of two lines that look alike, neither is sure.
       isSingle: allowAutomatic && credits.filter((other) => other.fingerprint === fingerprint).length === 1,

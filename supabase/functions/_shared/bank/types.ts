@@ -175,9 +175,8 @@ export interface OpenInvoice extends Payable, ClientIdentity {
   feeAuto?: boolean;
 }
 
-export interface PaidInvoice extends Partial<ClientIdentity> {
+export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
-  cents: number;
   paidDate?: string | null;
   /** Paid by card. */
   card?: boolean;
