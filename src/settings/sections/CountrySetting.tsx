@@ -38,7 +38,11 @@ export function CountrySetting({ country, setProfile }: Props) {
       ratesOf.current[country] = { custom_tax_rate, secondary_tax_label, secondary_tax_rate };
       // The old country's rates go with it.
       const none = { custom_tax_rate: null, secondary_tax_label: null, secondary_tax_rate: null };
-      settingsStore().noteSaved({ country: code, ...none });
+      settingsStore().noteSaved({
+        country: code,
+        ...none,
+        ...(code === 'GB' && { default_pass_fees: false }),
+      });
       // Who had left this country by mistake has its rates back. Also without any, "All changes saved" appears as after
       // other edits.
       setProfile((old) => ({ ...old, ...ratesOf.current[code], country: code }));

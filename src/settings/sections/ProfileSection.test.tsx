@@ -45,6 +45,12 @@ test('another country is saved at once, and what follows from it changes', async
   expect(settingsStore().get().cardSwap).toBeNull();
 });
 
+test('who corrects the country to Britain sees that they bear the card fee', async () => {
+  choose('United Kingdom');
+  await closed();
+  expect(settingsStore().get().profile.default_pass_fees).toBe(false);
+});
+
 test('an owner who chose another country by mistake has their own tax rate back with the right one', async () => {
   choose('New Zealand');
   await closed();
