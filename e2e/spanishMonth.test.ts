@@ -29,27 +29,27 @@ const demo = freshDemo();
 
 /**
  * Today's work, in dollars. Sales tax of 8.25 % comes on top of each price, and then what a card payment costs:
- * 2.9 % of all that the client pays, and $1. The invoice asks for it however the client pays.
+ * 2.9 % of all that the client pays, and $1.
  *
  *                                       price     tax    fee    pays
  *   Abe   charged by AutoPay               45    3.71   2.48   51.19
  *   Bea   pays by the link in her mail    130   10.73   5.23  145.96
- *   Cal   pays by Zelle                    62    5.12   3.03   70.15
+ *   Cal   pays by Zelle, without a fee     62    5.12          67.12
  *   Dee   pays by link, and gets it back   90    7.43   3.94  101.37
  *
  *   Done                    327.00    all four, before tax
- *   Received                341.68    368.67 from all four, less 26.99 of tax
+ *   Received                338.65    365.64 from all four, less 26.99 of tax
  *   Given back               93.94    101.37 to Dee, less 7.43 of tax
- *   Card fees                11.65    without Cal's, who used no card; Dee's isn't given back
+ *   Card fees                11.65    Dee's isn't given back
  *   Fuel                     40.00    no tax on it can be claimed
- *   Profit                  196.09    341.68 - 93.94 - 11.65 - 40.00
+ *   Profit                  193.06    338.65 - 93.94 - 11.65 - 40.00
  *   Sales tax to hand on     19.56    without Dee's
  *   On the card account     185.50    48.71 + 140.73 + 97.43 - 101.37
  */
 const WORK = [
   { client: 'Abe Hill', service: 'Mowing', price: 45, pays: '$51.19' },
   { client: 'Bea Cole', service: 'Hedging', price: 130, pays: '$145.96' },
-  { client: 'Cal Dunn', service: 'Gutters', price: 62, pays: '$70.15' },
+  { client: 'Cal Dunn', service: 'Gutters', price: 62, pays: '$67.12' },
   { client: 'Dee Eley', service: 'Weeding', price: 90, pays: '$101.37' },
 ];
 const ADDRESSES = {
@@ -237,11 +237,13 @@ async function closeDay(luz: NewBusiness): Promise<void> {
 }
 
 async function recordCalsZelle({ phone, mailTo }: NewBusiness): Promise<void> {
-  expect(mailTo('cal')).toMatch(/Total: \$70\.15\s+How to pay\s+Zelle: send to luz@luzs\.example/);
+  expect(mailTo('cal')).toMatch(
+    /Total: \$70\.15\s+How to pay\s+You pay \$70\.15 online.* In any other way you pay \$67\.12\.\s+Zelle: send to luz@luzs\.example/,
+  );
   await fromMenu(phone, /^Facturas/);
-  await button(phone, 'Por cobrar (1) $70').waitFor();
+  await button(phone, 'Por cobrar (1) $67').waitFor();
   await button(phone, /^Cal Dunn, Gutters/)
-    .getByText('$62')
+    .getByText('$67.12')
     .tap();
   await readsSpanish(phone);
   await button(sheet(phone), 'Marcar pagado').tap();
@@ -274,7 +276,7 @@ async function compareScreens(phone: Phone): Promise<void> {
 
   // What Abe, Bea and Cal paid
   await fromMenu(phone, /^Facturas/);
-  await button(phone, 'Pagado (3) $267').waitFor();
+  await button(phone, 'Pagado (3) $264').waitFor();
   await readsSpanish(phone);
   await phone.getByRole('tab', { name: 'Pagos' }).tap();
   await sees(phone, '$185.50 disponibles ahora');
@@ -291,11 +293,11 @@ async function compareScreens(phone: Phone): Promise<void> {
   await fromMenu(phone, 'Impuestos');
   await sees(phone, /^Ingresos recibidos/);
   const figures = {
-    'Ingresos recibidos, sin el impuesto cobrado y antes de reembolsos': '$341.68',
+    'Ingresos recibidos, sin el impuesto cobrado y antes de reembolsos': '$338.65',
     'Comisiones de tarjeta (pagos de Tavrel)': '$-11.65',
     'Reembolsos hechos (sin Impuesto sobre ventas)': '$-93.94',
     Gastos: '$-40.00',
-    'Ganancia neta (antes del impuesto sobre la renta)': '$196.09',
+    'Ganancia neta (antes del impuesto sobre la renta)': '$193.06',
     'Impuesto sobre ventas COBRADO': '$19.56',
     'Impuesto sobre ventas NETO POR PAGAR': '$19.56',
   };
@@ -308,16 +310,16 @@ async function compareScreens(phone: Phone): Promise<void> {
 async function compareFiles(phone: Phone): Promise<void> {
   const statement = await exported(phone, 'Ganancias y pérdidas');
   expect(statement).toContain('Combustible para máquinas,,-40.00');
-  expect(statement).toContain('Ganancia neta (antes del impuesto sobre la renta),,,196.09');
+  expect(statement).toContain('Ganancia neta (antes del impuesto sobre la renta),,,193.06');
   // Before tax, tax, with tax, fee, and what is left of it without the tax
-  expect(totalsOf(await exported(phone, 'Ingresos'), 5)).toEqual([24_774, 1956, 26_730, 1165, 23_609]);
+  expect(totalsOf(await exported(phone, 'Ingresos'), 5)).toEqual([24_471, 1956, 26_427, 1165, 23_306]);
   expect(await exported(phone, 'Gastos')).toContain(',Gasolina,40.00,0.00,40.00,');
   // Each as it was paid, also Dee's. Here the tax is part of what was received.
   const invoices = await exported(phone, 'Todas las facturas para mi contador');
   for (const invoice of [
     '"Abe Hill","Mowing","PAID",51.19,3.71,47.48,2.48,48.71,',
     '"Bea Cole","Hedging","PAID",145.96,10.73,135.23,5.23,140.73,',
-    '"Cal Dunn","Gutters","PAID",70.15,5.12,65.03,0.00,70.15,',
+    '"Cal Dunn","Gutters","PAID",67.12,5.12,62.00,0.00,67.12,',
     '"Dee Eley","Weeding","REFUNDED",101.37,7.43,93.94,3.94,97.43,',
   ])
     expect(invoices).toContain(invoice);
