@@ -1625,6 +1625,26 @@ export type Database = {
           },
         ]
       >;
+      settled_job_times: Table<
+        { job_id: string; user_id: string; started_at: string; completed_at: string },
+        'job_id' | 'user_id' | 'started_at' | 'completed_at',
+        [
+          {
+            foreignKeyName: 'settled_job_times_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'settled_job_times_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       setup_links: Table<
         {
           id: string;

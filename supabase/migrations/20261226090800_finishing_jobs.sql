@@ -39,6 +39,7 @@ create trigger jobs_former after update on jobs
         new.bill_to_invoice_id)
       is distinct from (old.status, old.scheduled_date, old.assigned_to, old.helper_id, old.payment_status,
         old.invoice_id, old.bill_to_invoice_id)
+    or (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
   )
   execute function private.keep_former_job();
 

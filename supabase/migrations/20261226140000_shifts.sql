@@ -34,6 +34,47 @@ create policy "own are added" on time_entries for insert with check (
 );
 
 /**
+ * The times of which crew may write their hours. A phone without a signal keeps them for days; what is older than this
+ * was paid.
+ */
+create function private.hours_open() returns tstzrange
+  language sql stable set search_path = '' as $$
+  select tstzrange(now() - interval '14 days', now(), '[]')
+$$;
+
+/**
+ * Holds crew to shifts that can have been clocked, whichever way they write them. Phones go on after this refusal, with
+ * the next day or the next change.
+ */
+create function private.guard_shift() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  allowed tstzrange := private.hours_open();
+begin
+  if auth.uid() is null or new.business_id = any (array(select private.staff_of())) then
+    return new;
+  end if;
+  -- "manual" marks the times that staff have set, which no phone moves.
+  if current_user = 'authenticated' then
+    new.source := 'crew';
+  end if;
+  -- The phone's clock may be fast.
+  if new.clock_in > upper(allowed) then
+    new.clock_in := upper(allowed);
+  end if;
+  if new.clock_out > upper(allowed) then
+    new.clock_out := upper(allowed);
+  end if;
+  if (allowed @> new.clock_in and new.scheduled_date between new.clock_in::date - 1 and new.clock_in::date + 1
+      and coalesce(new.clock_out, new.clock_in) between new.clock_in and new.clock_in + interval '1 day') is not true then
+    raise exception 'hours_invalid_range' using errcode = 'invalid_parameter_value';
+  end if;
+  return new;
+end $$;
+create trigger time_entries_guard before insert or update on time_entries
+  for each row execute function private.guard_shift();
+
+/**
  * Ends the caller's shift of the day, also one that was ended automatically. Whoever asks again gets the
  * shift as it was ended first. An end that nobody looked at a clock for counts as automatic.
  */
@@ -44,11 +85,16 @@ declare
   own uuid[] := array(select private.member_of());
 begin
   perform private.require(cardinality(own) > 0);
-  update public.time_entries
-    -- A phone's clock may be behind the one that the shift began by.
-    set clock_out = greatest(p_at, clock_in), auto_clock_out = p_is_guess
-    where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
-      and (clock_out is null or auto_clock_out);
+  begin
+    update public.time_entries
+      -- A phone's clock may be behind the one that the shift began by.
+      set clock_out = greatest(p_at, clock_in), auto_clock_out = p_is_guess
+      where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
+        and (clock_out is null or auto_clock_out);
+  exception when invalid_parameter_value then
+    -- Older versions of the app end a forgotten shift when somebody taps, days later. It stays open, and its member can
+    -- ask for a correction.
+  end;
   return query
     select * from public.time_entries
     where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day;

@@ -59,6 +59,17 @@ create function private.is_job_elsewhere(job uuid, business uuid) returns boolea
   select exists (select from public.jobs where id = job and user_id <> business)
 $$;
 
+/** Whether the caller has never led the job, nor helped with it. It may have been given to somebody else meanwhile. */
+create function private.is_job_of_others(job uuid) returns boolean
+  language sql stable security definer set search_path = '' as $$
+  select count(*) > 0 and every((auth.uid() in (assigned_to, helper_id)) is not true)
+  from (
+    select assigned_to, helper_id from public.jobs where id = job
+    union all
+    select assigned_to, helper_id from public.former_jobs where job_id = job
+  ) crews
+$$;
+
 /**
  * A phone sends its visits together, and again until all are taken. It knows the three refusals raised here, and
  * goes on without that visit; any other error keeps it from ever recording anything again.
@@ -67,6 +78,7 @@ create function private.guard_visit() returns trigger
   language plpgsql set search_path = '' as $$
 declare
   known public.job_time_logs;
+  is_crew boolean := new.user_id <> all (array(select private.staff_of()));
 begin
   if current_user not in ('anon', 'authenticated') then
     return new;
@@ -83,14 +95,16 @@ begin
   -- The phone may still hold a visit that staff have removed, or shared out among neighbouring jobs.
   if known.removed_at is not null or known.estimated
     or (known.user_id, known.job_id, known.arrived_at) <> (new.user_id, new.job_id, new.arrived_at)
-    or private.is_job_elsewhere(new.job_id, new.user_id) then
+    or private.is_job_elsewhere(new.job_id, new.user_id)
+    or is_crew and known.id is null and private.is_job_of_others(new.job_id) then
     raise exception 'time_visit_identity_locked';
   end if;
   if 'manual' in (known.source, new.source) then
     raise exception 'hours_approval_required';
   end if;
   -- A phone whose clock was set by hand may be hours ahead. Its visits are better wrong than lost.
-  if not private.is_stay(new.arrived_at, new.departed_at, interval '12 hours') then
+  if not private.is_stay(new.arrived_at, new.departed_at, interval '12 hours')
+    or is_crew and new.arrived_at < lower(private.hours_open()) then
     raise exception 'hours_invalid_range';
   end if;
   return new;

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { NewRow } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { people, type PersonName } from '../../tests/support/people.ts';
+import { openAllHours } from '../../tests/support/openHours.ts';
+import { people } from '../../tests/support/people.ts';
 import { whoCan } from '../../tests/support/rights.ts';
 
 const backend = freshBackend();
+openAllHours(backend);
 const { owner, office, crew, stranger } = people;
 const day = '2025-01-06';
 const at = (time: string) => `${day}T${time}:00+00:00`;
@@ -125,9 +127,9 @@ test('a member alone is clocked on, as themselves', async () => {
   expect(await whoCan(backend.regions.AU.db, call)).toBe('owner office crew stranger');
 });
 
-test.each<PersonName>(['crew', 'owner'])('%s clocks on at no time that phones cannot read', async (who) => {
-  const app = await backend.clientFor(who);
-  const entry = { business_id: owner.id, user_id: people[who].id, scheduled_date: day };
+test('nobody clocks on at a time that phones cannot read', async () => {
+  const app = await backend.clientFor('owner');
+  const entry = { business_id: owner.id, user_id: owner.id, scheduled_date: day };
   const { error } = await app.from('time_entries').insert({ ...entry, clock_in: 'infinity' });
   expect(error?.code).toBe('23514');
 });

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { openAllHours } from '../../tests/support/openHours.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
@@ -8,6 +9,7 @@ import { whoCan } from '../../tests/support/rights.ts';
 type Job = Row<'jobs'>;
 
 const backend = freshBackend();
+openAllHours(backend);
 const { owner, office, crew, stranger } = people;
 
 const client = aClient();

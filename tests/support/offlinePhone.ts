@@ -8,11 +8,13 @@ import { mergeServerJobs } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { signInApp } from './app.ts';
 import type { TestBackend } from './backend.ts';
+import { openAllHours } from './openHours.ts';
 import { people, type PersonName } from './people.ts';
 import { aClient, aJob } from './records.ts';
 
 /** A phone that each test finds empty, with the owner signed in. Call it at the top of the file. */
 export function offlinePhone(backend: TestBackend) {
+  openAllHours(backend);
   /** What the app has shown. */
   const toasts: string[] = [];
 

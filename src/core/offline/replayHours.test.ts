@@ -113,6 +113,16 @@ test('a clock-out waits while its member is switched off', async () => {
   expect(await read(shift.scheduled_date)).toMatchObject([{ clock_out: end }]);
 });
 
+test('a shift that is refused for good lets the next one through', async () => {
+  await phone.signIn('crew');
+  const [refused, next] = [aShift(), aShift()];
+  await clockInOffline({ ...refused, clock_in: next.clock_in, scheduled_date: '2020-01-01' });
+  await clockInOffline(next);
+  for (let tries = 0; tries < 3; tries += 1) await syncOfflineActions();
+  expect(await read(next.scheduled_date)).toMatchObject([next]);
+  expect(await getQueue()).toMatchObject([{ entityId: refused.id, status: 'error' }]);
+});
+
 test('a region whose database is older takes the shift too', async () => {
   await phone.signIn('owner');
   const shift = { ...aShift(), user_id: people.owner.id };

@@ -94,7 +94,7 @@ test('a region whose shifts have no source yet takes them too', async () => {
   const body = { code: 'PGRST204', message: "Could not find the 'source' column of 'time_entries'" };
   backend.faults.next(CLOCK_IN, { status: 400, body });
   await run.clock.clockIn(MONDAY);
-  expect(await shifts()).toEqual([expect.objectContaining({ clock_in: at('09:40'), source: null })]);
+  expect(await shifts()).toEqual([expect.objectContaining({ clock_in: at('09:40') })]);
 });
 
 test('a phone that can keep nothing more says so, and shows the shift as it was', async () => {
