@@ -1052,7 +1052,7 @@ export type Database = {
           end_after_visits: number | null;
           visit_number: number | null;
           recurring_items: Json | null;
-          swept_from_id: string | null;
+          agreed: Json | null;
           payment_status:
             | 'unpaid'
             | 'invoiced'
@@ -1263,7 +1263,7 @@ export type Database = {
       notices: Table<
         {
           user_id: string;
-          kind: 'briefing' | 'unpaid' | 'news' | 'support' | 'payment';
+          kind: 'briefing' | 'unpaid' | 'news' | 'support' | 'payment' | 'visit';
           about: string;
           facts: Json;
           due_at: string;

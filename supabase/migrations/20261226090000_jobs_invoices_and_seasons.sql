@@ -158,8 +158,8 @@ create table jobs (
   end_after_visits integer,
   visit_number integer,
   recurring_items json,
-  -- Of an archived visit whose note or photos wait for its replacement: a visit of the series that will book it
-  swept_from_id uuid,
+  -- What the series has in the columns in which this visit alone has something else
+  agreed json,
 
   -- Money
   payment_status text not null default 'unpaid' check (
@@ -213,7 +213,6 @@ create index on jobs (user_id, completed_at, id)
 create index on jobs (client_id, scheduled_date);
 create index on jobs (assigned_to, scheduled_date) where assigned_to is not null;
 create index on jobs (helper_id, scheduled_date) where helper_id is not null;
-create index on jobs (user_id, swept_from_id) where swept_from_id is not null;
 create index on jobs (property_id) where property_id is not null;
 create index on jobs (invoice_id) where invoice_id is not null;
 create index on jobs (bill_to_invoice_id) where bill_to_invoice_id is not null;
@@ -274,4 +273,5 @@ create trigger seasonal_plans_version before update on seasonal_plans
 create trigger jobs_version before update on jobs
   for each row execute function private.set_version(
     'sort_order', 'edited_by', 'edit_reason', 'edited_at', 'location_address', 'lat', 'lng',
-    'confirmation_sent_at', 'email_status', 'resend_message_id', 'pass_fees_to_client');
+    'confirmation_sent_at', 'email_status', 'resend_message_id', 'pass_fees_to_client', 'recurrence_source_id',
+    'recurrence_anchor_date', 'visit_number', 'agreed');

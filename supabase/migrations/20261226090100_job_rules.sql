@@ -36,7 +36,7 @@ begin
 end $$;
 create trigger jobs_guard before insert or update on jobs for each row execute function private.guard_job();
 create trigger jobs_server_columns before insert or update on jobs
-  for each row execute function private.keep_server_columns('recurrence_anchor_date', 'swept_from_id');
+  for each row execute function private.keep_server_columns('recurrence_anchor_date', 'agreed');
 
 create function private.is_newly_set(new anyelement, old anyelement) returns boolean
   language sql immutable set search_path = '' as $$
@@ -153,12 +153,12 @@ begin
   then
     new.started_at := null;
   end if;
-  if new.archived then
-    new.recurrence_source_id := null;
-  end if;
-  -- The rhythm of a series begins with its first visit, and stays when a visit is moved.
-  new.recurrence_anchor_date := case when new.frequency is not null then
-    coalesce(new.recurrence_anchor_date, new.scheduled_date) end;
+  -- The rhythm of a series begins with its first visit, and stays when a visit is moved. The visit with which a series was
+  -- deleted keeps its day.
+  new.recurrence_anchor_date := case
+    when new.frequency is not null then coalesce(new.recurrence_anchor_date, new.scheduled_date)
+    when new.archived then new.recurrence_anchor_date
+  end;
   return new;
 end $$;
 create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();

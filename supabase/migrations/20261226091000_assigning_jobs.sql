@@ -29,10 +29,8 @@ begin
       and helper_id is distinct from p_helper_id
       and (p_helper_id is null or helper_id is null or p_overwrite)
     for no key update);
-  -- New visits of a series take the crew of its last one, but this change is for one day.
-  perform private.book_next_unless_booked(j) from public.jobs j where id = any (run) and frequency is not null;
-  update public.jobs
-    set helper_id = p_helper_id, assigned_to = case when p_helper_id is null then assigned_to else p_owner_id end
-    where id = any (run);
+  perform private.update_visit(visit, json_build_object('helper_id', p_helper_id,
+      'assigned_to', case when p_helper_id is null then assigned_to else p_owner_id end))
+    from public.jobs visit where id = any (run);
   return cardinality(run);
 end $$;

@@ -66,10 +66,8 @@ begin
 end $$;
 
 /**
- * The owner gives a service another price, and `visits_at_service_price` follow. Returns them.
- *
- * If the app wrote them, each series would first get one more visit at the old price (`book_next_before_change`),
- * and all later visits copy the last one.
+ * The owner gives a service another price, and `visits_at_service_price` follow. Returns them. What the app wrote would
+ * be for each of these visits alone.
  */
 create function change_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
@@ -92,4 +90,12 @@ begin
       -- They may have been changed a moment ago.
       and visit.price = found.price and visit.status = 'pending'
     returning visit.*;
+  -- A visit with a price of its own keeps it. Those that are booked after it have the series' price.
+  update public.jobs visit
+    set agreed = (select json_object_agg(key, case key when 'price' then to_json(p_new_price) else value end)
+      from json_each(agreed))
+    where user_id = auth.uid() and service_type = p_service_name and status = 'pending' and not archived
+      and (agreed ->> 'price')::numeric = p_old_price
+      and not exists (select from public.prepaid_balances
+        where client_id = visit.client_id and service_type = p_service_name and status = 'active');
 end $$;

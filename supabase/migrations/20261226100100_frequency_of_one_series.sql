@@ -11,9 +11,12 @@ begin
   return head;
 end $$;
 
-create function private.visits_with_ids(ids jsonb) returns public.jobs[]
+/** The fingerprints of groups of visits, which are given by their ids, under the same names. */
+create function private.fingerprints_of(groups jsonb) returns jsonb
   language sql stable set search_path = '' as $$
-  select array(select j from public.jobs j where id = any (array(select jsonb_array_elements_text(ids)::uuid)))
+  select jsonb_object_agg(key, private.fingerprint_of(
+    array(select j from public.jobs j where id = any (array(select jsonb_array_elements_text(value)::uuid)))))
+  from jsonb_each(groups)
 $$;
 
 /** The minutes of the day that a visit with a locked time takes; null without one. */
@@ -48,11 +51,11 @@ create function private.change_series(change public.frequency_changes, item publ
 declare
   head public.jobs := private.lock_head(change.business_id, item.head_job_id);
   later public.jobs[] := private.later_visits(head.id);
-  old_ids jsonb := to_jsonb(array(select id from unnest(later)));
+  former json := (select json_agg(visit) from private.visits_from(head.id) visit);
+  touched jsonb;
   today date := private.today_of(change.business_id);
   stays boolean := head.scheduled_date = item.planned_date;
   refusal text;
-  grown public.jobs[];
 begin
   refusal := coalesce(
     case
@@ -76,27 +79,22 @@ begin
     return refusal;
   end if;
 
+  perform private.hold_versions(stays);
   perform private.restart_series(head, item.planned_date, change.target_frequency,
     -- On another day it joins the end of the run, and what the client was told no longer holds.
-    updates => case when stays then '{}' else json_build_object(
+    case when stays then '{}' else json_build_object(
       'sort_order', (select coalesce(max(sort_order), 0) + 1 from public.jobs
         where user_id = head.user_id and scheduled_date = item.planned_date and not archived),
-      'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end,
-    keeps_version => stays);
+      'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end);
+  perform private.hold_versions(false);
 
-  grown := private.later_visits(head.id);
+  -- By the reason for which the series couldn't be put back if they change.
+  touched := jsonb_build_object('next_visit_changed', array[head.id],
+    'future_visit_changed', array(select id from private.visits_after(head.id)),
+    'old_visit_changed', array(select id from public.jobs where id in (select id from unnest(later)) and archived));
   update public.frequency_change_items
     set old_frequency = private.frequency_name(head.frequency), undo_state = json_build_object(
-      'head', json_build_object('scheduled_date', head.scheduled_date, 'frequency', head.frequency,
-        'recurrence_anchor_date', head.recurrence_anchor_date, 'sort_order', head.sort_order,
-        'start_time', head.start_time, 'confirmation_sent_at', head.confirmation_sent_at,
-        'email_status', head.email_status, 'resend_message_id', head.resend_message_id),
-      'head_fingerprint', private.fingerprint_of(private.visits_with_ids(jsonb_build_array(head.id))),
-      -- In the order of the series: archiving took their links.
-      'old_ids', old_ids,
-      'old_fingerprint', private.fingerprint_of(private.visits_with_ids(old_ids)),
-      'grown_ids', array(select id from unnest(grown)),
-      'grown_fingerprint', private.fingerprint_of(grown),
+      'visits', former, 'touched', touched, 'fingerprints', private.fingerprints_of(touched),
       'crew', array(select distinct unnest(array[assigned_to, helper_id]) from unnest(head || later)))
     where id = item.id;
   return null;
@@ -108,43 +106,33 @@ create function private.put_back_series(business uuid, item public.frequency_cha
 declare
   undo jsonb := item.undo_state;
   head public.jobs := private.lock_head(business, item.head_job_id);
-  was public.jobs := jsonb_populate_record(head, undo -> 'head');
+  was public.jobs := json_populate_record(head, item.undo_state -> 'visits' -> 0);
   refusal text;
-  last_id uuid := head.id;
-  old_id uuid;
 begin
-  refusal := case
-    when private.fingerprint_of(array[head]) <> undo ->> 'head_fingerprint' then 'next_visit_changed'
-    when private.fingerprint_of(private.visits_with_ids(undo -> 'grown_ids')) <> undo ->> 'grown_fingerprint'
+  refusal := coalesce(
+    (select key from jsonb_each(private.fingerprints_of(undo -> 'touched'))
+      where value <> undo -> 'fingerprints' -> key order by key = 'next_visit_changed' desc limit 1),
+    case
       -- The series may have grown since, and those visits must be as plain as the others.
-      or private.frequency_block(head, private.later_visits(head.id)) <> 'series_ends'
-      then 'future_visit_changed'
-    when private.fingerprint_of(private.visits_with_ids(undo -> 'old_ids')) <> undo ->> 'old_fingerprint'
-      then 'old_visit_changed'
-    when was.scheduled_date < private.today_of(business) then 'date_passed'
-  end;
+      when private.frequency_block(head, private.later_visits(head.id)) <> 'series_ends' then 'future_visit_changed'
+      when was.scheduled_date < private.today_of(business) then 'date_passed'
+    end);
   if refusal is not null then
     return refusal;
   end if;
 
-  perform private.sweep_visits(head, head.scheduled_date - 1, detach_all => false);
-  perform private.hold_versions(was.scheduled_date = head.scheduled_date);
-  perform private.update_visit(head,
-    case when was.scheduled_date = head.scheduled_date
-      then json_build_object('frequency', was.frequency, 'recurrence_anchor_date', was.recurrence_anchor_date)
-      -- A client who was told the new day since doesn't know the old one any more.
-      when num_nonnulls(head.confirmation_sent_at, head.email_status) > 0
-      then (undo -> 'head' || '{"confirmation_sent_at": null, "email_status": null, "resend_message_id": null}')::json
-      else item.undo_state -> 'head' end,
-    further => '{scheduled_date, frequency, recurrence_anchor_date}');
-  perform private.hold_versions(false);
-  for old_id in select jsonb_array_elements_text(undo -> 'old_ids') loop
+  perform private.take_out(array(select id from private.visits_after(head.id)), '-infinity');
+  if was.scheduled_date <> head.scheduled_date then
+    -- A client who was told the new day since doesn't know the old one any more.
+    update public.jobs set start_time = was.start_time, (confirmation_sent_at, email_status, resend_message_id) = (
+        select was.confirmation_sent_at, was.email_status, was.resend_message_id
+        where num_nonnulls(head.confirmation_sent_at, head.email_status) = 0)
+      where id = head.id;
+  end if;
+  for was in select * from json_populate_recordset(null::public.jobs, item.undo_state -> 'visits') loop
+    update public.jobs set archived = was.archived where id = was.id;
     -- A corrected address reaches only the visits that are on the calendar.
-    update public.jobs
-      set archived = false, recurrence_source_id = last_id, location_address = head.location_address,
-        lat = head.lat, lng = head.lng
-      where id = old_id;
-    last_id := old_id;
+    perform private.put_visit(private.with_columns(was, head, '{location_address, lat, lng}'));
   end loop;
   -- From the visit before it, or a head that was the last booked visit would get another one.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));

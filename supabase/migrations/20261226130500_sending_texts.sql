@@ -291,6 +291,30 @@ select cron.schedule('send-due-texts', '* * * * *', $$
   select private.call_function('send-due-texts') where exists (select from public.texts_due())
 $$);
 
+/**
+ * A message that is to go in the last two days before a visit reminds the client of it, so it goes along when the visit
+ * moves. One about an earlier move must not wait any longer.
+ */
+create function private.move_reminders() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  zone text := private.zone_of(new.user_id);
+  days interval := make_interval(days => new.scheduled_date - old.scheduled_date);
+begin
+  update public.sms_messages
+    set scheduled_for = (scheduled_for at time zone zone + days) at time zone zone,
+      send_after = (send_after at time zone zone + days) at time zone zone
+    where job_id = new.id and status = 'scheduled' and template = 'booking_confirmation'
+      and old.scheduled_date - (scheduled_for at time zone zone)::date <= 2;
+  update public.email_queue set send_after = (send_after at time zone zone + days) at time zone zone
+    where job_id = new.id and status = 'pending' and kind = 'booking' and tried_at is null
+      and (details ->> 'isReschedule')::boolean is not true
+      and old.scheduled_date - (send_after at time zone zone)::date <= 2;
+  return null;
+end $$;
+create trigger jobs_reminders_follow after update of scheduled_date on jobs
+  for each row when (new.scheduled_date <> old.scheduled_date) execute function private.move_reminders();
+
 revoke execute on function sms_balance, claim_sms, add_sms, record_sms, release_sms, texts_due
   from public, anon, authenticated;
 grant execute on function sms_balance, claim_sms, add_sms, record_sms, release_sms, texts_due to service_role;

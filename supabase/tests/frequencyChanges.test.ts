@@ -124,7 +124,7 @@ test.each([
   expect((await steer('get', id)).items).toMatchObject([{ reason: code }]);
 });
 
-test('a change builds the series anew, and putting it back restores the very visits', async () => {
+test('a change lays the series out anew, and putting it back restores the very visits', async () => {
   const [head] = await book({ assigned_to: people.crew.id });
   await set(head, `assigned_to = null, email_status = 'sent'`);
   const before = await now(head);
@@ -138,6 +138,7 @@ test('a change builds the series anew, and putting it back restores the very vis
       email_status: null,
     },
     { scheduled_date: day(53), assigned_to: people.crew.id },
+    { scheduled_date: day(81) },
   ]);
   expect(await loadBook()).toMatchObject({
     review_change_id: id,
@@ -168,7 +169,7 @@ test('a client who was told the new day is not taken to know the old one again',
 test('a visit that keeps its day keeps its version, there and back', async () => {
   const [head] = await book();
   const id = await changeAll(11);
-  expect(await days(head)).toEqual([-3, 11, 39]);
+  expect(await days(head)).toEqual([-3, 11, 39, 67]);
   await steer('put_back', id);
   expect((await now(head))[1]).toEqual(head);
 });
@@ -201,7 +202,7 @@ test.each([
   await sql(`update jobs set notes = 'Dog' where ${which(head)}`);
   expect(await steer('put_back', id)).toMatchObject({ changed: 1, left_to_try: 0 });
   expect((await steer('get', id)).items).toMatchObject([{ put_back_refused: refusal }]);
-  expect(await days(head)).toEqual([-3, 25, 53]);
+  expect(await days(head)).toEqual([-3, 25, 53, 81]);
 });
 
 test('a start can be repeated, but not with other dates, beside an open change or without sense', async () => {
@@ -231,7 +232,7 @@ test('a paused change goes on with the dates sent, and leaves the other series',
   });
   expect(await steer('process', id)).toMatchObject({ status: 'finished', changed: 1, not_changed: 1 });
   expect([await days(one), await days(other)]).toEqual([
-    [-3, 18, 46],
+    [-3, 18, 46, 74],
     [-3, 11, 25, 39, 53],
   ]);
 });

@@ -163,14 +163,7 @@ test('a deleted visit does not come back, and the others keep their version', as
     invoice_id: null,
   });
   const left = await visitsOf(first!.client_id);
-  expect(left).toEqual(
-    before
-      .filter((visit) => visit !== second)
-      .map((visit) => ({
-        ...visit,
-        ...(visit === third && { recurrence_source_id: first!.id }),
-      })),
-  );
+  expect(left).toEqual(before.filter((visit) => visit !== second));
   await finish(owner, first!);
   await finish(owner, third!);
   expect(offsets(await visitsOf(first!.client_id))).toEqual([0, ...every(7, 14, 56)]);
@@ -215,6 +208,14 @@ test('"Delete All Future" ends the series, but for visits with work or money', a
   await finish(owner, first!);
   await finish(owner, fourth!);
   expect(offsets(await visitsOf(first!.client_id))).toEqual([-1, 0, 21, 89]);
+});
+
+test('all that follow a visit can still be deleted when it was deleted alone meanwhile', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, second] = await book();
+  await remove(owner, second!);
+  expect(await remove(owner, second!, true)).toMatchObject({ archived: true, sweep_refused: false });
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0]);
 });
 
 test('what was deleted stays so when the visits that are left move or change', async () => {
@@ -315,17 +316,18 @@ test('a visit that is done goes alone, and its series stays', async () => {
   expect(offsets(await visitsOf(first!.client_id))).toEqual(every(7, 7, 56));
 });
 
-test('all following visits move with one, but for those with work, which become single visits', async () => {
+test('all following visits move with one, but for those with work, which nothing replaces', async () => {
   const owner = await backend.clientFor('owner');
   const [first, , third] = await book();
   await update(owner, third!, { status: 'skipped' });
+  const before = await visitsOf(first!.client_id);
   await update(owner, first!, { scheduled_date: day(9) });
   // The first time, the answer got lost.
   for (let sent = 0; sent < 2; sent++) await rebuild(owner, first!, day(9));
 
   const visits = await visitsOf(first!.client_id);
-  expect(offsets(visits)).toEqual([9, 14, ...every(7, 16, 56)]);
-  expect(visits[1]).toMatchObject({ id: third!.id, frequency: null, recurrence_source_id: null });
+  expect(offsets(visits)).toEqual([9, 14, 16, ...every(7, 30, 65)]);
+  expect(new Set(visits.map((visit) => visit.id))).toEqual(new Set(before.map((visit) => visit.id)));
 });
 
 test('a new price for all following visits leaves the day of a skipped one alone', async () => {
@@ -413,15 +415,6 @@ test('a new price of a postponed visit is for those after it, not for the one th
   const visits = await visitsOf(first!.client_id);
   expect(offsets(visits)).toEqual([7, 10, 14, 21]);
   expect(visits.map((visit) => visit.price)).toEqual([60, 80, 80, 80]);
-});
-
-test('a series that moves by a week does not come twice on the day of a skipped visit', async () => {
-  const owner = await backend.clientFor('owner');
-  const [first, , third] = await book();
-  await update(owner, third!, { status: 'skipped' });
-  await update(owner, first!, { scheduled_date: day(7) });
-  await rebuild(owner, first!, day(7));
-  expect(offsets(await visitsOf(first!.client_id))).toEqual(every(7, 7, 56));
 });
 
 test('the last visit comes also when it is due on a day off and goes beside it, past the end', async () => {
@@ -606,7 +599,7 @@ async function changeDateAndRhythm(
 }
 
 test.each([
-  ['to another one', 'Fortnightly', every(14, 3, 56)],
+  ['to another one', 'Fortnightly', every(14, 3, 59)],
   ['to a single visit', null, [3]],
 ])('date and rhythm change together, %s', async (_case, frequency, expected) => {
   const owner = await backend.clientFor('owner');

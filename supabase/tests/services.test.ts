@@ -46,6 +46,11 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     return async () => (await visitsOf(db, client.id)).map(({ price }) => price);
   };
   const series = await book();
+  const hedged = await book();
+  const last = (
+    await owner.from('jobs').select().eq('visit_number', 2).order('created_at').throwOnError()
+  ).data.at(-1)!;
+  await update(owner, last, { price: 90 });
   const others = [
     await book({ price: 60 }),
     await book({ service_type: 'Hedging' }),
@@ -62,6 +67,8 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     await update(owner, visit, { status: 'completed' });
   }
   expect(await series()).toEqual([55, 55, 55]);
+  await update(owner, last, { status: 'completed' });
+  expect(await hedged()).toEqual([55, 90, 55]);
   expect(await Promise.all(others.map((prices) => prices()))).toEqual([
     [60, 60],
     [50, 50],

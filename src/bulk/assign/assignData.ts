@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { type Job, nextVersion } from '@/jobs/job';
+import { nextVersion } from '@/jobs/job';
 import { updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { jobsOf } from '../move/moveData';
 import { crewOfJob } from './jobCrew';
@@ -28,19 +28,6 @@ export async function loadOpenVisits(businessId: string, ids: readonly string[])
     QUICK_READ_MS,
   ).catch(() => []);
   return new Set(visits.map(({ job_id }) => job_id));
-}
-
-/** The repeating jobs after which no visit is booked yet; null when that can't be found out. */
-export async function loadSeriesTails(businessId: string, jobs: readonly Job[]): Promise<Set<string> | null> {
-  const ids = jobs.flatMap(({ id, frequency }) => (frequency ? [id] : [])).slice(0, IDS_LOOKED_UP);
-  if (!ids.length) return new Set();
-  const successors = await dataOf(
-    jobsOf(businessId, 'recurrence_source_id').in('recurrence_source_id', ids).not('archived', 'is', true),
-    READ_MS,
-  ).catch(() => null);
-  if (!successors) return null;
-  const followed = new Set(successors.map((visit) => visit.recurrence_source_id));
-  return new Set(ids.filter((id) => !followed.has(id)));
 }
 
 const GUARD_COLUMNS =

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { listableJobs } from '../move/choices';
 import { loadJobsByIds } from '../move/moveData';
-import { loadOpenVisits, loadSeriesTails } from './assignData';
+import { loadOpenVisits } from './assignData';
 import type { ListedJob } from './types';
 
 const DIRECTORY_MS = 8000;
@@ -26,12 +26,11 @@ export async function loadAssignDay(date: string, seeds: readonly Seed[]) {
     ...job,
     calculated_window: windows.get(job.id),
   }));
-  const ids = jobs.map(({ id }) => id);
-  const [onSite, tails] = await Promise.all([
-    loadOpenVisits(businessId, ids),
-    loadSeriesTails(businessId, jobs),
-  ]);
-  return { jobs, directory, onSite, tails };
+  const onSite = await loadOpenVisits(
+    businessId,
+    jobs.map(({ id }) => id),
+  );
+  return { jobs, directory, onSite };
 }
 
 export type AssignDay = Awaited<ReturnType<typeof loadAssignDay>>;

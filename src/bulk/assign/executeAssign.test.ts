@@ -8,7 +8,7 @@ import { day } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
-import { loadOpenVisits, loadSeriesTails } from './assignData';
+import { loadOpenVisits } from './assignData';
 import { loadAssignDay } from './assignDay';
 import { executeAssign, undoAssign } from './executeAssign';
 import { planAssign } from './planAssign';
@@ -24,10 +24,7 @@ const book = async (fields: Partial<Row<'jobs'>> = {}) =>
   formatJobFromDB(await phone.job({ assigned_to: owner.id, ...fields }));
 const bookThree = async () => [await book(), await book(), await book()] as const;
 const giveToCrew = (jobs: readonly Job[]) =>
-  executeAssign(
-    planAssign('give', jobs, { id: crew.id, name: '' }, String, { tails: null }).changes,
-    owner.id,
-  );
+  executeAssign(planAssign('give', jobs, { id: crew.id, name: '' }, String).changes, owner.id);
 const leadsOf = (jobs: readonly Job[]) =>
   Promise.all(jobs.map(async ({ id }) => (await phone.read(id)).assigned_to));
 const reasons = ({ left }: { left: { reason: string }[] }) => left.map(({ reason }) => reason);
@@ -125,15 +122,6 @@ test('open visits are the recent ones that nobody has left', async () => {
     stays.map((stay, i) => ({ user_id: owner.id, worker_id: crew.id, job_id: ids[i]!, ...stay })),
   );
   expect([...(await loadOpenVisits(owner.id, ids))]).toEqual([ids[0]]);
-});
-
-test('of a series only its last booked visit is a tail', async () => {
-  const { clientId } = await book({ frequency: 'Weekly', scheduled_date: day(0) });
-  const sql = 'select id, frequency from jobs where client_id = $1 order by scheduled_date';
-  const { rows } = await backend.regions.AU.db.query(sql, [clientId]);
-  expect(await loadSeriesTails(owner.id, rows)).toEqual(new Set([rows.at(-1).id]));
-  backend.faults.next(READ, { status: 400, body: { message: 'No' } });
-  expect(await loadSeriesTails(owner.id, rows)).toBeNull();
 });
 
 test.each([

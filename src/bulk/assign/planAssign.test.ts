@@ -17,8 +17,8 @@ const job = (names: string, more: Partial<Job> = {}) => ({
   ...crew(names),
   ...more,
 });
-const plan = (action: AssignAction, id: string | null, jobs: Job[], tails: Set<string> | null = new Set()) =>
-  planAssign(action, jobs, { id, name: id ?? '' }, (name) => name, { onSite: new Set(['arrived']), tails });
+const plan = (action: AssignAction, id: string | null, jobs: Job[]) =>
+  planAssign(action, jobs, { id, name: id ?? '' }, (name) => name, new Set(['arrived']));
 
 const started = { started_at: '2025-01-06T08:00:00Z' };
 /** Before it was moved to its present day. */
@@ -58,17 +58,6 @@ test.each([
   const { changes, already, skipped } = plan(action, id, [job(from, more)]);
   expect(changes).toEqual([]);
   expect(already ? 'already' : skipped[0]?.reason).toContain(why);
-});
-
-test('only a new main worker on the last booked visit carries on in its series', () => {
-  const jobs = [
-    job('Al', { id: 'last', frequency: 'Weekly' }),
-    job('Al', { frequency: 'Weekly' }),
-    job('Al'),
-  ];
-  expect(plan('give', 'Bo', jobs, new Set(['last']))).toMatchObject({ tailFollow: 1, repeatKeep: 1 });
-  expect(plan('give', 'Bo', jobs, null)).toMatchObject({ tailFollow: null, repeatKeep: 0 });
-  expect(plan('addHelper', 'Bo', jobs, null)).toMatchObject({ tailFollow: 0, repeatKeep: 2 });
 });
 
 test('the opening worker’s jobs are those they lead', () => {

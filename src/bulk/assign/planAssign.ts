@@ -3,12 +3,6 @@ import type { Job } from '@/jobs/job';
 import { changesMain, crewOfJob, isOnSite, keepsHelper } from './jobCrew';
 import type { AssignAction, AssignChange, AssignPlan, JobCrew, Worker } from './types';
 
-interface LookUps {
-  onSite?: ReadonlySet<string>;
-  /** The last booked visits of their series; null when unknown. */
-  tails: ReadonlySet<string> | null;
-}
-
 type Verdict = 'already' | { reason: string } | { to: JobCrew };
 type NameOf = (userId: string) => string;
 
@@ -18,7 +12,7 @@ export function planAssign(
   jobs: readonly Job[],
   person: Worker | null,
   nameOf: NameOf,
-  { onSite, tails }: LookUps,
+  onSite?: ReadonlySet<string>,
 ): AssignPlan {
   const plan: AssignPlan = {
     changes: [],
@@ -27,7 +21,6 @@ export function planAssign(
     helperDropped: 0,
     helperPromoted: 0,
     helperKept: 0,
-    tailFollow: 0,
     repeatKeep: 0,
   };
   const decide = ruleOf(action, person, nameOf, onSite);
@@ -36,13 +29,13 @@ export function planAssign(
     const verdict = decide(job);
     if (verdict === 'already') plan.already += 1;
     else if ('reason' in verdict) plan.skipped.push({ id: job.id, name: job.clientName, ...verdict });
-    else addChange(plan, { job, from: crewOfJob(job), to: verdict.to }, tails);
+    else addChange(plan, { job, from: crewOfJob(job), to: verdict.to });
   }
   return plan;
 }
 
 /** Nothing while the action lacks its person. */
-function ruleOf(action: AssignAction, person: Worker | null, nameOf: NameOf, onSite: LookUps['onSite']) {
+function ruleOf(action: AssignAction, person: Worker | null, nameOf: NameOf, onSite?: ReadonlySet<string>) {
   if (action === 'removeHelper') return removeHelper;
   if (action === 'give') return person && ((job: Job) => give(job, person.id, onSite));
   if (!person?.id) return null;
@@ -53,7 +46,7 @@ function ruleOf(action: AssignAction, person: Worker | null, nameOf: NameOf, onS
   };
 }
 
-function give(job: Job, workerId: string | null, onSite: LookUps['onSite']): Verdict {
+function give(job: Job, workerId: string | null, onSite?: ReadonlySet<string>): Verdict {
   const { assigned_to, helper_id } = crewOfJob(job);
   if (assigned_to === workerId) return 'already';
   if (isOnSite(job, onSite)) return { reason: t('assignJobs.reasonOnSite') };
@@ -73,7 +66,7 @@ const removeHelper = (job: Job): Verdict => (job.helper_id ? withHelper(job, nul
 const withHelper = (job: Job, helper_id: string | null): Verdict =>
   keepsHelper(job) ? { reason: t('assignJobs.reasonPaid') } : { to: { ...crewOfJob(job), helper_id } };
 
-function addChange(plan: AssignPlan, change: AssignChange, tails: LookUps['tails']): void {
+function addChange(plan: AssignPlan, change: AssignChange): void {
   const { job, from, to } = change;
   plan.changes.push(change);
   if (changesMain(change) && from.helper_id) {
@@ -81,9 +74,5 @@ function addChange(plan: AssignPlan, change: AssignChange, tails: LookUps['tails
     else if (to.assigned_to) plan.helperPromoted += 1;
     else plan.helperDropped += 1;
   }
-  if (!job.frequency) return;
-  if (!changesMain(change)) plan.repeatKeep += 1;
-  else if (!tails) plan.tailFollow = null;
-  else if (tails.has(job.id)) plan.tailFollow = (plan.tailFollow ?? 0) + 1;
-  else plan.repeatKeep += 1;
+  if (job.frequency) plan.repeatKeep += 1;
 }

@@ -47,8 +47,6 @@ export interface AssignPlan {
   helperDropped: number;
   helperPromoted: number;
   helperKept: number;
-  /** Last booked visits of a series, whose new main worker later visits inherit; null when unknown. */
-  tailFollow: number | null;
   /** Visits whose series keeps its crew. */
   repeatKeep: number;
 }

@@ -5,7 +5,7 @@ import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { type AssignDay, loadAssignDay, type Seed } from './assignDay';
-import { changesMain } from './jobCrew';
+
 import { assignPeople } from './people';
 import { planAssign } from './planAssign';
 import { assignmentPushes } from './pushes';
@@ -27,7 +27,7 @@ interface Options {
   onSuccess: () => void;
 }
 
-const NO_DAY: AssignDay = { jobs: [], directory: null, onSite: new Set(), tails: null };
+const NO_DAY: AssignDay = { jobs: [], directory: null, onSite: new Set() };
 
 export type AssignJobsFlowState = ReturnType<typeof useAssignJobsFlow>;
 
@@ -37,7 +37,7 @@ export function useAssignJobsFlow(options: Options) {
   const [opening, setOpening] = useState({ visible: false, number: 0 });
   const load = useStableCallback(async () => (visible ? loadAssignDay(date, seeds) : undefined));
   const { data: day, failure, reload } = useLoad(load, [load, opening.number]);
-  const { jobs, directory, onSite, tails } = day ?? NO_DAY;
+  const { jobs, directory, onSite } = day ?? NO_DAY;
   const { chosen, restart, ...choices } = useAssignChoices(jobs, fromWorker);
   const { action } = choices;
 
@@ -52,7 +52,7 @@ export function useAssignJobsFlow(options: Options) {
 
   const openingPerson = fromWorker?.id ? { ...fromWorker, color: colorOf(fromWorker.id), me: false } : null;
   const person = action === 'takeOff' ? openingPerson : chosen;
-  const plan = planAssign(action, choices.tickedJobs, person, nameOf, { onSite, tails });
+  const plan = planAssign(action, choices.tickedJobs, person, nameOf, onSite);
   const context = {
     ownerId,
     actorId: viewerId,
@@ -97,7 +97,6 @@ export function useAssignJobsFlow(options: Options) {
     plan,
     readyToAssign: action === 'removeHelper' || !!person,
     toBeNotified: assignmentPushes(plan.changes, context),
-    undoTails: run.undoResult?.restored.filter((job) => changesMain(job) && tails?.has(job.id)).length ?? 0,
     chooseAction(next: AssignAction): void {
       clearError();
       choices.chooseAction(next);

@@ -72,7 +72,7 @@ async function write(
 ): Promise<Result | Unconfirmed> {
   const updates = { sort_order: sortOrder, ...(clearNotice && CLIENT_NOT_TOLD) };
   try {
-    // The series follow after the last visit: rebuilding one now could replace visits that are still to move.
+    // The series follow after the last visit: one that follows now could take visits along that are still to move.
     const result = await moveJob({
       job,
       toDate,

@@ -32,7 +32,7 @@ export async function rebuildSeries(
     return { job, visit, intent, dueOn: state?.recurrence_anchor_date ?? '' };
   });
   // A postponed visit may have moved together with the next one of its series. Only the later one can lead the
-  // series: the visits after a leader are booked anew, so an earlier leader would take the later one off.
+  // series: with two leaders it would move twice.
   const following = all.filter(
     ({ job, intent, dueOn }) =>
       !intent || !all.some((other) => other.intent && other.dueOn > dueOn && isSameWork(other.job, job)),

@@ -75,7 +75,7 @@ test('a visit takes all that follow along, and its crew hears of it', async () =
     seriesRefused: false,
     canTellClient: true,
   });
-  expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
+  expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51, 58, 65]);
   await vi.waitFor(() => expect(pushes()).toHaveLength(1));
 });
 
@@ -88,9 +88,20 @@ test('what is special about one visit stays there when its series moves or gets 
   await change(id, { price: 110, assigned_to: crew.id });
   await change((await visitsOf(db, clientId)).at(-1)!.id, { price: 200 });
   await moveJob({ job: await read(id), toDate: day(1), scope: 'all_following' });
-  expect(await series()).toEqual([[...special, null], ...Array(3).fill([60, owner.id, null])]);
+  const usual = [60, owner.id];
+  expect(await series()).toEqual([
+    [...special, null],
+    [...usual, null],
+    [...usual, null],
+    [200, owner.id, null],
+  ]);
   await writeJobLock(await read(id), '07:30', 'all_following', owner.id);
-  expect(await series()).toEqual([[...special, '07:30'], ...Array(3).fill([60, owner.id, '07:30'])]);
+  expect(await series()).toEqual([
+    [...special, '07:30'],
+    [...usual, '07:30'],
+    [...usual, '07:30'],
+    [200, owner.id, '07:30'],
+  ]);
 });
 
 test('a price that is changed along with the day comes without the lines that the other visits had', async () => {
@@ -215,7 +226,7 @@ test("without a network the owner's visit waits, and its series follows once the
   offline.release();
   await syncOfflineActions();
   await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
-  expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
+  expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51, 58, 65]);
   expect((await read(job.id)).confirmation_sent_at).toBeNull();
 });
 

@@ -64,7 +64,7 @@ async function days({ clientId }: ReanchorIntent) {
   const visits = await visitsOf(backend.regions.AU.db, clientId);
   return visits.map((visit) => offsetOf(visit.scheduled_date!));
 }
-const followed = [9, 16, 23, 30, 37, 44, 51];
+const followed = [9, 16, 23, 30, 37, 44, 51, 58, 65];
 const left = [7, 9, 14, 21, 28, 35, 42, 49, 56];
 
 test('a broken list is begun anew, or it would hold up all changes that wait on the phone', async () => {
@@ -88,12 +88,11 @@ test('a visit that moves again is rebuilt once, from where its series still stan
   ]);
 });
 
-test('later visits that were taken off come back, even if the app was killed in between', async () => {
+test('a series that is following its visit already is not asked again', async () => {
   const move = await aMove();
   const held = backend.faults.next({ path: growth }, 'stall');
   const rebuilding = reanchorSeries(move);
   await vi.waitFor(() => expect(backend.faults.requests({ path: growth })).toHaveLength(1));
-  expect(await days(move)).toEqual([9]);
   expect(await pending()).toHaveLength(1);
 
   // It waits for the one under way, and then finds nothing left to do.
@@ -121,7 +120,7 @@ test('a series that can not follow now follows later, also from before an earlie
   expect(told).toHaveLength(1);
 
   await Promise.all([drainPendingReanchors(businessId), drainPendingReanchors(businessId)]);
-  expect(await days(move)).toEqual([11, 18, 25, 32, 39, 46, 53]);
+  expect(await days(move)).toEqual([11, 18, 25, 32, 39, 46, 53, 60, 67]);
   expect(await pending()).toMatchObject([other]);
 });
 

@@ -15,9 +15,8 @@ import type { ReanchorIntent, RecurringDateScope } from '../types';
 import { withItsSeries } from '../writes/phoneCopy';
 import { sendQueueFor } from '../writes/waiting';
 
-// The server alone books the later visits of a series. When one visit moves for all that follow, the app has the
-// later ones taken off, and booked anew from that visit on. Other changes reach them on their days. What can't be
-// done at once waits on the phone.
+// The server alone books the later visits of a series. When one visit is changed for all that follow, the app writes
+// that visit, and then has the series follow it. What can't be done at once waits on the phone.
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
@@ -52,15 +51,15 @@ export interface SweepAnswer {
   reason: string | null;
   /** The visits that were taken off. */
   swept: string[];
-  /** Those that stay, on their own. */
+  /** Always empty. */
   detached: string[];
   /** Later visits of the same client and service that belong to another series. */
   otherLineageRemaining: number;
 }
 
 /**
- * With `detach` it takes the visits off that follow this one and lie after the date, and makes those with work or
- * money single visits. Else they keep their days, and get what this one has. Fails with `SweepRefusedError`.
+ * Gives the visits that follow this one and lie after the date what has changed in it: the columns in `changed`, its
+ * rhythm and end, and with `detach` its day. Fails with `SweepRefusedError`.
  */
 export async function sweepFutureJobs(
   jobId: string,
@@ -160,10 +159,10 @@ const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T
  */
 export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   await sendChangesOfSeries(intent);
-  // Kept before anything is taken off, or the later visits were lost if the app is killed in between.
+  // Kept first: the app may be killed in between.
   const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {
-    const reached = await tryToRebuild(kept ?? intent);
+    const reached = await tryToFollow(kept ?? intent);
     if (reached !== 'queued') await forget(kept);
     return reached;
   });
@@ -177,17 +176,17 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
 /** A change that waits for a later visit would else arrive when that visit is taken off already. */
 const sendChangesOfSeries = async ({ jobId }: ReanchorIntent) => sendQueueFor(await withItsSeries(jobId));
 
-/** If that fails, the series is built once more: the same visits again. */
+/** If that fails, the series is asked to follow once more, which changes nothing. */
 async function forget(kept: PendingReanchor | null): Promise<void> {
   if (kept) await dropReanchor(kept.intentId).catch(() => {});
 }
 
-async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
+async function tryToFollow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   try {
     const visit = await readVisit(intent);
     const isChecked = intent.expectedFixedStartTime !== undefined;
     if (!isOpen(visit, intent) || (isChecked && !isAsIntended(visit, intent))) return 'refused';
-    await rebuild(intent);
+    await follow(intent);
     return 'done';
   } catch (failure) {
     const isRefusal =
@@ -196,7 +195,7 @@ async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' |
   }
 }
 
-async function rebuild(intent: ReanchorIntent): Promise<void> {
+async function follow(intent: ReanchorIntent): Promise<void> {
   const { businessId, jobId: id, clientId, frequency, newDate, originalDate, keepsRhythm, changed } = intent;
   await sweepFutureJobs(id, originalDate, !keepsRhythm, intent.inheritTemplate !== false, changed);
   await generateNextJob(businessId, { id, clientId, frequency }, keepsRhythm ? undefined : newDate);
@@ -213,7 +212,7 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
   const request = kept ?? renewal;
   return inTurn(intent, async () => {
     try {
-      await rebuild(request);
+      await follow(request);
     } catch (failure) {
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
@@ -282,7 +281,7 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
 }
 
 /**
- * Rebuilds the series that still have to follow these visits, before the visits change again: once one is done or
+ * Moves the series that still have to follow these visits, before the visits change again: once one is done or
  * moved on, its series can no longer follow it. Returns those for which the backend could not be reached.
  */
 export async function finishPendingReanchors(jobIds: string[]): Promise<string[]> {
@@ -303,7 +302,7 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
     const visit = await readVisit(intent);
     if (isOpen(visit, intent) && isAsIntended(visit, intent)) {
       if (visit.seasonal_plan_id) longToast(t('quickAdd.futureVisitsUnchanged'));
-      else await rebuild(intent);
+      else await follow(intent);
     }
   } catch (failure) {
     if (isTransientSyncError(failure)) return 'unreached';

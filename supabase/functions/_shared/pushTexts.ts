@@ -29,6 +29,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.one': 'Invoice #{number} to {client} is still not paid.',
     'push.unpaid.other': '{count} invoices are still not paid.',
     'push.unpaidTitle': 'Time to follow up',
+    'push.visitGone':
+      "With its new frequency, {client}'s series has no visit near {date} any more. It had something of its own: {own}",
+    'push.visitGoneTitle': 'A visit fell away',
     'seasonals.bookBannerBody':
       'Monthly bills start once the first visit is booked. They agreed to start on {date}.',
     'seasonals.bookBannerTitle': '{name} accepted. Book the first visit.',
@@ -67,6 +70,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.one': 'La factura #{number} de {client} sigue sin pagarse.',
     'push.unpaid.other': '{count} facturas siguen sin pagarse.',
     'push.unpaidTitle': 'Hora de hacer seguimiento',
+    'push.visitGone':
+      'Con la nueva frecuencia, la serie de {client} ya no tiene visita cerca del {date}. Esa visita tenía algo propio: {own}',
+    'push.visitGoneTitle': 'Se quitó una visita',
     'seasonals.bookBannerBody':
       'Los cobros mensuales empiezan cuando la primera visita está agendada. Aceptó empezar el {date}.',
     'seasonals.bookBannerTitle': '{name} aceptó. Agenda la primera visita.',

@@ -30,6 +30,10 @@ const Notice = z.discriminatedUnion('kind', [
     kind: z.literal('payment'),
     facts: z.object({ data: z.record(z.string(), z.json()), en: Words, es: Words }),
   }),
+  z.object({
+    kind: z.literal('visit'),
+    facts: z.object({ clientId: z.string(), client: z.string(), day: z.string(), own: z.string() }),
+  }),
 ]);
 
 /** Sends what the database has queued to tell members, at once or within a minute, and sees to what was sent before. */
@@ -85,6 +89,22 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
         wordsIn: (language) => ({
           title: textIn(language, 'push.supportReply')!,
           body: withoutEmphasis(facts.body),
+        }),
+      };
+    case 'visit':
+      return {
+        category: 'visit',
+        data: { screen: 'ClientDetails', params: { clientId: facts.clientId } },
+        wordsIn: (language) => ({
+          title: textIn(language, 'push.visitGoneTitle')!,
+          body: textIn(language, 'push.visitGone', {
+            ...facts,
+            date: new Date(facts.day).toLocaleDateString(language, {
+              day: 'numeric',
+              month: 'long',
+              timeZone: 'UTC',
+            }),
+          })!,
         }),
       };
     case 'payment':

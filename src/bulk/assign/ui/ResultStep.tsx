@@ -20,7 +20,7 @@ export function ResultStep({ flow, onClose }: { flow: AssignJobsFlowState; onClo
       <Text role="heading" style={texts.heading}>
         {t('phase6.result')}
       </Text>
-      {undoResult ? <Undone {...undoResult} tails={flow.undoTails} /> : null}
+      {undoResult ? <Undone {...undoResult} /> : null}
       {outcome && !undoResult ? <Changed {...outcome} pushCount={flow.pushCount} /> : null}
       {flow.canUndo ? (
         <Button variant="warning" label={t('common.undo')} busy={flow.undoing} onPress={undo} />
@@ -49,12 +49,11 @@ function Changed({ changed, left, unknown, stopped, pushCount }: AssignOutcome &
   );
 }
 
-function Undone({ restored, left, tails }: AssignUndoResult & { tails: number }) {
+function Undone({ restored, left }: AssignUndoResult) {
   const texts = useTextStyles();
   return (
     <>
       <Notice tone="success" text={tPlural('assignJobs.undone', restored.length)} />
-      {tails ? <Text style={texts.body}>{tPlural('assignJobs.tailUndo', tails)}</Text> : null}
       {restored.length ? <Text style={texts.quiet}>{t('assignJobs.crewPickUp')}</Text> : null}
       <LeftBehind titleKey="assignJobs.skippedTitle" jobs={left} />
     </>

@@ -7,7 +7,6 @@ import { t, tPlural } from '@/i18n/messages';
 import { shortList, namesLine } from '../../move/summaries';
 import { Bullets } from '../../move/ui/Bullets';
 import { LeftBehind } from '../../move/ui/LeftBehind';
-import { changesMain } from '../jobCrew';
 import type { AssignJobsFlowState } from '../useAssignJobsFlow';
 
 const WORDS = {
@@ -31,7 +30,6 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
   const kind = flow.action === 'give' && !person?.id ? 'unassign' : flow.action;
   const [headline, button] = WORDS[kind];
   const name = person?.name ?? '';
-  const series = seriesWarning(flow);
   return (
     <>
       <Text role="heading" style={texts.heading}>
@@ -51,7 +49,6 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
         <Notice tone="warning" text={tPlural('assignJobs.helperDropped', plan.helperDropped)} />
       ) : null}
       <LeftBehind titleKey="assignJobs.skippedTitle" jobs={plan.skipped} />
-      {series ? <Notice tone="primary" text={series} /> : null}
       {count ? <Bullets lines={notes(flow)} /> : null}
       <InlineError message={flow.error} />
       <Button
@@ -63,15 +60,6 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
       />
     </>
   );
-}
-
-function seriesWarning({ plan: { tailFollow, changes }, nameOf }: AssignJobsFlowState): string | null {
-  if (tailFollow === null) return t('assignJobs.tailUnknown');
-  if (!tailFollow) return null;
-  const workerId = changes.find(changesMain)?.to.assigned_to;
-  return workerId
-    ? tPlural('assignJobs.tailFollowGive', tailFollow, { name: nameOf(workerId) })
-    : tPlural('assignJobs.tailFollowUnassign', tailFollow);
 }
 
 function notes({ plan, toBeNotified, nameOf }: AssignJobsFlowState): string[] {

@@ -99,23 +99,6 @@ export const assignJobs = {
     other: '{count} jobs stay as they are',
   },
   stopped: 'Stopped early: the connection or the server failed. The jobs listed below did not change.',
-  tailFollowGive: {
-    one: '{count} of these is the last booked visit of a repeating job. Any visits booked after it will also go to {name}.',
-    other:
-      '{count} of these are the last booked visit of a repeating job. Any visits booked after them will also go to {name}.',
-  },
-  tailFollowUnassign: {
-    one: '{count} of these is the last booked visit of a repeating job. Any visits booked after it will also be unassigned.',
-    other:
-      '{count} of these are the last booked visit of a repeating job. Any visits booked after them will also be unassigned.',
-  },
-  tailUndo: {
-    one: '{count} of these is the last booked visit of a repeating job. Check who is on any visits booked after it.',
-    other:
-      '{count} of these are the last booked visit of a repeating job. Check who is on any visits booked after them.',
-  },
-  tailUnknown:
-    'Could not check which later visits of repeating jobs will change too. Check them after saving.',
   takeOffSub: 'They come off as the main worker or as the helper.',
   takeOffTitle: 'Take {name} off these jobs',
   title: 'Assign jobs',

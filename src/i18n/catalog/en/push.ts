@@ -14,4 +14,7 @@ export const push = {
     other: '{count} invoices are still not paid.',
   },
   unpaidTitle: 'Time to follow up',
+  visitGone:
+    "With its new frequency, {client}'s series has no visit near {date} any more. It had something of its own: {own}",
+  visitGoneTitle: 'A visit fell away',
 };

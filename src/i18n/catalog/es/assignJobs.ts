@@ -104,23 +104,6 @@ export const assignJobs: Translation<typeof english> = {
     other: '{count} trabajos se quedan igual',
   },
   stopped: 'Se detuvo antes: falló la conexión o el servidor. Los trabajos de esta lista no cambiaron.',
-  tailFollowGive: {
-    one: '{count} de estos es la última visita agendada de un trabajo recurrente. Las que se agenden después también serán de {name}.',
-    other:
-      '{count} de estos son la última visita agendada de un trabajo recurrente. Las que se agenden después también serán de {name}.',
-  },
-  tailFollowUnassign: {
-    one: '{count} de estos es la última visita agendada de un trabajo recurrente. Las que se agenden después también quedarán sin asignar.',
-    other:
-      '{count} de estos son la última visita agendada de un trabajo recurrente. Las que se agenden después también quedarán sin asignar.',
-  },
-  tailUndo: {
-    one: '{count} de estos es la última visita agendada de un trabajo recurrente. Revisa quién tiene las que se agendaron después.',
-    other:
-      '{count} de estos son la última visita agendada de un trabajo recurrente. Revisa quién tiene las que se agendaron después.',
-  },
-  tailUnknown:
-    'No se pudo revisar qué visitas posteriores de trabajos recurrentes también cambiarán. Revísalas después de guardar.',
   takeOffSub: 'Deja de estar en ellos, como principal o como ayudante.',
   takeOffTitle: 'Quitar a {name} de estos trabajos',
   title: 'Asignar trabajos',

@@ -17,4 +17,7 @@ export const push: Translation<typeof english> = {
     other: '{count} facturas siguen sin pagarse.',
   },
   unpaidTitle: 'Hora de hacer seguimiento',
+  visitGone:
+    'Con la nueva frecuencia, la serie de {client} ya no tiene visita cerca del {date}. Esa visita tenía algo propio: {own}',
+  visitGoneTitle: 'Se quitó una visita',
 };
