@@ -1,5 +1,5 @@
 import type { Request } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { tab } from './support/home.ts';
@@ -7,8 +7,15 @@ import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
 
-/** A feature that has to ask at the start may raise this, but the whole app must stay within 45. */
-const MOST_REQUESTS = 44;
+// Of members who have written to support, each start asks for replies.
+beforeEach(() =>
+  demo.backend.regions.AU.db.query(
+    'insert into support_threads (business_id, user_id) select business_id, user_id from business_members',
+  ),
+);
+
+/** On a slow line the first tap waits behind them all: a feature that has to ask more at the start saves elsewhere. */
+const MOST_REQUESTS = 45;
 /** Longer than a screen waits before it catches up with a wake. */
 const QUIET_MS = 3000;
 

@@ -1,5 +1,5 @@
 import { bankFeedCountry } from '@/bankfeed/region';
-import { trackFreshness } from '@/core/backend/freshness';
+import { trackFreshness, whenLineIsFree } from '@/core/backend/freshness';
 import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator, isOwner } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
@@ -43,7 +43,8 @@ export function createCounting(publish: (change: (before: Found) => Found) => vo
     if (!member) return;
     const isFresh = trackFreshness();
     countOthers();
-    const finding = findWhatNeeds(member);
+    // The run comes first: behind the many reads of the bell, a tap on it would wait for seconds.
+    const finding = (isFirst ? whenLineIsFree() : Promise.resolve()).then(() => findWhatNeeds(member));
     first = isFirst ? { isFresh, ended: finding } : undefined;
     const news = await finding;
     // Somebody else may have signed in meanwhile.

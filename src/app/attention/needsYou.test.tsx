@@ -5,6 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { getClient } from '@/core/backend/state';
 import {
   clearAllAuthCaches,
   setCachedBusinessId,
@@ -180,6 +181,19 @@ test('home tells all that waits at once, though the seasons are counted first', 
   await waitFor(() =>
     expect(seen.current.flashText).toMatch(/^3 jobs need finishing .* 1 seasonal plan needs you/),
   );
+});
+
+test('the first count waits for what the first screen has asked', async () => {
+  await signIn('owner');
+  const held = backend.faults.next({ path: '/rest/v1/user_schedules' }, 'stall');
+  const screen = getClient().from('user_schedules').select().then();
+  open();
+  await waitFor(() => expect(seen.current.counts.seasonal).toBe(1));
+  const counts = () => backend.faults.requests({ path: /hours_request_count/ });
+  expect(counts()).toEqual([]);
+  held.release();
+  await screen;
+  await waitFor(() => expect(counts()).toHaveLength(1));
 });
 
 test('a crew member is led to the first day with a job to finish', async () => {

@@ -1,13 +1,18 @@
-// At a start, several things ask for the same rows within seconds. This tells them when the first answer will do.
+import { pause } from '../net';
+
+// At a start, several things ask for the same rows within seconds. This tells them when the first answer will do,
+// and what can wait when the first screen has its answers.
 
 const FRESH_MS = 30_000;
 
 /**
- * What a start sends by POST or PATCH although it changes nothing that home or the bell show. A start writes
- * the phone's language to `profiles`; screens that change more of a profile reload by themselves.
+ * What a start or its first taps send by POST or PATCH although it changes nothing that home or the bell show. A start
+ * writes the phone's language to `profiles`; screens that change more of a profile reload by themselves.
  */
-const HARMLESS =
-  /^(rpc\/get_\w+|rpc\/\w+_count|rpc\/hours_accepted_breaks|profiles|orvane-weights|sms-sender-setup)$/;
+const HARMLESS = new RegExp(
+  '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks' +
+    '|profiles|orvane-weights|sms-sender-setup|sms-send|support-chat)$',
+);
 
 let doubts = 0;
 
@@ -20,6 +25,23 @@ export function trackFreshness(): () => boolean {
   return () => doubts === doubtsThen && Math.abs(Date.now() - beganAt) < FRESH_MS;
 }
 
+let underWay = 0;
+
+const LOOK_EVERY_MS = 200;
+const LONGEST_WAIT_MS = 10_000;
+
+/**
+ * Done once no request is under way, or after ten seconds: on a slow line, each holds up those after it. What appears
+ * together with the caller has a moment to ask first.
+ */
+export async function whenLineIsFree(): Promise<void> {
+  let waited = 0;
+  do {
+    await pause(LOOK_EVERY_MS);
+    waited += LOOK_EVERY_MS;
+  } while (underWay > 0 && waited < LONGEST_WAIT_MS);
+}
+
 /** For the request road. Returns what to call when the request has ended. */
 export function noteRequest(method: string, target: string, url: string): (isOk: boolean) => void {
   const isTable = url.includes('/rest/v1/');
@@ -27,7 +49,9 @@ export function noteRequest(method: string, target: string, url: string): (isOk:
   const isWrite = isData && method !== 'GET' && method !== 'HEAD' && !HARMLESS.test(target);
   // At both ends: a load that begins while a write is under way may not see it.
   if (isWrite) doubts += 1;
+  underWay += 1;
   return (isOk) => {
+    underWay -= 1;
     if (isWrite || (isTable && !isOk)) doubts += 1;
   };
 }
