@@ -1,4 +1,5 @@
 import { describe, beforeEach, expect, test } from 'vitest';
+import { sharedSender } from '../local/outside/sms.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, listed, stepDays, tab } from './support/home.ts';
@@ -49,6 +50,23 @@ test.each([
   stall.release();
   await phone.clock.resume();
   await listed(phone).toBe('Nora Ivy Gus Omar Pia Bo Zoe');
+});
+
+test('at a start on a stalled line a client can be told that we come, by the phone at once or later for us', async () => {
+  const sam = await samsBusiness(demo);
+  await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
+  const phone = await sam.phoneOf('Sam');
+  await button(card(phone, 'Nora'), 'Job actions').tap();
+  await button(sheet(phone), 'On my way').waitFor();
+
+  const stall = await restartOnStalledLine(phone);
+  await phone.clock.resume();
+  await jobAction(phone, 'Nora', 'On my way');
+  await button(sheet(phone), 'Open Messages').waitFor();
+  stall.release();
+  await sees(sheet(phone), 'Hi Nora, heading to you now');
+  await button(sheet(phone), 'Send text').tap();
+  await sees(sheet(phone), 'Text sent.');
 });
 
 test('who was switched off meanwhile is told so once the line answers', async () => {

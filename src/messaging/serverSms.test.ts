@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
+import { getCachedBusinessId, setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
 import type { Fault } from '../../local/faults.ts';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -60,6 +60,19 @@ test('one status serves all who ask, outlasts a failure, and serves no other bus
   expect([await fetchServerSmsStatus(true), timesAsked(SETUP)]).toEqual([status, 2]);
   setCachedBusinessId(crypto.randomUUID());
   expect(await fetchServerSmsStatus()).toBeNull();
+});
+
+test('the next start has the last status before the backend answers', async () => {
+  backend.faults.next(SETUP, ok({ step: 'approved', country: 'AU' }));
+  await fetchServerSmsStatus();
+  backend.faults.next(SETUP, 'cut');
+  vi.resetModules();
+  const nextStart = await import('./serverSms');
+  const identity = await import('@/core/identity');
+  identity.setCachedBusinessId(getCachedBusinessId());
+  identity.setCachedCountry('AU');
+  expect((await nextStart.fetchServerSmsStatus())?.step).toBe('approved');
+  expect(await nextStart.fetchConfirmedSmsStatus()).toBeNull();
 });
 
 test('a status that arrives after the business changed is not taken for the new one', async () => {
@@ -132,10 +145,14 @@ test.each<[Fault, object | null]>([
   [ok({ body: 'Hi', segments: 1, text: 'Hi. Sam', text_segments: 2 }), { body: 'Hi. Sam', segments: 2 }],
   [ok({ body: 'Hi', text: '' }), { body: 'Hi', segments: 1 }],
   [ok({}), null],
-  ['cut', null],
 ])('the preview of %j', async (answer, expected) => {
   backend.faults.next(SEND, answer);
   expect(await previewServerSms(request)).toEqual(expected);
+});
+
+test('a preview without an answer is no refusal', async () => {
+  backend.faults.next(SEND, 'cut');
+  await expect(previewServerSms(request)).rejects.toThrow();
 });
 
 test.each([

@@ -1,9 +1,11 @@
 import { useEffect, useSyncExternalStore } from 'react';
-import type { z } from 'zod';
-import { getCachedBusinessId, getCachedCountry, isOperator } from '@/core/identity';
+import { z } from 'zod';
+import { getCachedBusinessId, getCachedCountry, isOperator, onAuthCachesCleared } from '@/core/identity';
 import { isRecord } from '@/core/json';
+import { readCopy } from '@/core/offline/readCopy';
 import { listenersOf } from '@/core/store';
 import { t, type TextKey } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import type { SmsTemplate } from '../../supabase/functions/_shared/sms/wire';
 import {
@@ -70,9 +72,9 @@ export async function fetchServerSmsStatus(force = false): Promise<ServerSmsStat
 
 /** The status as the backend gives it now. Null when it doesn't answer: the last good one doesn't stand in. */
 export async function fetchConfirmedSmsStatus(): Promise<ServerSmsStatus | null> {
-  const before = kept;
+  const before = lastAnswered;
   const status = await fetchServerSmsStatus(true);
-  return kept === before ? null : status;
+  return lastAnswered === before ? null : status;
 }
 
 let reads = 0;
@@ -81,11 +83,15 @@ let lastAnswered = 0;
 
 async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
   const place = ++reads;
-  const reply = await callSms('sms-sender-setup', { action: 'status' });
+  const [reply] = await Promise.all([
+    callSms('sms-sender-setup', { action: 'status' }),
+    kept ? null : showDeviceCopy(),
+  ]);
   if (businessId !== getCachedBusinessId()) return null;
   if (place < lastAnswered) return keptStatus();
   if (reply?.status === 200) lastAnswered = place;
   if (reply?.status === 200) {
+    void storage.set(KEY, JSON.stringify({ businessId, answer: reply.answer })).catch(() => {});
     const status = StatusAnswer.safeParse(reply.answer).data;
     publishSmsStatus(businessId, status ?? UNAVAILABLE[refusalIn(reply.answer)] ?? 'error');
   } else if (reply?.status === 404) publishSmsStatus(businessId, 'not_open');
@@ -95,6 +101,20 @@ async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | nul
   }
   return keptStatus();
 }
+
+// The last answer is kept on the phone: at a start on a slow line the next one comes late.
+
+const KEY = 'tavrel.smsStatus.v1';
+const DeviceCopy = z.object({ businessId: z.string(), answer: StatusAnswer });
+
+async function showDeviceCopy(): Promise<void> {
+  const copy = DeviceCopy.safeParse(await readCopy(KEY)).data;
+  if (kept || !copy || copy.businessId !== getCachedBusinessId()) return;
+  kept = { businessId: copy.businessId, freshUntil: 0, status: copy.answer };
+  notify();
+}
+
+onAuthCachesCleared(() => void storage.remove(KEY).catch(() => {}));
 
 /** Keeps what the backend answered for that business, and tells the screens. */
 export function publishSmsStatus(businessId: BusinessId, answer: ServerSmsStatus | SmsUnavailable): void {
@@ -160,12 +180,13 @@ export async function sendServerSms(
   return { ok: false, error: 'network' };
 }
 
-/** The text as it would go, or null when the backend doesn't tell. */
+/** The text as it would go, or null when the backend refuses to tell. It fails when no answer comes. */
 export async function previewServerSms(
   request: SmsRequest,
 ): Promise<{ body: string; segments: number } | null> {
   const reply = await callSms('sms-send', { action: 'preview', ...fieldsOf(request) });
-  return PreviewAnswer.safeParse(reply?.answer).data ?? null;
+  if (!reply) throw new Error('No answer');
+  return PreviewAnswer.safeParse(reply.answer).data ?? null;
 }
 
 /** Whether the backend confirms that a text which was waiting will not go. Null when no answer came. */

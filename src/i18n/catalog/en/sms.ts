@@ -54,6 +54,7 @@ export const sms = {
   onMyWay: 'On my way',
   onMyWayFailed: 'Not sent: {reason}',
   onMyWayHeld: 'Waiting for allowed texting hours. It goes out at {time}.',
+  onMyWayNoLine: 'No answer yet. Still trying…',
   onMyWaySend: 'Send text',
   onMyWaySent: 'Text sent.',
   onMyWayTo: 'To {name}',

@@ -58,6 +58,7 @@ export const sms: Translation<typeof english> = {
   onMyWay: 'Voy en camino',
   onMyWayFailed: 'No se envió: {reason}',
   onMyWayHeld: 'Espera el horario permitido para mensajes. Sale a las {time}.',
+  onMyWayNoLine: 'Aún sin respuesta. Seguimos intentando…',
   onMyWaySend: 'Enviar mensaje',
   onMyWaySent: 'Mensaje enviado.',
   onMyWayTo: 'Para {name}',

@@ -3,6 +3,8 @@ import { Colors } from '@/app/ui/theme';
 import { resolveBusinessTz } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import { MessageComposer } from '@/messaging/composer/MessageComposer';
+import { openSMS } from '@/messaging/handOff';
+import { recordTextHandoff } from '@/messaging/notify/deviceHistory';
 import { SERVER_SMS_ENABLED, serverOnMyWayAllowed, useServerSmsStatus } from '@/messaging/serverSms';
 import { businessClock } from '@/messaging/templates/arrivalText';
 import { warmMessageTemplates } from '@/messaging/templates/store';
@@ -42,6 +44,12 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
     sheets.show('text');
   }
 
+  async function textOnMyWay(): Promise<void> {
+    hide();
+    const text = await arrivalMessage(job).catch(() => ''); // the user then writes their own
+    await Promise.all([openSMS(phone ?? '', text, '', use_whatsapp), recordTextHandoff(clientId, text)]);
+  }
+
   return (
     <>
       <ActionSheet
@@ -71,6 +79,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
           clientName={name}
           jobId={job.id}
           eta={arrivalOf(job, businessClock(resolveBusinessTz()))}
+          onOpenMessages={() => void textOnMyWay()}
           onClose={hide}
         />
       ) : null}

@@ -17,6 +17,7 @@ const answers = {
 const invoke = async (_name: string, { body }: { body: Request }) => ({
   data: await answers[body.action](body),
 });
+vi.mock('@/core/net', async (original) => ({ ...(await original()), pause: async () => {} }));
 vi.mock('@/core/backend/state', async (original) => ({
   ...(await original()),
   getClient: () => ({ functions: { invoke } }),
@@ -46,6 +47,7 @@ const sheet = (props = {}) => (
     clientName="Ann"
     jobId="mow"
     eta="at 9"
+    onOpenMessages={() => {}}
     {...props}
   />
 );
@@ -112,6 +114,19 @@ test.each([
   await act(async () => render(sheet()));
   await screen.findByText(words);
   expect((await sendButton()).disabled).toBe(true);
+});
+
+test('a lost line is told as one, and asked again until the text can go', async () => {
+  answers.preview.mockRejectedValueOnce(new Error('Network request failed'));
+  const onOpenMessages = vi.fn();
+  render(sheet({ onOpenMessages }));
+  expect((await screen.findByRole('alert')).textContent).toBe('No answer yet. Still trying…');
+  fireEvent.click(screen.getByRole('button', { name: 'Open Messages' }));
+  expect(onOpenMessages).toHaveBeenCalledOnce();
+
+  await send();
+  await screen.findByText('Text sent.');
+  expect(screen.queryByRole('button', { name: 'Open Messages' })).toBeNull();
 });
 
 test('late answers to an earlier opening or arrival time are dropped', async () => {

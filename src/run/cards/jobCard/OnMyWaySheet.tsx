@@ -6,6 +6,7 @@ import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { useLoad } from '@/app/ui/useLoad';
+import { pause } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
@@ -29,7 +30,11 @@ interface Props {
   jobId: string;
   /** When we arrive, in words */
   eta?: string | null;
+  /** Leaves it to the phone's own app. */
+  onOpenMessages: () => void;
 }
+
+const RETRY_MS = 3000;
 
 /** Has the backend text a client that we are on our way. */
 export function OnMyWaySheet(props: Props) {
@@ -45,16 +50,32 @@ export function OnMyWaySheet(props: Props) {
   );
 }
 
-function OneText({ visible, onClose, clientId, clientName, jobId, eta }: Props) {
+function OneText({ visible, onClose, clientId, clientName, jobId, eta, onOpenMessages }: Props) {
   const styles = useThemedStyles(makeStyles);
   const status = useServerSmsStatus(visible);
   const [request] = useState({ template: 'on_my_way', clientId, jobId, eta } as const);
-  const { data: preview } = useLoad(() => previewServerSms(request), [request]);
+  const { data: preview } = useLoad(loadPreview, [request]);
+  const [isLineWeak, setIsLineWeak] = useState(false);
   const [idempotencyKey, setIdempotencyKey] = useState(newIdempotencyKey);
   const [isSending, setIsSending] = useState(false);
   const [result, setResult] = useState<SmsResult>();
   const outcome = result && outcomeOf(result);
   const hasCredit = (status?.usage.left ?? 0) >= 1;
+
+  /** Asks until there is an answer. */
+  async function loadPreview(isOpen: () => boolean) {
+    while (isOpen()) {
+      try {
+        const answer = await previewServerSms(request);
+        void fetchServerSmsStatus(); // its answer may have been lost too
+        return answer;
+      } catch {
+        setIsLineWeak(true);
+        await pause(RETRY_MS);
+      }
+    }
+    return null;
+  }
 
   async function send(): Promise<void> {
     setIsSending(true);
@@ -69,6 +90,7 @@ function OneText({ visible, onClose, clientId, clientName, jobId, eta }: Props) 
     <View style={styles.body}>
       <Text style={styles.recipient}>{t('sms.onMyWayTo', { name: clientName })}</Text>
       {preview === undefined && <Loading />}
+      {preview === undefined && isLineWeak && <Notice tone="warning" text={t('sms.onMyWayNoLine')} />}
       {preview === null && <Notice tone="danger" text={notSent('internal')} />}
       {preview && <Text style={styles.preview}>{preview.body}</Text>}
       {status && (
@@ -84,6 +106,7 @@ function OneText({ visible, onClose, clientId, clientName, jobId, eta }: Props) 
           onPress={() => void send()}
         />
       )}
+      {result?.ok ? null : <Button variant="quiet" label={t('sms.openMessages')} onPress={onOpenMessages} />}
     </View>
   );
 }
