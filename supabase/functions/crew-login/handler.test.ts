@@ -16,6 +16,12 @@ beforeAll(async () => {
 });
 
 const logIn = (login: object) => callFunction(backend, 'nobody', 'crew-login', login);
+const logInFrom = (address: string, login: object) =>
+  fetch(`${backend.regions.AU.url}/functions/v1/crew-login`, {
+    method: 'POST',
+    headers: { 'cf-connecting-ip': address },
+    body: JSON.stringify(login),
+  });
 const cora = { businessEmail: people.owner.email, crewUsername: 'Cora Hedge', password };
 
 test.each([
@@ -53,27 +59,32 @@ test.each([
     expect(answer).toEqual({ success: false, error: expect.any(String), ...expected });
 });
 
-test('who fails too often waits for a quarter of an hour, and waits alone', async () => {
+test('who fails too often waits for a quarter of an hour, and keeps nobody else out', async () => {
+  const { db } = backend.regions.AU;
+  const [theirs, elsewhere] = ['203.0.113.9', '198.51.100.7'];
+  const tryFrom = async (address: string, login: object) => (await logInFrom(address, login)).json();
   const wrong = { ...cora, crewUsername: 'cora hedge', password: 'guess' };
-  await backend.regions.AU.db.query('delete from rate_hits');
-  for (let i = 0; i < 9; i++) expect(await logIn(wrong)).toMatchObject({ code: 'wrong_password' });
-  expect(await logIn(cora)).toMatchObject({ success: true });
-  expect(await logIn(wrong)).toMatchObject({ code: 'wrong_password' });
+  await db.query('delete from rate_hits');
+  for (let i = 0; i < 9; i++) expect(await tryFrom(theirs, wrong)).toMatchObject({ code: 'wrong_password' });
+  expect(await tryFrom(theirs, cora)).toMatchObject({ success: true });
+  expect(await tryFrom(theirs, wrong)).toMatchObject({ code: 'wrong_password' });
 
-  expect(await logIn(cora)).toMatchObject({ code: 'crew_limit_reached' });
-  expect(await logIn({ ...cora, crewUsername: 'Omar Desk' })).toMatchObject({ success: true });
-  await backend.regions.AU.db.query(`update rate_hits set created_at = now() - interval '15 minutes'`);
-  expect(await logIn(cora)).toMatchObject({ success: true });
+  const refused = { code: 'crew_limit_reached' };
+  expect(await tryFrom(theirs, cora)).toMatchObject(refused);
+  expect(await tryFrom(elsewhere, cora)).toMatchObject({ success: true });
+  expect(await tryFrom(theirs, { ...cora, crewUsername: 'Omar Desk' })).toMatchObject({ success: true });
+
+  // The same from hundreds of addresses
+  await db.query(`update rate_hits set times = 30 where kind = 'crew_login_name'`);
+  expect(await tryFrom(elsewhere, cora)).toMatchObject(refused);
+  await db.query(`update rate_hits set created_at = now() - interval '15 minutes'`);
+  expect(await tryFrom(theirs, cora)).toMatchObject({ success: true });
 });
 
 test('the sign-in service counts a try for the phone that made it', async () => {
   const requests = vi.spyOn(globalThis, 'fetch');
   onTestFinished(() => requests.mockRestore());
-  await fetch(`${backend.regions.AU.url}/functions/v1/crew-login`, {
-    method: 'POST',
-    headers: { 'cf-connecting-ip': '203.0.113.9' },
-    body: JSON.stringify(cora),
-  });
+  await logInFrom('203.0.113.9', cora);
   const [, signIn] = requests.mock.calls.find(
     ([url]) => typeof url === 'string' && url.includes('/auth/v1/token'),
   )!;

@@ -44,15 +44,26 @@ export const handler: Handler = async (request, env) => {
   }
 };
 
-/** Refuses who failed too often. Only failures stay counted: take the others back. */
+/**
+ * Refuses who failed too often. Only failures stay counted: take the others back. A name alone is refused late, or any
+ * stranger could keep its member out by wrong passwords.
+ */
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
   const sender = senderOf(request);
-  const name = JSON.stringify([login.businessEmail.toLowerCase(), comparable(login.crewUsername)]);
-  const bySender = await limit(server, { kind: 'crew_login_sender', subject: sender, most: 100, ...window });
-  const byName = await limit(server, { kind: 'crew_login_name', subject: name, most: 10, ...window });
+  const name = [login.businessEmail.toLowerCase(), comparable(login.crewUsername)];
+  const counted = [
+    await limit(server, { kind: 'crew_login_sender', subject: sender, most: 100, ...window }),
+    await limit(server, {
+      kind: 'crew_login',
+      subject: JSON.stringify([...name, sender]),
+      most: 10,
+      ...window,
+    }),
+    await limit(server, { kind: 'crew_login_name', subject: JSON.stringify(name), most: 300, ...window }),
+  ];
   return async () => {
-    await Promise.all([bySender(), byName()]);
+    await Promise.all(counted.map((takeBack) => takeBack()));
   };
 }
 
