@@ -14,8 +14,8 @@ create index on invoices_to_collect (user_id);
 alter table invoices_to_collect enable row level security;
 
 /**
- * Adds drafts of one business, under its next numbers and in their order. Their `way` says how they are collected;
- * without one they stay drafts.
+ * Adds drafts of one business, under its next numbers and in their order. One that is there already keeps its number
+ * and is written anew. Their `way` says how they are collected; without one they stay drafts.
  */
 create function private.add_drafts(drafts json) returns void
   language plpgsql set search_path = '' as $$
@@ -37,7 +37,11 @@ begin
           new.items, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free, new.gst_amount,
           new.secondary_tax_amount, new.secondary_tax_label
         from json_array_elements(drafts) with ordinality list (draft, place)
-        cross join lateral json_populate_record(null::public.invoices, draft) new;
+        cross join lateral json_populate_record(null::public.invoices, draft) new
+        on conflict (id) do update set (issue_date, due_date, items, total_amount, net_amount, stripe_fee, fees_passed,
+          gst_free, gst_amount, secondary_tax_amount, secondary_tax_label) = (excluded.issue_date, excluded.due_date,
+          excluded.items, excluded.total_amount, excluded.net_amount, excluded.stripe_fee, excluded.fees_passed,
+          excluded.gst_free, excluded.gst_amount, excluded.secondary_tax_amount, excluded.secondary_tax_label);
       exit;
     exception when unique_violation then
       get stacked diagnostics violated = constraint_name;
@@ -60,10 +64,18 @@ create function private.is_billable(job public.jobs) returns boolean
     and num_nonnulls(job.invoice_id, job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0
 $$;
 
+/** Also when a draft of its invoice was saved, but never sent. */
+create function private.is_to_invoice(job public.jobs) returns boolean
+  language sql stable set search_path = '' as $$
+  select private.is_billable(json_populate_record(job, '{"invoice_id": null}'))
+    and (job.invoice_id is null or exists (select from public.invoices
+      where id = job.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null))
+$$;
+
 /** Those of the jobs that can be billed. Too many ids for a URL. */
 create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns setof jobs
   language sql stable set search_path = '' as $$
-  select * from public.jobs job where id = any (p_job_ids) and user_id = p_business_id and private.is_billable(job)
+  select * from public.jobs job where id = any (p_job_ids) and user_id = p_business_id and private.is_to_invoice(job)
 $$;
 
 /**
@@ -81,17 +93,21 @@ declare
   to_bill json;
 begin
   perform private.lock_series(p_business_id);
+  -- Before their jobs, as wherever an invoice is paid or sent
+  perform from public.invoices
+    where id in (select (draft ->> 'id')::uuid from json_array_elements(p_drafts) draft) order by id for no key update;
   for job in
     select j.* from json_to_recordset(p_drafts) as draft (job_id uuid, job_version timestamptz)
     join public.jobs j on j.id = job_id and j.updated_at = job_version
-    where j.user_id = p_business_id and private.is_billable(j)
+    where j.user_id = p_business_id and private.is_to_invoice(j)
     order by j.scheduled_date, j.id for no key update of j
   loop
     taken := taken || job.id;
     perform private.use_prepaid_visit(job);
   end loop;
 
-  select json_agg(draft order by place) into to_bill
+  -- Saved drafts come last, as they take none of the next numbers.
+  select json_agg(draft order by j.invoice_id is not null, place) into to_bill
     from json_array_elements(p_drafts) with ordinality list (draft, place)
     join public.jobs j on j.id = (draft ->> 'job_id')::uuid
     where j.id = any (taken) and j.payment_status <> 'prepaid';

@@ -9,17 +9,24 @@ import { SKIPPED_STATUSES } from '@/core/states';
 const BILLED_CLIENT =
   'clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, address_text)';
 
+/** The job's invoice, once it has gone out. With a draft that was never sent, the job is still to be invoiced. */
+const WENT_OUT = [
+  'type.eq.quote,status.neq.draft,last_sent_at.not.is.null',
+  { referencedTable: 'sent_invoice' },
+] as const;
+
 const UNINVOICED_COLUMNS = `id, price, service_type, extras, extra_items, scheduled_date, completed_at,
   pass_fees_to_client, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
   assigned_to, helper_id, visit_number, recurring_items, unit_line_items, property_id, lat, lng,
-  location_address, archived,
+  location_address, archived, invoice_id,
   ${BILLED_CLIENT}` as const;
 
 export type UninvoicedJob = Awaited<ReturnType<typeof fetchUninvoicedJobs>>[number];
 export type OverdueInvoiceRow = Awaited<ReturnType<typeof fetchOverdueInvoices>>[number];
 export type NextRunJob = NonNullable<Awaited<ReturnType<typeof fetchNextRun>>>['jobs'][number];
+type DayJob = Awaited<ReturnType<typeof fetchDayJobs>>[number];
 /** A job's whole row with its client. */
-export type ClosureDayJob = Awaited<ReturnType<typeof fetchDayJobs>>[number];
+export type ClosureDayJob = Omit<DayJob, 'sent_invoice'> & Partial<Pick<DayJob, 'sent_invoice'>>;
 
 const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
   ...job,
@@ -31,11 +38,12 @@ export async function fetchUninvoicedJobs(businessId: string, firstDay: string, 
   const jobs = await readAllPages(() =>
     getClient()
       .from('jobs')
-      .select(UNINVOICED_COLUMNS)
+      .select(`${UNINVOICED_COLUMNS}, sent_invoice:invoices!jobs_invoice_id_fkey()`)
+      .or(...WENT_OUT)
+      .is('sent_invoice', null)
       .eq('user_id', businessId)
       .eq('status', 'completed')
       .not('archived', 'is', true)
-      .is('invoice_id', null)
       .is('bill_to_invoice_id', null)
       .gt('price', 0)
       .gte('scheduled_date', firstDay)
@@ -145,7 +153,8 @@ export const fetchDayJobs = (businessId: string, day: string) =>
   dataOf(
     getClient()
       .from('jobs')
-      .select(`*, ${BILLED_CLIENT}`)
+      .select(`*, ${BILLED_CLIENT}, sent_invoice:invoices!jobs_invoice_id_fkey(id)`)
+      .or(...WENT_OUT)
       .eq('user_id', businessId)
       .eq('scheduled_date', day)
       .in('status', ['completed', 'skipped'])
@@ -155,7 +164,14 @@ export const fetchDayJobs = (businessId: string, day: string) =>
 
 /** One of them anew; null when it is gone. */
 export const fetchDayJob = (id: string): Promise<ClosureDayJob | null> =>
-  dataOf(getClient().from('jobs').select(`*, ${BILLED_CLIENT}`).eq('id', id).maybeSingle());
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select(`*, ${BILLED_CLIENT}, sent_invoice:invoices!jobs_invoice_id_fkey(id)`)
+      .or(...WENT_OUT)
+      .eq('id', id)
+      .maybeSingle(),
+  );
 
 export const fetchClockEntries = (businessId: string, day: string) =>
   dataOf(

@@ -1,18 +1,20 @@
 import { expect, test } from 'vitest';
-import type { Row } from '../../../local/rows.ts';
 import { aJob } from '../../../tests/support/records.ts';
+import type { ClosureDayJob } from './closureData';
 import { closureJobRow, closureNextRun, closureViews, uninvoicedOfDay } from './jobRows';
 
-const done = (fields: Partial<Row<'jobs'>> = {}) => ({
-  ...aJob({ status: 'completed', ...fields }),
+const done = (fields: Partial<ClosureDayJob> = {}) => ({
+  ...aJob({ status: 'completed' }),
   clients: null,
+  ...fields,
 });
 
-test.each<[string, Partial<Row<'jobs'>>, { listed: boolean; pending: boolean }]>([
+test.each<[string, Partial<ClosureDayJob>, { listed: boolean; pending: boolean }]>([
   ['not billed', { payment_status: 'failed' }, { listed: true, pending: true }],
   ['of a season, which is billed monthly', { seasonal_plan_id: 's' }, { listed: false, pending: true }],
   ['a visit for a quote', { quote_visit_id: 'q' }, { listed: false, pending: true }],
   ['on an invoice', { invoice_id: 'i' }, { listed: false, pending: false }],
+  ['on a draft', { invoice_id: 'i', sent_invoice: null }, { listed: true, pending: true }],
   ['on the invoice of another job', { bill_to_invoice_id: 'i' }, { listed: false, pending: false }],
   ['paid ahead', { payment_status: 'prepaid' }, { listed: false, pending: false }],
   ['free', { price: 0 }, { listed: false, pending: false }],

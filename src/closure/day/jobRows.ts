@@ -38,7 +38,7 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
     status: job.status,
     operatorName: nameOf(job.assigned_to) ?? t('dayClosure.unassigned'),
     notes: job.notes,
-    invoiced: !!job.invoice_id,
+    invoiced: isInvoiced(job),
     billToInvoice: !!job.bill_to_invoice_id,
     paymentStatus: job.payment_status ?? 'unpaid',
     editedBy: job.edited_by && (nameOf(job.edited_by) ?? t('dayClosure.unknown')),
@@ -54,13 +54,16 @@ const NOTHING_OWED_STATES = [...SETTLED_STATES, 'no_invoice'] as const;
 
 type Billable = Pick<
   ClosureDayJob,
-  'status' | 'invoice_id' | 'bill_to_invoice_id' | 'payment_status' | 'price'
+  'status' | 'invoice_id' | 'sent_invoice' | 'bill_to_invoice_id' | 'payment_status' | 'price'
 >;
+
+/** A draft that was never sent is no invoice yet. */
+const isInvoiced = ({ invoice_id, sent_invoice }: Billable): boolean => !!invoice_id && sent_invoice !== null;
 
 /** Done, worth something, and neither billed nor settled. */
 const isUnbilled = (job: Billable): boolean =>
   job.status === 'completed' &&
-  !job.invoice_id &&
+  !isInvoiced(job) &&
   !job.bill_to_invoice_id &&
   !isOneOf(NOTHING_OWED_STATES, job.payment_status) &&
   job.price > 0;

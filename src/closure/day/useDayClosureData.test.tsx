@@ -12,6 +12,7 @@ afterEach(cleanup);
 
 const ada = aClient({ email: 'ada@clients.example' });
 const invoice = anInvoice({ client_id: ada.id, due_date: '2026-12-17' });
+const draft = anInvoice({ client_id: ada.id, status: 'draft' });
 const quote = anInvoice({ client_id: ada.id, type: 'quote', due_date: '2026-12-01' });
 const season = aSeasonalPlan({ client_id: ada.id });
 
@@ -22,6 +23,7 @@ const DONE: JobCase[] = [
   ['30 days, today included', '2026-11-18', { payment_status: 'failed' }],
   ['31 days', '2026-11-17'],
   ['a year', '2025-12-18'],
+  ['on a draft that was never sent', '2025-12-19', { invoice_id: draft.id }],
   ['more than a year', '2025-12-17'],
   ['done ahead', '2026-12-18'],
   ['free', '2026-12-17', { price: 0 }],
@@ -44,6 +46,7 @@ beforeAll(async () => {
   await backend.insert('seasonal_plans', [season]);
   await backend.insert('invoices', [
     invoice,
+    draft,
     quote,
     ...INVOICES.map(([invoice_note, fields]) => anInvoice({ client_id: ada.id, invoice_note, ...fields })),
   ]);
@@ -78,7 +81,7 @@ async function open(options: Partial<Options> = {}) {
 
 test.each([
   [30, ['30 days, today included', 'today']],
-  [365, ['a year', '31 days', '30 days, today included', 'today']],
+  [365, ['a year', 'on a draft that was never sent', '31 days', '30 days, today included', 'today']],
 ])('of %i days, only work that can be billed is to invoice', async (uninvoicedWindowDays, expected) => {
   const { result } = await open({ uninvoicedWindowDays });
   const { uninvoicedJobs, overdueInvoices, skippedCount, failed } = result.current;

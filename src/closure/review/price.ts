@@ -22,11 +22,11 @@ export async function askPrice({ price, clients, service_type }: ReviewedJob): P
 }
 
 /** Whether it was written. Once the job is billed, its price stays. */
-export async function savePrice(id: string, price: number): Promise<boolean> {
+export async function savePrice({ id, invoice_id }: ReviewedJob, price: number): Promise<boolean> {
   const saved = await updateJobsOnline([id], { price }, (update) =>
-    update
+    // The invoice in the review is a draft, until it is sent.
+    (invoice_id ? update.match({ invoice_id, payment_status: 'unpaid' }) : update.is('invoice_id', null))
       .eq('user_id', getCachedBusinessId() ?? '')
-      .is('invoice_id', null)
       .is('bill_to_invoice_id', null),
   );
   return saved.length > 0;

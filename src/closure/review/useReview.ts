@@ -78,7 +78,7 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
     if (price === null) return;
     let problem = t('phase3.bookingChanged');
     try {
-      if (await savePrice(job.id, price)) return changeJob(job.id, (row) => ({ ...row, price }));
+      if (await savePrice(job, price)) return changeJob(job.id, (row) => ({ ...row, price }));
     } catch (failure) {
       problem = humanizeDbError(failure, t('jobCard.couldNotSaveJob'));
     }

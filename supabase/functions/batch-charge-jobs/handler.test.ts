@@ -19,6 +19,7 @@ withCardAccount(backend);
 
 const CONFIRM = { at: 'outside', path: /\/confirm$/ } as const;
 const region = () => backend.regions.AU;
+type Work = Awaited<ReturnType<typeof finishedWork>>;
 const sql = (text: string, ...values: unknown[]) => region().db.query(text, values);
 
 beforeEach(async () => {
@@ -106,6 +107,31 @@ test('what is over, free, or billed in another way is left alone', async () => {
   const works = [...others, job, job, { id: randomUUID() }].map((work) => ({ job: work }));
   expect(await batch(works)).toEqual(taken(1, others.length + 1));
   expect((await now()).invoices).toHaveLength(1);
+});
+
+test('a draft that was saved and never sent goes out, at the newer price of its job', async () => {
+  const works = [await finishedWork(backend), await finishedWork(backend), await finishedWork(backend)];
+  for (const [index, { job, client }] of works.entries()) {
+    const items = [{ description: 'Mowing', price: 60 }];
+    const draft = anInvoice({ client_id: client.id, status: 'draft', invoice_note: 'Thanks', items });
+    await backend.insert('invoices', [{ ...draft, invoice_number: 8000 + index, gst_amount: 5.45 }]);
+    await sql('update jobs set invoice_id = $1 where id = $2', draft.id, job.id);
+  }
+  const [saved, dearer, sent] = works as [Work, Work, Work];
+  await sql('update jobs set price = 75 where id = $1', dearer.job.id);
+  await sql(`update invoices set status = 'sent', last_sent_at = now() where client_id = $1`, sent.client.id);
+  expect(await batch(works)).toEqual(taken(2, 1));
+  await collect();
+  const drafted = { status: 'sent', invoice_note: 'Thanks', issue_date: expect.not.stringMatching(/^2025/) };
+  expect(await saved.now()).toMatchObject({
+    payment_status: 'invoiced',
+    invoices: [{ ...drafted, invoice_number: 8000, total_amount: 60, gst_amount: 5.45 }],
+  });
+  expect(await dearer.now()).toMatchObject({
+    price: 75,
+    invoices: [{ ...drafted, invoice_number: 8001, total_amount: 75 }],
+  });
+  expect(works.map(({ mails }) => mails().length)).toEqual([1, 1, 0]);
 });
 
 test('a prepaid visit is used instead of an invoice, and the next job is billed', async () => {

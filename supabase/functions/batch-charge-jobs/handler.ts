@@ -59,7 +59,8 @@ export const handler: Handler = async (request, env) => {
   let queued = 0;
   for (let round = 1; round <= MOST_ROUNDS; round++) {
     const read = server.rpc('billable_jobs', { p_business_id: businessId, p_job_ids });
-    const inOrder = read.select('*, client:clients(*)').order('scheduled_date').order('id');
+    const rows = read.select('*, client:clients(*), invoice:invoices!jobs_invoice_id_fkey(*)');
+    const inOrder = rows.order('scheduled_date').order('id');
     const visits: BilledVisit[] = (await inOrder.throwOnError()).data;
     if (!visits.length) break;
     if (round === 1) await limitQueuedMails(server, [businessId], visits.length);

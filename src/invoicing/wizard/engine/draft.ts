@@ -1,9 +1,11 @@
 import { allowsTaxFree, getTaxConfig } from '@/i18n/tax';
+import { itemsToSend } from '../../../../supabase/functions/_shared/invoices/invoiceItems';
 import { inferSavedTaxInclusive, safeFloat } from '../../financials';
 import { type InvoiceItem, invoiceItemsToLineItems, linesToInvoiceItems } from '../../lines/invoiceLines';
 import { jobToLineItems } from '../../lines/jobLines';
 import { isMeaningful, type LineItem, newBlankLine } from '../../lines/lineItems';
 import { canReviewLines, quoteWizardEntry, shouldOpenOnReview, type WizardMode } from '../entry';
+import { isStandaloneJob } from '../../send/standaloneJob';
 import { billsJob } from './append';
 import type { WizardRows } from './loadWizard';
 import type { WizardJob, WizardProfile, WizardStep } from './types';
@@ -85,7 +87,11 @@ function storedLinesOf(
   { job, saved, appendTarget, extraLines = [] }: WizardRows,
   mode: WizardMode,
 ): LineItem[] {
-  const savedLines = invoiceItemsToLineItems(saved?.items);
+  const isUnsent = saved?.status === 'draft' && saved.type === 'invoice' && !saved.last_sent_at;
+  const isOfVisit = !isStandaloneJob(job) && !job.archived;
+  const savedLines = invoiceItemsToLineItems(
+    isUnsent && isOfVisit ? itemsToSend(job, saved.items) : saved?.items,
+  );
   const ownLines = mode === 'new' ? [newBlankLine()] : jobToLineItems(job);
   const lines = savedLines.length ? savedLines : ownLines;
   return appendTarget && !billsJob(lines, appendTarget.followUp.id) ? [...lines, ...extraLines] : lines;

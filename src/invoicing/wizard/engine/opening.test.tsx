@@ -89,6 +89,36 @@ test.each([
   expect(wizard.now.gstFree).toBe(expected);
 });
 
+test.each([
+  ['a draft goes by the newer price of its visit', { status: 'draft' }, 170],
+  ['what was sent stays as it was sent', { status: 'sent' }, 60],
+] as const)('%s', async (_case, fields, total) => {
+  const { job, now } = await aMailableInvoice(backend, { invoice_note: 'Thanks', ...fields });
+  await phone.elsewhere(job.id, { price: 170 });
+  const wizard = await open({ id: job.id });
+  expect(wizard.now).toMatchObject({ financials: { total }, invoiceNote: 'Thanks' });
+  await act(() => wizard.now.runProcessing('email'));
+  expect(await now()).toMatchObject({ total_amount: total, job: { price: total } });
+});
+
+test('more work on a draft is billed once, also when the visit beside it gets another price', async () => {
+  const { client, invoice, job, now } = await aMailableInvoice(backend, { status: 'draft' });
+  const more = aJob({
+    client_id: client.id,
+    bill_to_invoice_id: invoice.id,
+    service_type: 'Edging',
+    price: 25,
+  });
+  await backend.insert('jobs', [more]);
+  const first = await open(more);
+  await act(() => first.now.runProcessing('update_only'));
+  await phone.elsewhere(job.id, { price: 95 });
+  const wizard = await open({ id: job.id });
+  await act(() => wizard.now.runProcessing('email'));
+  expect(await now()).toMatchObject({ total_amount: 95, items: [{ price: 70 }, { price: 25 }] });
+  expect(await phone.read(more.id)).toMatchObject({ payment_status: 'no_invoice' });
+});
+
 test('a record that is out of date opens the invoice and the client that the job has now', async () => {
   const old = await anOwedInvoice(backend);
   const { job } = await aMailableInvoice(backend, { invoice_note: 'Thanks' }, { phone: '555 200' });

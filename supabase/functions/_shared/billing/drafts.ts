@@ -3,9 +3,9 @@ import { businessDayOf, daysAfter } from '../businessDay.ts';
 import type { Business, Client } from '../documents/records.ts';
 import { resolvePassFees } from '../fees/surcharge.ts';
 import { computeWizardFinancials, itemColumns, snapshotColumns } from '../invoices/financials.ts';
-import { linesToInvoiceItems, type StoredInvoiceItem, toEngineItems } from '../invoices/invoiceItems.ts';
-import { isMeaningful, jobToLineItems, type JobWithLines, sumLines } from '../invoices/lineItems.ts';
-import { fromCents } from '../money.ts';
+import { itemsToSend, type StoredInvoiceItem, toEngineItems } from '../invoices/invoiceItems.ts';
+import type { JobWithLines } from '../invoices/lineItems.ts';
+import { fromCents, round2Money } from '../money.ts';
 import { allowsTaxFree, getTaxConfig } from '../tax.ts';
 
 // The invoices that the server makes by itself. Each starts out as one that a member makes in the app.
@@ -46,6 +46,8 @@ export interface BilledVisit extends JobWithLines {
   scheduled_date: string | null;
   pass_fees_to_client: boolean | null;
   client: BilledClient | null;
+  /** A draft that was saved, but never sent. */
+  invoice: { id: string; items: unknown } | null;
 }
 
 export interface BilledSeason {
@@ -76,23 +78,30 @@ export async function usableAuthorities(
 
 export function visitDraft(visit: BilledVisit, parties: Parties) {
   const { business, client } = parties;
-  const lines = jobToLineItems(visit).filter(isMeaningful);
+  const { invoice } = visit;
+  const billed = itemsToSend(visit, invoice?.items);
+  const items = toEngineItems(billed);
   const passFees = resolvePassFees({
     country: business.country,
     jobOverride: visit.pass_fees_to_client,
     clientPref: client?.pass_fees,
     businessDefault: business.default_pass_fees,
   });
-  return {
-    ...draftOf(parties, toEngineItems(linesToInvoiceItems(lines)), {
+  const draft = {
+    ...draftOf(parties, items, {
       isTaxInclusive: getTaxConfig(business.country).taxInclusiveDefault,
       passFees,
       dueDays: VISIT_DUE_DAYS,
     }),
     service_date: visit.scheduled_date,
     // What the visit is worth from then on
-    price: sumLines(lines),
+    price: round2Money(items.reduce((sum, { price }) => sum + price, 0)),
   };
+  if (!invoice) return draft;
+  const { issue_date, due_date } = draft;
+  // Its tax and fee are those that a member has chosen.
+  const isAsSaved = billed === invoice.items;
+  return isAsSaved ? { ...invoice, issue_date, due_date, price: visit.price } : { ...draft, id: invoice.id };
 }
 
 /** The season's next bill. The client has agreed to the amounts, so tax and fee lie within them. */

@@ -1,5 +1,5 @@
 import { readNumber, round2Money } from '../money.ts';
-import type { LineItem, Unit } from './lineItems.ts';
+import { isMeaningful, jobToLineItems, type JobWithLines, type LineItem, type Unit } from './lineItems.ts';
 
 /** A line as the invoice's `items` keep it. */
 export interface InvoiceItem {
@@ -39,6 +39,22 @@ function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<Invoic
     unit_price: readNumber(rate),
     ...(support_code && { support_code }),
   };
+}
+
+/**
+ * What a visit's invoice bills when it goes out: `drafted`, as it was saved, unless the visit has got another price
+ * since. Then the visit's own lines count.
+ */
+export function itemsToSend(visit: JobWithLines, drafted?: unknown): InvoiceItem[] {
+  const saved: InvoiceItem[] = Array.isArray(drafted) ? drafted : [];
+  const total = round2Money(saved.reduce((sum, { price }) => sum + readNumber(price), 0));
+  const isBundle = saved.some(({ prepaid_visits }) => prepaid_visits);
+  if (isBundle || (saved.length && total === round2Money(readNumber(visit.price)))) return saved;
+  return linesToInvoiceItems(jobToLineItems(visit).filter(isMeaningful)).map((item) => {
+    // More work, which the client would else be billed for again.
+    const added = saved.find((line) => line.source_job_id && line.description === item.description);
+    return added ? { ...item, source_job_id: added.source_job_id } : item;
+  });
 }
 
 /** An item's price. A minus sign is dropped, so -5 counts as 5. */
