@@ -73,6 +73,7 @@ declare
     else coalesce(seen.assigned_to, job.user_id) end;
   is_handed_over boolean := (worker in (coalesce(job.assigned_to, job.user_id), job.helper_id)) is not true;
   begun_since timestamptz := nullif(job.started_at, seen.started_at);
+  series public.jobs := json_populate_record(job, job.agreed);
 begin
   if seen.id is null or job.archived or job.status <> 'pending'
     or (job.payment_status, job.invoice_id, job.bill_to_invoice_id)
@@ -85,6 +86,7 @@ begin
   if is_handed_over then
     job.assigned_to := seen.assigned_to;
     job.helper_id := seen.helper_id;
+    job.agreed := case when job.frequency is not null then private.agreed_beside(job, series) end;
   end if;
   job.scheduled_date := seen.scheduled_date;
   job.started_at := coalesce(begun_since, began_at, seen.started_at);
@@ -109,7 +111,7 @@ begin
   done := private.job_as_done(job, p_version, p_completed_at, p_started_at);
   return query update public.jobs
     set status = done.status, scheduled_date = done.scheduled_date, assigned_to = done.assigned_to,
-      helper_id = done.helper_id, started_at = done.started_at, completed_at = done.completed_at
+      helper_id = done.helper_id, agreed = done.agreed, started_at = done.started_at, completed_at = done.completed_at
     where id = done.id
     returning *;
 end $$;

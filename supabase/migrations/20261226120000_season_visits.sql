@@ -58,8 +58,8 @@ begin
     end if;
     update public.jobs
       set status = 'completed', payment_status = 'prepaid', scheduled_date = done.scheduled_date,
-        assigned_to = done.assigned_to, helper_id = done.helper_id, started_at = done.started_at,
-        completed_at = p_completed_at
+        assigned_to = done.assigned_to, helper_id = done.helper_id, agreed = done.agreed,
+        started_at = done.started_at, completed_at = p_completed_at
       where id = visit.id;
     select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
   end if;

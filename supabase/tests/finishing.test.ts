@@ -4,7 +4,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
-import { day, offsetOf, rebuild, update, visitsOf, type Job } from './visits.ts';
+import { day, lastBooked, offsetOf, rebuild, update, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
 const at = (hour: number) => `2025-01-06T0${hour}:00:00+00:00`;
@@ -126,6 +126,15 @@ describe('a crew member completes a job as they last saw it', () => {
     expect(later[0]).toBe('9 pending');
     expect(await finish(visit)).toMatchObject([{ id: visit.id }]);
     expect(await days()).toEqual(['0 completed', ...later]);
+  });
+
+  test('the next visit goes to whom the office has given the series meanwhile', async () => {
+    const { db } = backend.regions.AU;
+    const visit = await lastBooked(backend, { assigned_to: cora });
+    await db.query('update jobs set assigned_to = $2 where id = $1', [visit.id, omar]);
+    await finish(visit);
+    const visits = await visitsOf(db, visit.client_id);
+    expect(visits.map(({ assigned_to }) => assigned_to)).toEqual([cora, omar]);
   });
 });
 
