@@ -26,7 +26,7 @@ test.each([
   ],
   [
     'an invoice with its fee',
-    { invoice: [{ total_amount: 113.3, gst_amount: 10, stripe_fee: 3.3, net_amount: 110 }] },
+    { invoice: [{ total_amount: 113.3, gst_amount: 10, stripe_fee: 3.3 }] },
     ',,Ada Fern,Mowing,,PAID,103.30,10.00,113.30,3.30,110.00',
   ],
   [
@@ -36,7 +36,7 @@ test.each([
       client: null,
       service_type: 'Refund',
       payment_status: 'refunded' as const,
-      invoice: { total_amount: -55, gst_amount: -5, stripe_fee: -0.5, net_amount: null },
+      invoice: { total_amount: -55, gst_amount: -5, stripe_fee: -0.5 },
     },
     ',,Unknown,Refund,,REFUNDED,-50.00,-5.00,-55.00,-0.50,-54.50',
   ],

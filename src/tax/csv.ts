@@ -52,7 +52,7 @@ function feeAndNet(row: IncomeRow, total: number, { country }: TaxTerms): { fee:
   const invoice = embeddedRow(row.invoice);
   // Below 0 where a refund brought it back.
   const fee = readAmount(invoice?.stripe_fee);
-  if (fee) return { fee, net: invoice?.net_amount ?? total - fee };
+  if (fee) return { fee, net: total - fee };
   return row.stripe_payment_intent_id
     ? calculateProcessingFee(total, false, null, country)
     : { fee: 0, net: total };

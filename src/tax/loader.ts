@@ -153,11 +153,10 @@ function within<Narrowed extends { or: (filters: string) => Narrowed }>(
 
 const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_status, paid_at,
   stripe_payment_intent_id, pass_fees_to_client, client:clients(id, name, pass_fees),
-  invoice:invoices!jobs_invoice_id_fkey(id, stripe_fee, net_amount, gst_amount, secondary_tax_amount,
+  invoice:invoices!jobs_invoice_id_fkey(id, stripe_fee, gst_amount, secondary_tax_amount,
     total_amount)` as const;
 
-const INVOICE_COLUMNS =
-  `id, total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount, created_at,
+const INVOICE_COLUMNS = `id, total_amount, gst_amount, secondary_tax_amount, stripe_fee, created_at,
   paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
 async function readRows(request: ReportRequest, mode: ReportMode) {

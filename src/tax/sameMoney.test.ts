@@ -67,11 +67,11 @@ async function payByCard({ id, total_amount, fee }: Awaited<ReturnType<typeof bi
 }
 
 test.each([
-  // Tax in the price, and nothing else: fees of 3.17, and of 3.22 that the client bore.
-  ['AU', null, 110, { gross: 1048.22, tax: 95, fees: 12.73, received: 1213.22 }],
-  ['GB', null, 120, { gross: 1142.84, tax: 190, fees: 11.24, received: 1322.84 }],
+  // Tax in the price, and nothing else: fees of 3.17, and one of 4.22, of which the client bore 3.22.
+  ['AU', null, 110, { gross: 1048.22, tax: 95, fees: 13.73, received: 1213.22 }],
+  ['GB', null, 120, { gross: 1142.84, tax: 190, fees: 12.24, received: 1322.84 }],
   // Tax on top, which the receipt of a visit without an invoice doesn't have.
-  ['US', 8, 100, { gross: 1030.26, tax: 76, fees: 16.65, received: 1184.26 }],
+  ['US', 8, 100, { gross: 1030.26, tax: 76, fees: 17.65, received: 1184.26 }],
 ])('in %s', async (country, custom_tax_rate, price, { gross, tax, fees, received }) => {
   const terms = { country, custom_tax_rate, is_gst_registered: true };
   await sql(
@@ -81,7 +81,9 @@ test.each([
     custom_tax_rate,
   );
   await payByCard(await bill(terms, price));
-  await payByCard(await bill(terms, price, true));
+  const withFee = await bill(terms, price, true);
+  // The client takes a way to pay that costs more than the fee on the invoice.
+  await payByCard({ ...withFee, fee: withFee.fee + 1 });
   const refundHalf = await payByCard(await bill(terms, price));
   await refundHalf(1 / 2);
   const loseDispute = await payByCard(await bill(terms, price));

@@ -174,7 +174,7 @@ export function summariseIncome(
 }
 
 function invoiceRow(invoice: IncomeInvoice, labels: IncomeOptions['labels']): IncomeRow {
-  const { total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount } = invoice;
+  const { total_amount, gst_amount, secondary_tax_amount, stripe_fee } = invoice;
   const [firstItem] = Array.isArray(invoice.items) ? invoice.items : [];
   const { description } = fieldsOf(firstItem);
   const usualName = invoice.seasonal_plan_id ? labels.seasonal : labels.invoice;
@@ -187,7 +187,7 @@ function invoiceRow(invoice: IncomeInvoice, labels: IncomeOptions['labels']): In
     payment_status: 'paid',
     stripe_payment_intent_id: null,
     client: invoice.client,
-    invoice: { total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount },
+    invoice: { total_amount, gst_amount, secondary_tax_amount, stripe_fee },
   };
 }
 
@@ -211,7 +211,7 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
     payment_status: 'refunded',
     stripe_payment_intent_id: null,
     client: null,
-    invoice: { total_amount: -amount, gst_amount: -gst, stripe_fee: -feeReversal, net_amount: null },
+    invoice: { total_amount: -amount, gst_amount: -gst, stripe_fee: -feeReversal },
   };
 }
 

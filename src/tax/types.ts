@@ -21,7 +21,7 @@ export type ReportMode = 'ledger' | 'live';
 
 type InvoiceAmounts = Pick<
   Row<'invoices'>,
-  'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'stripe_fee' | 'net_amount'
+  'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'stripe_fee'
 >;
 
 /** A line of the income list: a job, an invoice that no job stands for, or a refund, whose amounts are below 0. */

@@ -42,8 +42,6 @@ export function invoicesCsv(
     const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const portion = mainTax + readAmount(invoice.secondary_tax_amount);
-    // A client may transfer the card fee too. The business then keeps it.
-    const received = invoice.stripe_fee === 0 ? gross : (invoice.net_amount ?? gross - fee);
     const paymentId = invoice.stripe_payment_intent_id;
     return [
       textCell(invoice.invoice_number),
@@ -52,7 +50,7 @@ export function invoicesCsv(
       textCell(invoice.client?.name || 'Unknown Client'),
       textCell(describe(invoice.items)),
       textCell(invoice.status.toUpperCase() || 'SENT'),
-      ...[gross, portion, gross - portion, fee, received].map(twoDecimals),
+      ...[gross, portion, gross - portion, fee, gross - fee].map(twoDecimals),
       textCell(paymentId ? 'STRIPE' : 'MANUAL'),
       textCell(paymentId),
     ];
