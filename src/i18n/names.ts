@@ -1,2 +1,1 @@
-/** "Ada" of "Ada Fern". Empty without a name. */
-export const firstNameOf = (name?: string | null): string => name?.trim().split(/\s+/)[0] ?? '';
+export { firstNameOf } from '../../supabase/functions/_shared/names';

@@ -1,5 +1,6 @@
 import { daysBetween } from '../businessDay.ts';
 import { clientDateLocaleTag, messageDate } from '../templates/dates.ts';
+import { firstNameOf } from '../names.ts';
 import { fillTemplate, foldSmartPunctuation } from '../templates/fill.ts';
 import { inAscii } from '../templates/segments.ts';
 import { FALLBACK_WORDS, STANDARD_TEXTS } from '../templates/standard.ts';
@@ -17,7 +18,7 @@ export interface Addressing {
 }
 
 function worded(type: MessageTemplateType, { business, clientName }: Addressing, vars: MessageVars): string {
-  const client_first_name = inAscii(clientName.trim().split(/\s+/)[0]) || FALLBACK_WORDS.name;
+  const client_first_name = inAscii(firstNameOf(clientName)) || FALLBACK_WORDS.name;
   return fillTemplate(STANDARD_TEXTS[type], type, {
     ...vars,
     client_first_name,

@@ -123,7 +123,7 @@ const SPREADSHEETS: Case[] = [
   [
     'quoted commas and line breaks',
     ['Name,Address,Notes', '"Hart, Elsie","3 Oak Rd', 'Enmore","Says ""hi""; dog"'],
-    [{ name: 'Hart, Elsie', address: '3 Oak Rd, Enmore', notes: ['Says "hi"; dog'] }],
+    [{ name: 'Elsie Hart', address: '3 Oak Rd, Enmore', notes: ['Says "hi"; dog'] }],
   ],
   [
     'a quotation mark left open, and a comma too many',

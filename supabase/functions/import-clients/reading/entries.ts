@@ -1,4 +1,5 @@
 import type { VisitPattern } from '../wire.ts';
+import { inSpokenOrder } from '../../_shared/names.ts';
 import { hasContact, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
 import type { SetColumn } from './addressColumns.ts';
@@ -62,6 +63,6 @@ function finished(entry: Entry, country: string | null): Entry {
     entry.phones.map((phone) => mendedPhone(phone, country)),
     phoneKey,
   ).toSorted((a, b) => Number(isMobile(b, country)) - Number(isMobile(a, country)));
-  const name = entry.name || address || entry.emails[0] || phones[0]!;
+  const name = inSpokenOrder(entry.name) || address || entry.emails[0] || phones[0]!;
   return { ...entry, name, address, phones, emails: distinct(entry.emails) };
 }

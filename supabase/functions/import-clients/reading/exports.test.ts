@@ -52,7 +52,7 @@ test.each<[string, string, string, Partial<Entry>]>([
     'the lines of an envelope',
     '|Customer|Company|Main Phone|Alt. Phone|Bill to 1|Bill to 2|Bill to 3|Bill to 4|Ship to 1|Ship to 2',
     `|Hart, Elsie|Hart Inc|${MOBILE}|${LANDLINE}|Hart Inc|Mrs Elsie Hart|3 Oak Rd|Austin TX 78701|Elsie Hart|`,
-    { name: 'Hart, Elsie', notes: ['Hart Inc'] },
+    { name: 'Elsie Hart', notes: ['Hart Inc'] },
   ],
   [
     'all numbers in one cell, and one address twice',

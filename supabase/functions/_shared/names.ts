@@ -1,0 +1,23 @@
+/** Before a family name of several words. Without one of these, "Oaks Primary, Enmore" is no person. */
+const PARTICLES = 'de|del|la|las|los|di|da|dos|le|van|von|der|den|ter|st\\.?'.replace(
+  /\b[a-z]/g,
+  (letter) => `[${letter}${letter.toUpperCase()}]`,
+);
+const FAMILY = String.raw`(?:(?:${PARTICLES}) )*[\p{L}'’-]+`;
+/** "John", "Ana María", "J. P." or "John & Mary" */
+const GIVEN = String.raw`\p{Lu}[\p{L}'’.-]*(?: (?:(?:&|and|y|e) )?\p{Lu}[\p{L}'’.-]*){0,3}`;
+const TURNED = new RegExp(`^(${FAMILY}), ?(${GIVEN})$`, 'u');
+const COMPANY_OR_TITLE =
+  /\b(?:co|company|corp|inc|incorporated|llc|llp|lp|ltd|limited|pty|plc|group|sons?|bros|brothers|partners|associates|trust|jr|sr|ii|iii|iv|md|phd|esq)\b/i;
+
+/** "Elsie Hart" of "Hart, Elsie". A company such as "Smith, Jones & Co" stays as it is. */
+export function inSpokenOrder(name: string): string {
+  const [, family, given] = TURNED.exec(name.trim()) ?? [];
+  return family && given && !COMPANY_OR_TITLE.test(given) ? `${given} ${family}` : name;
+}
+
+/** "Ada" of "Ada Fern" and of "Fern, Ada". Empty without a name. */
+export const firstNameOf = (name?: string | null): string =>
+  inSpokenOrder(name ?? '')
+    .trim()
+    .split(/,?\s+|,$/)[0]!;
