@@ -3,6 +3,7 @@
 create table former_jobs (
   number bigint generated always as identity primary key,
   job_id uuid not null,
+  created_at timestamptz not null default now(),
 
   -- As in `jobs`
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -21,7 +22,11 @@ create table former_jobs (
 );
 create index on former_jobs (user_id);
 create index on former_jobs (job_id, updated_at);
+create index on former_jobs (created_at);
 alter table former_jobs enable row level security;
+-- No phone is without a signal for that long.
+select cron.schedule('forget-former-jobs', '45 15 * * *', $$
+  delete from public.former_jobs where created_at < now() - interval '90 days' $$);
 
 create function private.keep_former_job() returns trigger
   language plpgsql security definer set search_path = '' as $$
