@@ -123,6 +123,15 @@ test('a member without a rate has hours but no pay', () => {
   expect(unpaid).toMatchObject({ totalPayHours: 12, totalPay: null, days: [{ pay: null }, { pay: null }] });
 });
 
+test('each day is paid in whole cents, which add up to the total', () => {
+  const entries = ['2025-01-06', '2025-01-07', '2025-01-08'].map((day) =>
+    clocked('07:00', null, { scheduled_date: day, clock_in: at('07:00', day), clock_out: at('14:25', day) }),
+  );
+  const [section] = buildSections([{ ...tom, hourly_rate: 32.5 }], [], entries);
+  expect(section!.days.map(({ pay }) => pay)).toEqual([241.04, 241.04, 241.04]);
+  expect(section!.totalPay).toBeCloseTo(723.12, 6);
+});
+
 test('who is listed, in which order, and which days are missing', () => {
   const week = rangeDays('2025-01-06', '2025-01-12');
   const members = [

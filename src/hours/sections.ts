@@ -1,4 +1,5 @@
 import { daysFrom, isIsoDay } from '@/core/businessDay';
+import { round2Money } from '@/core/money';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 import type { Span } from '@/timer/visits';
 import { byPair } from './byPair';
@@ -110,7 +111,7 @@ function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | 
   if (!entry && !onSiteMinutes && !helperMinutes && !completed.length) return null;
 
   const shift = shiftOf(entry, [...ownSpans, ...helpedSpans]);
-  const pay = payOf(shift, onSiteMinutes + helperMinutes);
+  const pay = paidHoursOf(shift, onSiteMinutes + helperMinutes);
   return {
     date,
     entryId: entry?.id ?? null,
@@ -123,7 +124,7 @@ function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | 
     bookedMinutes: sumOf(completed, (job) => job.duration_minutes),
     jobsCompleted: completed.length,
     ...pay,
-    pay: pay.payHours === null || rate === null ? null : pay.payHours * rate,
+    pay: payOfDay(pay.payHours, rate),
   };
 }
 
@@ -151,7 +152,11 @@ function shiftOf(entry: ClockEntry | undefined, jobSpans: readonly Span[]): Shif
   };
 }
 
-function payOf(
+/** Each day is paid in whole cents, so that the days on a screen or in a file add up to its total. */
+export const payOfDay = (hours: number | null, rate: number | null): number | null =>
+  hours === null || rate === null ? null : round2Money(hours * rate);
+
+function paidHoursOf(
   { shiftMinutes, shiftDerived }: Shift,
   jobMinutes: number,
 ): Pick<TimesheetDay, 'payHours' | 'paySource'> {

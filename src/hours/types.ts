@@ -48,7 +48,7 @@ export interface TimesheetDay {
   jobsCompleted: number;
   payHours: number | null;
   paySource: PaySource | null;
-  /** Not rounded. Null without paid hours or a rate. */
+  /** Null without paid hours or a rate. */
   pay: number | null;
 }
 

@@ -2,6 +2,7 @@ import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
 import type { MemberWithRate } from '@/crew/teamDirectory';
 import { shiftDisplayEnd } from '@/hours/clockEntry';
+import { payOfDay } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { validVisitRange } from '@/timer/visits';
@@ -49,7 +50,7 @@ export function closureShiftRows(
     const minutes = Math.floor((Date.parse(clockOut ?? '') - Date.parse(clockIn ?? '')) / 60_000);
     const durationMin = Number.isFinite(minutes) ? minutes : null;
     const hourlyRate = member?.hourly_rate ?? null;
-    const crewCost = hourlyRate === null || durationMin === null ? null : (hourlyRate * durationMin) / 60;
+    const crewCost = payOfDay(durationMin && durationMin / 60, hourlyRate);
     // Helping on a visit earns nothing: its money is the assignee's.
     const earned = sumOfPrices(
       jobs.filter((job) => job.assigned_to === userId && job.status === 'completed'),
