@@ -166,6 +166,8 @@ test('hours that could not be loaded come by themselves once the signal is back'
   const cut = backend.faults.next(LINES, 'cut', { times: Infinity });
   await open();
   await screen.findByRole('button', { name: /^Could not refresh your hours/ });
+  await waitFor(() => expect(screen.queryByRole('progressbar')).toBeNull());
+  expect(screen.queryByText(/^No hours/)).toBeNull();
 
   cut.release();
   resumeEvents._emit();

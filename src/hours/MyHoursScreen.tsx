@@ -2,7 +2,6 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { EmptyState } from '@/app/ui/EmptyState';
 import { InlineError } from '@/app/ui/InlineError';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -54,7 +53,7 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
         ) : null}
         {week ? <Totals week={week} days={days} /> : null}
         {week ? days.map((day) => <DaySection key={day} day={day} week={week} hours={hours} />) : null}
-        {week ? null : isLoading ? <Loading /> : <EmptyState text={t('crewHours.noHours')} />}
+        {isLoading && !week ? <Loading /> : null}
       </ScrollView>
       <HoursCorrectionSheet
         line={editing && correctedLine(editing)}

@@ -225,6 +225,13 @@ test('the last period stays until the next has come, and can’t be exported as 
   expect(screen.queryByText("Couldn't refresh timesheets.")).toBeNull();
 });
 
+test('a first load that fails says nothing of the hours', async () => {
+  backend.faults.next({ path: '/rest/v1/time_entries' }, { status: 503 }, { times: Infinity });
+  open();
+  await screen.findByText(/^Couldn't refresh timesheets/);
+  expect(screen.queryByText('No hours in this range')).toBeNull();
+});
+
 test('a rate that was set on the team’s screen counts on the way back', async () => {
   await sql('update business_members set hourly_rate = null');
   await clocked(TUESDAY, '07:00', '15:00');

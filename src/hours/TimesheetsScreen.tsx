@@ -40,7 +40,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
   const [tab, setTab] = useTab(isOwner, route.params);
   const [range, setRange] = useState(() => weekOf(getBusinessToday()));
   const timesheet = useTimesheet(range, viewer);
-  const { sections, loadedKey, isLoading, canExport, reload } = timesheet;
+  const { sections, loadedKey, isOfOtherRange, isLoading, canExport, reload } = timesheet;
   const [entry, setEntry] = useState<{ form: EntryForm; opening: number }>();
   const open = (form: EntryForm) => setEntry((before) => ({ form, opening: (before?.opening ?? 0) + 1 }));
   const share = useOneAtATime(async () => canExport && exportTimesheet(range, sections, viewer));
@@ -84,7 +84,9 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
               </View>
             ) : undefined
           }
-          ListEmptyComponent={isLoading && loadedKey === null ? <Loading /> : <NoHours />}
+          ListEmptyComponent={
+            loadedKey !== null && !isOfOtherRange ? <NoHours /> : isLoading ? <Loading /> : undefined
+          }
           refreshControl={
             <PullToReload refreshing={isLoading && loadedKey !== null} onRefresh={() => void reload()} />
           }
