@@ -152,6 +152,9 @@ function shiftOf(entry: ClockEntry | undefined, jobSpans: readonly Span[]): Shif
   };
 }
 
+/** What is left is the owner's pay, so they have no rate. */
+export const isOnPayroll = ({ role }: Pick<TimesheetMember, 'role'>): boolean => role !== 'admin';
+
 /** Each day is paid in whole cents, so that the days on a screen or in a file add up to its total. */
 export const payOfDay = (hours: number | null, rate: number | null): number | null =>
   hours === null || rate === null ? null : round2Money(hours * rate);

@@ -4,7 +4,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { sumOf } from '../sections';
+import { isOnPayroll, sumOf } from '../sections';
 import type { ReportSection, Viewer } from '../types';
 import { duration } from '../words';
 
@@ -13,9 +13,11 @@ interface Props {
   viewer: Viewer;
 }
 
-/** What all members come to. An amount that leaves out somebody's work isn't shown. */
-export function CrewTotal({ sections, viewer: { seesPay } }: Props) {
+/** What all but the owner come to. An amount that leaves out somebody's work isn't shown. */
+export function CrewTotal({ sections: all, viewer: { seesPay } }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const sections = all.filter(isOnPayroll);
+  if (!sections.length) return null;
   const lacksRate = sections.some(
     ({ hourlyRate, totalPayHours, totalOnSiteAll }) =>
       hourlyRate === null && (totalPayHours > 0 || totalOnSiteAll > 0),

@@ -6,6 +6,7 @@ import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/
 import { isOffice } from '@/core/identity';
 import { amountWithCents, currencySymbol } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
+import { isOnPayroll } from '../sections';
 import type { ReportDay, ReportSection, Viewer } from '../types';
 import { bookedWords, duration } from '../words';
 import { DayRow } from './DayRow';
@@ -22,7 +23,8 @@ interface Props {
 export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRate }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { displayName, days, missingDates, totalBooked, totalOnSiteOwn, totalPay } = section;
-  const { isOwner, seesPay } = viewer;
+  const { isOwner } = viewer;
+  const seesPay = viewer.seesPay && isOnPayroll(section);
   const isPaid = totalPay !== null && !section.reportNeedsPayReview;
   return (
     <View role="group" aria-label={displayName} style={styles.card}>
@@ -33,7 +35,7 @@ export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRat
         {seesPay ? <Rate rate={section.hourlyRate} onSetRate={onSetRate} /> : null}
       </View>
       {days.map((day) => (
-        <DayRow key={day.date} day={day} viewer={viewer} onPress={() => onOpenDay(day)} />
+        <DayRow key={day.date} day={day} viewer={{ ...viewer, seesPay }} onPress={() => onOpenDay(day)} />
       ))}
       {missingDates.length ? (
         <LinkButton
