@@ -6,7 +6,7 @@ import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import type { UserService } from '@/jobs/fields/services';
 import { changeJobsOnline, sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import type { PresetValues } from './presetForm';
+import { formOfPreset, type PresetValues, readPreset } from './presetForm';
 
 const JOBS_MS = 15_000;
 
@@ -19,7 +19,9 @@ const PRICE: Together<'user_services'> = {
     'service_breakdown_notes',
   ],
   show: ({ default_price, duration_minutes }) =>
-    `${amountText(default_price)} · ${duration_minutes ?? ''}${t('common.minutesShort')}`,
+    [amountText(default_price), duration_minutes && `${duration_minutes}${t('common.minutesShort')}`]
+      .filter(Boolean)
+      .join(' · '),
 };
 
 /** Saves what the owner changed of a service. Null when they go back to its form. */
@@ -27,12 +29,11 @@ export const updateService = (
   businessId: string,
   service: UserService,
   values: PresetValues,
-): Promise<UserService | null> =>
-  saveEdit(
-    'user_services',
-    { id: service.id, user_id: businessId },
-    { loaded: service, changes: changesOf(values, service), together: [PRICE] },
-  );
+): Promise<UserService | null> => {
+  const changes = changesOf(values, Object(readPreset(formOfPreset(service))));
+  const edit = { loaded: service, changes, together: [PRICE] };
+  return saveEdit('user_services', { id: service.id, user_id: businessId }, edit);
+};
 
 export const deleteService = (businessId: string, id: string): Promise<unknown> =>
   dataOf(getClient().from('user_services').delete().match({ id, user_id: businessId }), JOBS_MS);

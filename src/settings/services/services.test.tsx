@@ -101,6 +101,9 @@ test('a service that another phone has deleted isn’t said to be changed', asyn
 });
 
 test('a price that another phone has set stays, unless the owner replaces it', async () => {
+  // Its form shows the usual length, which the owner hasn't chosen.
+  await sql('update user_services set duration_minutes = null');
+  await settingsStore().fetchInitialData();
   press(/^Mowing/);
   await sql('update user_services set default_price = 60');
   type(t('settings.serviceNamePlaceholder'), 'Lawns');
@@ -116,7 +119,7 @@ test('a price that another phone has set stays, unless the owner replaces it', a
   press('SAVE');
   await screen.findByRole('button', { name: /^Lawns.*\$65 / });
   expect(phone.ask.mock.calls).toMatchObject([
-    [{ items: [{ label: 'Save mine: $70 · 30min' }, { label: 'Keep what is saved: $65 · 30min' }] }],
+    [{ items: [{ label: 'Save mine: $70' }, { label: 'Keep what is saved: $65' }] }],
   ]);
 });
 
