@@ -123,6 +123,7 @@ const holds = (row: Fields, columns: Fields): boolean =>
 
 const isSame = (a: unknown, b: unknown): boolean => comparable(a) === comparable(b);
 
-/** The database has its own way to write an instant, and to order the fields of JSON. */
+/** The database has its own way to write an instant, and to order the fields of JSON. Forms show null as no text. */
 const comparable = (value: unknown): number | string =>
-  (/^\d{4}-\d\d-\d\dT/.test(String(value)) && Date.parse(String(value))) || canonicalJson(value ?? null);
+  (/^\d{4}-\d\d-\d\dT/.test(String(value)) && Date.parse(String(value))) ||
+  canonicalJson(value === '' ? null : (value ?? null));

@@ -14,7 +14,7 @@ export async function saveClientNote(w: Wizard, { client }: Booking): Promise<Ve
   const isEdited = loadedClientNote !== null && note !== loadedClientNote.trim();
   if (!isEdited || !showsNotesFields(w) || !isAdmin()) return 'go on';
   try {
-    await saveClientNotes(client.id, note);
+    if ((await saveClientNotes(client.id, note, loadedClientNote)) === 'left') return 'stop';
     w.store.set({ loadedClientNote: note });
     return 'go on';
   } catch (failure) {

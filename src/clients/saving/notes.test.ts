@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { getQueue } from '@/core/offline/queue';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
@@ -22,3 +23,23 @@ test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fe
     expect(await getQueue()).toMatchObject([{ entityId: clientId, payload: { notes: 'Gate 4411' } }]);
   },
 );
+
+test('what another phone has added to the notes stays, unless the user replaces it', async () => {
+  const clientId = (await phone.job()).client_id!;
+  const notes = async () => {
+    const query = 'select notes from clients where id = $1';
+    return (await backend.regions.AU.db.query(query, [clientId])).rows[0].notes;
+  };
+  const ask = vi.fn<DialogHost>().mockResolvedValueOnce(null).mockResolvedValueOnce(0);
+  __registerDialogHost(ask);
+  expect(await saveClientNotes(clientId, 'Gate 4411', '')).toBe('saved');
+  expect(ask).not.toHaveBeenCalled();
+
+  expect(await saveClientNotes(clientId, 'Dog', '')).toBe('left');
+  expect(await notes()).toBe('Gate 4411');
+  expect(ask.mock.lastCall).toMatchObject([
+    { items: [{ label: 'Save mine: Dog' }, { label: 'Keep what is saved: Gate 4411' }] },
+  ]);
+  expect(await saveClientNotes(clientId, 'Gate 4411, dog', '')).toBe('saved');
+  expect(await notes()).toBe('Gate 4411, dog');
+});

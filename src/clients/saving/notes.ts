@@ -1,10 +1,13 @@
 import { getClient } from '@/core/backend/state';
+import { saveEdit } from '@/core/edits';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf, isOfflineFailure } from '@/core/net';
+import { dataOf } from '@/core/net';
 import { changeCachedClient, getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
-import { isAuthError, withAuthRetry } from '@/core/session';
+import { withAuthRetry } from '@/core/session';
 import { signedInAuthor } from '@/jobs/writes/member';
+import { canWait } from './failures';
+import { NOTES } from './record';
 import { sendWaitingChanges } from './waiting';
 
 /** The note for every visit; null when neither the backend nor the phone knows the client. */
@@ -21,31 +24,35 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
   }
 }
 
-export async function saveClientNotes(clientId: string, notes: string): Promise<'saved' | 'queued'> {
+/**
+ * `known` are the notes as the user began to change them. "left": somebody else has changed them since, and the user
+ * goes back to their own.
+ */
+export async function saveClientNotes(
+  clientId: string,
+  notes: string,
+  known?: string | null,
+): Promise<'saved' | 'queued' | 'left'> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
   const author = signedInAuthor();
   const hasWaiting = await sendWaitingChanges(clientId);
-  let isSaved = false;
+  // What still waits on the phone is known here, but not stored yet: that is nobody else's change.
+  const edit = {
+    loaded: { notes: known },
+    changes: { notes },
+    together: hasWaiting ? [] : [NOTES],
+    ms: 8000,
+  };
+  let saved: { notes?: string | null } | null | undefined;
   try {
-    const changed = await withAuthRetry(() =>
-      dataOf(
-        getClient()
-          .from('clients')
-          .update({ notes })
-          .eq('id', clientId)
-          .eq('user_id', businessId)
-          .select('id'),
-        8000,
-      ),
-    );
-    isSaved = changed.length > 0;
-  } catch (error) {
-    const isUnreached = isOfflineFailure(error) || /network|fetch/i.test(String(error));
-    if (!isUnreached && !isAuthError(error)) throw error;
+    saved = await withAuthRetry(() => saveEdit('clients', { id: clientId, user_id: businessId }, edit));
+  } catch (failure) {
+    // Without a row, perhaps the client itself still waits on the phone.
+    if (!canWait(failure) && Object(failure).code !== 'PGRST116') throw failure;
   }
-  if (isSaved) await changeCachedClient(clientId, { notes });
-  // Without a row, perhaps the client itself still waits on the phone.
-  if (!isSaved || hasWaiting) await updateClientOffline(clientId, { notes }, null, author);
-  return isSaved ? 'saved' : 'queued';
+  if (saved === null) return 'left';
+  if (saved) await changeCachedClient(clientId, { notes: saved.notes });
+  if (!saved || hasWaiting) await updateClientOffline(clientId, { notes }, null, author);
+  return saved ? 'saved' : 'queued';
 }

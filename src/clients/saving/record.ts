@@ -76,7 +76,9 @@ const PHONES: Together<'clients'> = {
       .phones.map(({ phone }) => phone)
       .join(', ') || '—',
 };
-export const TOGETHER = [ADDRESS, PHONES];
+/** Members add to it, each something else. */
+export const NOTES: Together<'clients'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
+export const TOGETHER = [ADDRESS, PHONES, NOTES];
 
 /** What the user has changed since the form was filled from `client`, with what belongs to that. */
 export function editOf(client: SavedClient, values: ClientValues, support: Support): Partial<ClientRecord> {

@@ -132,9 +132,10 @@ test.each([
   ['has failed, for the notes alone', 'error', ({ id }: Client) => saveClientNotes(id, 'new')],
 ] as const)('an older change that %s does not come back', async (_case, status, save) => {
   const client = await stored();
-  await updateClientOffline(client.id, { notes: 'old', phone: '0400' });
+  const waiting = { notes: 'old', phone: '0400' };
+  await updateClientOffline(client.id, waiting);
   await inOrder(async () => saveQueue((await getQueue()).map((action) => ({ ...action, status }))));
-  await save(client);
+  await save({ ...client, ...waiting });
   await syncOfflineActions();
   expect(await read(client.id)).toMatchObject({ notes: 'new', phone: '0400' });
   expect(await getQueue()).toEqual([]);

@@ -37,7 +37,7 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     const businessId = getCachedBusinessId();
     if (!businessId) throw new Error('No user');
     const isForAll = scope === 'all_following';
-    await saveClientNote(editing, steps);
+    if ((await saveClientNote(editing, steps)) === 'left') return 'left';
 
     const update = visitUpdate(editing, changes, isForAll);
     const day = editing.edit.date;
@@ -102,7 +102,7 @@ async function saveClientNote({ job, edit, isBusinessSide, savedClientNote }: Ed
   const note = edit.clientNote?.trim() ?? '';
   if (!isBusinessSide || !clientId || savedClientNote === null || note === savedClientNote.trim()) return;
   try {
-    await saveClientNotes(clientId, note);
+    if ((await saveClientNotes(clientId, note, savedClientNote)) === 'left') return 'left';
   } catch (failure) {
     const usual = t('jobCard.everyVisitSaveFailed');
     const words = humanizeDbError(failure, usual);
