@@ -112,7 +112,7 @@ end $$;
 
 /**
  * Writes an import, all or nothing. `p_plan` is what the decisions come to for the groups of `p_revision`:
- * `{added, updated, skipped}`. `p_checked` are the clients added since the read that the groups were held against.
+ * `{added, updated, skipped}`, where the added clients have their ids already. `p_checked` are the clients added since the read that the groups were held against.
  * Answers the counts, or a `code` that says why nothing was written.
  */
 create function confirm_import(p_session uuid, p_revision text, p_decisions jsonb, p_plan jsonb, p_checked uuid[])
@@ -125,6 +125,7 @@ declare
   adds jsonb;
   changes jsonb[] := '{}';
   added uuid[];
+  properties uuid[];
 begin
   select * into strict session from public.import_sessions where id = p_session for update;
   if session.status = 'confirmed' and session.decisions::jsonb = p_decisions then
@@ -158,14 +159,23 @@ begin
 
   with inserted as (
     -- A later change of who pays the card fee is for new clients alone.
-    insert into public.clients (user_id, name, phone, phones, email, address_text, lat, lng, notes,
+    insert into public.clients (id, user_id, name, phone, phones, email, address_text, lat, lng, notes,
       preferred_day_of_week, service_frequency_days, pass_fees)
-    select session.user_id, entry ->> 'name', c.phone, c.phones, c.email, c.address_text, c.lat, c.lng, c.notes,
+    select (entry ->> 'client_id')::uuid, session.user_id, entry ->> 'name', c.phone, c.phones, c.email, c.address_text, c.lat, c.lng, c.notes,
       c.preferred_day_of_week, c.service_frequency_days,
       (select default_pass_fees from public.profiles where id = session.user_id)
     from jsonb_array_elements(p_plan -> 'added') entry, private.with_additions(null::public.clients, entry) c
     returning id)
   select coalesce(array_agg(id), '{}') into added from inserted;
+
+  with inserted as (
+    insert into public.client_properties (user_id, client_id, address_text, lat, lng)
+    select session.user_id, (entry ->> 'client_id')::uuid, place.address_text, place.lat, place.lng
+    from jsonb_array_elements((p_plan -> 'added') || (p_plan -> 'updated')) entry,
+      jsonb_to_recordset(entry -> 'properties')
+        place (address_text text, lat double precision, lng double precision)
+    returning id)
+  select coalesce(array_agg(id), '{}') into properties from inserted;
 
   update public.import_sessions set
     status = 'confirmed',
@@ -173,15 +183,15 @@ begin
     answer = json_build_object(
       'imported', cardinality(added), 'updated', cardinality(targets), 'skipped', p_plan -> 'skipped'),
     undo_state = json_build_object(
-      'added', added, 'changes', jsonb_path_query_array(to_jsonb(changes), '$[*][*]'),
+      'added', added, 'properties', properties, 'changes', jsonb_path_query_array(to_jsonb(changes), '$[*][*]'),
       'reverted', '[]'::json, 'hard_deleted', 0, 'archived', 0)
   where id = p_session
   returning * into session;
   return session.answer;
 end $$;
 
-/** Those of the clients that a row of any table links to. The catalog knows the tables yet to come, too. */
-create function private.linked_clients(ids uuid[]) returns setof uuid
+/** Those of the rows that a row of any table links to. The catalog knows the tables yet to come, too. */
+create function private.linked_rows(target_table regclass, ids uuid[]) returns setof uuid
   language plpgsql set search_path = '' as $$
 declare
   link record;
@@ -192,7 +202,7 @@ begin
     join pg_attribute target on target.attrelid = c.confrelid and target.attname = 'id'
     join pg_attribute own
       on own.attrelid = c.conrelid and own.attnum = c.conkey[array_position(c.confkey, target.attnum)]
-    where c.contype = 'f' and c.confrelid = 'public.clients'::regclass
+    where c.contype = 'f' and c.confrelid = target_table
   loop
     return query execute format('select distinct %1$I from %2$s where %1$I = any ($1)', link.column_name, link.source)
       using ids;
@@ -223,6 +233,7 @@ create function undo_import(p_session uuid) returns json
 declare
   progress jsonb;
   added uuid[];
+  properties uuid[];
   linked uuid[];
   reverted uuid[];
   kept jsonb[] := '{}';
@@ -239,12 +250,22 @@ begin
     select id from public.clients
     where id in (select jsonb_array_elements_text(progress -> 'added')::uuid)
     order by id for update);
-  linked := array(select distinct private.linked_clients(added));
+  properties := array(
+    select id from public.client_properties
+    where id in (select jsonb_array_elements_text(progress -> 'properties')::uuid)
+    order by id for update);
+  linked := array(select distinct private.linked_rows('public.client_properties', properties));
+  update public.client_properties set archived = true where id = any (linked);
+  with deleted as (
+    delete from public.client_properties where id = any (properties) and id <> all (linked) returning client_id)
+  select array_agg(client_id) into reverted from deleted where client_id <> all (added);
+  reverted := reverted || array(select jsonb_array_elements_text(progress -> 'reverted')::uuid);
+
+  linked := array(select distinct private.linked_rows('public.clients', added));
   update public.clients set archived = true where id = any (linked);
   delete from public.clients where id = any (added) and id <> all (linked);
 
   -- Last first: two groups may have added to the same field.
-  reverted := array(select jsonb_array_elements_text(progress -> 'reverted')::uuid);
   for change in
     select value from jsonb_array_elements(progress -> 'changes') with ordinality order by ordinality desc
   loop
@@ -258,6 +279,7 @@ begin
 
   progress := jsonb_build_object(
     'added', '[]'::jsonb,
+    'properties', '[]'::jsonb,
     'changes', kept,
     'reverted', array(select distinct unnest(reverted)),
     'hard_deleted', (progress ->> 'hard_deleted')::integer + cardinality(added) - cardinality(linked),

@@ -9,14 +9,19 @@ import { distinct, plain, wordsOf } from './words.ts';
 /** As many as the client form holds. */
 const MOST_PHONES = 4;
 
-/** What `confirm_import` writes to a client, new or existing. */
-export interface Additions extends VisitPattern {
-  phones: string[];
-  email: string | null;
+interface Location {
   address_text: string | null;
   lat: number | null;
   lng: number | null;
+}
+
+/** What `confirm_import` writes to a client, new or existing. */
+export interface Additions extends VisitPattern, Location {
+  phones: string[];
+  email: string | null;
   note: string | null;
+  /** Further addresses at which the client has work done. */
+  properties: Location[];
 }
 
 /** The fullest: "Zed Young" before "Z Young". */
@@ -41,14 +46,21 @@ export function additionsOf(records: ClientRecord[], texts: Texts, client?: Know
   );
   const room = Math.max(0, MOST_PHONES - knownPhones.length);
   const email = knownEmails.length ? null : (emails[0] ?? null);
-  const placed = client?.shown.address_text?.trim() ? undefined : bestPlaced(records);
+  const knownHome = client?.shown.address_text?.trim();
+  const placed = knownHome ? undefined : bestPlaced(records);
+  const home = partsOf(knownHome || (placed ? shownAddress(placed) : ''));
+  const isAtHome = (record: ClientRecord) =>
+    !record.address || isSameAddress(partsOf(shownAddress(record)), home);
+  const atHome = records.filter(isAtHome);
+  const elsewhere = records.filter((record) => !isAtHome(record));
+  const properties = newAddresses(elsewhere, client);
 
   const notes = [
     ...records.flatMap((record) => record.notes),
     ...otherNames(records, client?.shown.name ?? bestName(records)).map(
       (name) => `${texts.alsoKnownAs} ${name}`,
     ),
-    ...otherAddresses(records, placed, client).map((address) => `${texts.alsoAt} ${address}`),
+    ...elsewhere.flatMap((record) => noteOnAddress(record, texts, client)),
     ...phones.slice(room),
     ...emails.filter((other) => other !== email),
   ].filter((note) => !` ${plain(client?.notes ?? '')} `.includes(` ${plain(note)} `));
@@ -56,14 +68,19 @@ export function additionsOf(records: ClientRecord[], texts: Texts, client?: Know
   return {
     phones: phones.slice(0, room),
     email,
-    address_text: placed ? shownAddress(placed) : null,
-    lat: placed?.place?.lat ?? null,
-    lng: placed?.place?.lng ?? null,
+    ...locationOf(placed),
+    properties: properties.map(locationOf),
     note: distinct(notes, plain).join('; ') || null,
-    weekday: records.find(({ weekday }) => weekday !== null)?.weekday ?? null,
-    frequency_days: records.find(({ frequency_days }) => frequency_days)?.frequency_days ?? null,
+    weekday: atHome.find(({ weekday }) => weekday !== null)?.weekday ?? null,
+    frequency_days: atHome.find(({ frequency_days }) => frequency_days)?.frequency_days ?? null,
   };
 }
+
+const locationOf = (record?: ClientRecord): Location => ({
+  address_text: record ? shownAddress(record) : null,
+  lat: record?.place?.lat ?? null,
+  lng: record?.place?.lng ?? null,
+});
 
 function otherNames(records: ClientRecord[], kept: string): string[] {
   const words = nameWords(kept);
@@ -71,9 +88,29 @@ function otherNames(records: ClientRecord[], kept: string): string[] {
   return records.filter(({ name, address }) => name !== address && isOther(name)).map(({ name }) => name);
 }
 
-function otherAddresses(records: ClientRecord[], placed?: ClientRecord, client?: KnownClient): string[] {
-  const kept = [...(client?.traits.address ?? []), ...(placed ? [partsOf(shownAddress(placed))] : [])];
-  const isOther = (address: string) =>
-    address && !kept.some((parts) => isSameAddress(parts, partsOf(address)));
-  return records.map(shownAddress).filter(isOther);
+const isKnownAddress = (record: ClientRecord, client?: KnownClient): boolean =>
+  !!client?.traits.address.some((parts) => isSameAddress(parts, partsOf(shownAddress(record))));
+
+/** Those that the map knows. Another may be the first one misread, or no more than "behind the church". */
+function newAddresses(records: ClientRecord[], client?: KnownClient): ClientRecord[] {
+  const found: ClientRecord[] = [];
+  for (const record of records) {
+    const isSame = (other: ClientRecord) =>
+      isSameAddress(partsOf(shownAddress(other)), partsOf(shownAddress(record)));
+    if (record.place && !isKnownAddress(record, client) && !found.some(isSame)) found.push(record);
+  }
+  return found;
+}
+
+/** An address that becomes no property, and when one is visited, which has no column. */
+function noteOnAddress(record: ClientRecord, texts: Texts, client?: KnownClient): string[] {
+  const { weekday, frequency_days } = record;
+  const when = [
+    weekday !== null && texts.weekday(weekday),
+    frequency_days && texts.every(frequency_days),
+  ].filter(Boolean);
+  const isKept = record.place || isKnownAddress(record, client);
+  const address = isKept ? shownAddress(record) : `${texts.alsoAt} ${shownAddress(record)}`;
+  if (when.length) return [`${address}: ${when.join(', ')}`];
+  return isKept ? [] : [address];
 }

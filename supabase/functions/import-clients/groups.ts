@@ -51,10 +51,13 @@ export function groupsBeside(clients: KnownClient[], groups: Group[], texts: Tex
 
 function groupOf({ cluster, match }: Finding, texts: Texts): Group {
   const records = cluster.flat();
-  const { phones, email, weekday, frequency_days } = additionsOf(records, texts);
+  const ofNew = additionsOf(records, texts);
+  const { phones, email, properties } = ofNew;
   const placed = bestPlaced(records);
   const update = match && additionsOf(records, texts, match.client);
   const kind = !match ? 'new' : ['certain', 'judged'].includes(match.standing) ? 'update' : 'maybe';
+  // The app shows one visit pattern, be the group added or an update.
+  const { weekday, frequency_days } = kind === 'update' && update ? update : ofNew;
   const no_address = !placed?.place && !(kind === 'update' && match?.client.shown.address_text);
   const shown: ImportGroup = {
     group_id: records[0]!.id,
@@ -71,12 +74,16 @@ function groupOf({ cluster, match }: Finding, texts: Texts): Group {
     record_ids: records.map(({ id }) => id),
     members: records.map(memberOf),
     no_address,
-    reason: [...reasonsFor(match, texts), ...(no_address && placed ? [texts.notOnMap] : [])].join(' '),
+    reason: [
+      ...reasonsFor(match, texts),
+      ...(no_address && placed ? [texts.notOnMap] : []),
+      ...(!match && properties.length ? [texts.furtherAddresses(addressesOf(properties))] : []),
+    ].join(' '),
     existing_client_id: match?.client.id ?? null,
     existing: match?.client.shown ?? null,
     changes: match && update && changesOf(update, match.client),
   };
-  return { shown, records, update };
+  return { shown, records, update: update && { ...update, weekday, frequency_days } };
 }
 
 const memberOf = (record: ClientRecord) => ({
@@ -95,13 +102,17 @@ function reasonsFor(match: Match | null, texts: Texts): string[] {
   return standing === 'judged' ? [texts.judgedSame, ...reasons] : reasons;
 }
 
-function changesOf({ phones, email, address_text, note }: Additions, client: KnownClient): ImportChanges {
+const addressesOf = (locations: Pick<Additions, 'address_text'>[]): string =>
+  locations.flatMap(({ address_text }) => address_text ?? []).join('; ');
+
+function changesOf(update: Additions, client: KnownClient): ImportChanges {
+  const { phones, email, note } = update;
   const phone = client.phones.length ? null : (phones[0] ?? null);
   return {
     phone,
     add_phones: phones.filter((other) => other !== phone),
     email,
-    address_text,
+    address_text: addressesOf([update, ...update.properties]) || null,
     note_line: note,
   };
 }

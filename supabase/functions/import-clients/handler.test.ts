@@ -158,6 +158,53 @@ test('imported clients keep who pays the card fee, as new ones have it', async (
   await undo();
 });
 
+describe('a client of several addresses', () => {
+  const HOME = 'Elsie Hart, 3 Oak Rd, 0412 555 301, Monday, weekly';
+  const RENTAL = 'Elsie Hart, 9 Elm St, 0412 555 301, Friday, fortnightly';
+  const properties = () => sql('select address_text, lat, archived from client_properties');
+  const rental = { address_text: '9 Elm St, Enmore NSW 2042', lat: expect.any(Number), archived: false };
+  const schedule = '9 Elm St, Enmore NSW 2042: Friday, every 14 days';
+
+  test('gets the further one as a property, with its visit day in the notes', async () => {
+    const { groups, confirm, undo } = await read(pasted(HOME, RENTAL));
+    expect(groups).toMatchObject([{ weekday: 1, reason: expect.stringContaining('9 Elm St') }]);
+    await confirm();
+    expect(await properties()).toEqual([rental]);
+    expect(await clients()).toMatchObject([
+      {
+        address_text: '3 Oak Rd, Enmore NSW 2042',
+        preferred_day_of_week: 1,
+        service_frequency_days: 7,
+        notes: schedule,
+      },
+    ]);
+    expect((await read(pasted(HOME, RENTAL))).groups).toMatchObject([
+      { changes: { address_text: null, note_line: null } },
+    ]);
+    expect(await undo()).toMatchObject({ hard_deleted: 1, archived: 0 });
+    expect(await properties()).toEqual([]);
+  });
+
+  test('that is known already is told what it gets, and keeps a property with a visit after the undo', async () => {
+    const id = await stored({ name: 'Elsie Hart', phone: '0412 555 301', address_text: '3 Oak Rd' });
+    const before = await clients();
+    const first = await read(pasted(RENTAL));
+    expect(first.groups).toMatchObject([
+      { weekday: null, changes: { address_text: rental.address_text, note_line: schedule } },
+    ]);
+    await first.confirm();
+    expect(await first.undo()).toMatchObject({ reverted: 1, warnings: [] });
+    expect([await clients(), await properties()]).toEqual([before, []]);
+
+    const second = await read(pasted(RENTAL));
+    await second.confirm();
+    const [{ id: property_id }] = await sql('select id from client_properties');
+    await backend.insert('jobs', [aJob({ client_id: id, property_id })]);
+    await second.undo();
+    expect(await properties()).toEqual([{ ...rental, archived: true }]);
+  });
+});
+
 describe('who may', () => {
   async function statusFor(who: PersonName | 'nobody', body: object) {
     const { error } = await (await backend.clientFor(who)).functions.invoke('import-clients', { body });

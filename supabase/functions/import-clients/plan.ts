@@ -6,7 +6,7 @@ import type { ClientRecord } from './records.ts';
 import type { Texts } from './texts.ts';
 
 export interface Plan {
-  added: (Additions & { name: string })[];
+  added: (Additions & { client_id: string; name: string })[];
   updated: (Additions & { client_id: string })[];
   skipped: number;
 }
@@ -22,7 +22,12 @@ export function planOf(groups: Group[], decisions: ImportDecision[], texts: Text
     if (!decision) throw new Refusal('invalid_request');
     const { group_id: _id, action, ...chosen } = decision;
     const add = (ofOne: ClientRecord[]) =>
-      plan.added.push({ name: bestName(ofOne), ...additionsOf(ofOne, texts), ...chosen });
+      plan.added.push({
+        client_id: crypto.randomUUID(),
+        name: bestName(ofOne),
+        ...additionsOf(ofOne, texts),
+        ...chosen,
+      });
 
     if (action === 'skip') plan.skipped += 1;
     else if (action === 'add') add(records);

@@ -1,5 +1,9 @@
 // The app shows these as they stand, so they come in the member's language.
 
+/** 1 January 2023 was a Sunday. */
+const weekdayIn = (language: string) => (weekday: number) =>
+  new Date(Date.UTC(2023, 0, 1 + weekday)).toLocaleDateString(language, { weekday: 'long', timeZone: 'UTC' });
+
 const en = {
   noReader: 'Photos and PDFs can’t be read at the moment. Paste the list, or add it as a CSV file.',
   unknownFile: (label: string) => `${label} isn’t a picture or PDF that can be read. Try a screenshot of it.`,
@@ -10,6 +14,10 @@ const en = {
   expired: 'This import is no longer available. Read the list again.',
   notImported: 'Nothing has been imported yet.',
   alsoAt: 'Also at',
+  weekday: weekdayIn('en'),
+  every: (days: number) => `every ${days} days`,
+  furtherAddresses: (addresses: string) =>
+    `Further addresses: ${addresses}. Any visit days of theirs go into the notes.`,
   alsoKnownAs: 'Also listed as',
   notOnMap: 'The address couldn’t be found on the map.',
   noMatch: 'None of your clients matches.',
@@ -34,6 +42,10 @@ const es: Texts = {
   expired: 'Esta importación ya no está disponible. Vuelve a leer la lista.',
   notImported: 'Todavía no se ha importado nada.',
   alsoAt: 'También en',
+  weekday: weekdayIn('es'),
+  every: (days) => `cada ${days} días`,
+  furtherAddresses: (addresses) =>
+    `Otras direcciones: ${addresses}. Sus días de visita, si los hay, van a las notas.`,
   alsoKnownAs: 'También figura como',
   notOnMap: 'No se encontró la dirección en el mapa.',
   noMatch: 'No coincide con ninguno de tus clientes.',
