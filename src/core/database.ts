@@ -2144,6 +2144,10 @@ export type Database = {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null };
         Returns: Json | null;
       };
+      assign_unassigned_jobs: {
+        Args: { p_business_id: string | null; p_member_id: string | null };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+      };
       auto_clock_merge: {
         Args: {
           p_day: string | null;

@@ -108,6 +108,8 @@ create function private.agreed_beside(visit public.jobs, series public.jobs) ret
   select json_object_agg(key, theirs.value)
   from json_each(row_to_json(series)) theirs join json_each(row_to_json(visit)) own using (key)
   where theirs.value::jsonb <> own.value::jsonb and key <> all (private.own_columns())
+    -- The business and the client choose this, for all visits.
+    and key <> 'pass_fees_to_client'
     -- At the same place, another address is a corrected one.
     and (key <> all ('{location_address, lat, lng}') or series.property_id is distinct from visit.property_id)
 $$;

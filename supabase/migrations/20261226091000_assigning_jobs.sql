@@ -34,3 +34,19 @@ begin
     from public.jobs visit where id = any (run);
   return cardinality(run);
 end $$;
+
+/**
+ * Gives a member all visits from today on that are nobody's, and their series with them. Returns the visits. What the
+ * app wrote would be for each of these visits alone, and the next ones would be nobody's again.
+ */
+create function assign_unassigned_jobs(p_business_id uuid, p_member_id uuid) returns setof jobs
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.require(p_business_id = any (array(select private.staff_of())));
+  perform private.lock_series(p_business_id);
+  return query
+    update public.jobs set assigned_to = p_member_id
+    where user_id = p_business_id and assigned_to is null and status = 'pending' and not archived
+      and scheduled_date >= private.today_of(p_business_id)
+    returning *;
+end $$;

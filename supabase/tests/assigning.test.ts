@@ -102,6 +102,18 @@ test('a helper for one day stays off the visits that are not booked yet', async 
   expect(visits).toMatchObject([{ helper_id: crew.id }, { helper_id: null }]);
 });
 
+test('who is given all that is nobody’s has the visits that are booked later too', async () => {
+  const app = await backend.clientFor('office');
+  const visit = await lastBooked(backend, { assigned_to: null });
+  expect(await able(`select assign_unassigned_jobs('${owner.id}', '${crew.id}')`)).toBe('owner office');
+  const call = { p_business_id: owner.id, p_member_id: crew.id };
+  const { data } = await app.rpc('assign_unassigned_jobs', call).throwOnError();
+  expect(data).toMatchObject([{ id: visit.id, assigned_to: crew.id }]);
+  await update(app, visit, { status: 'completed' });
+  const visits = await visitsOf(backend.regions.AU.db, visit.client_id);
+  expect(visits.map(({ assigned_to }) => assigned_to)).toEqual([crew.id, crew.id]);
+});
+
 test('what a member left undone is nobody’s once it is taken up again, but stays theirs when it was done', async () => {
   const client = aClient();
   const left = { client_id: client.id, scheduled_date: day(-1), assigned_to: crew.id };

@@ -58,15 +58,15 @@ test('a price does not jump over a next visit that is invoiced already', async (
   expect(await pricesOf(due)).toEqual([...at(150, 0), ...at(60, 42, 84)]);
 });
 
-test('later visits follow the corrected address of the last one, but not its stand-in', async () => {
+test('later visits follow the corrected address and card fee of the last one, but not its stand-in', async () => {
   const app = await backend.clientFor('owner');
-  const due = await lastBooked(backend, { assigned_to: owner.id });
-  const address = { location_address: '7 New Road', lat: 1, lng: 2 };
-  await update(app, due, { assigned_to: crew.id, helper_id: office.id, ...address });
+  const due = await lastBooked(backend, { assigned_to: owner.id, pass_fees_to_client: false });
+  const forAll = { location_address: '7 New Road', lat: 1, lng: 2, pass_fees_to_client: true };
+  await update(app, due, { assigned_to: crew.id, helper_id: office.id, ...forAll });
   await update(app, due, done);
   expect(await seriesOf(due)).toMatchObject([
-    { assigned_to: crew.id, helper_id: office.id, ...address },
-    { assigned_to: owner.id, helper_id: null, ...address },
+    { assigned_to: crew.id, helper_id: office.id, ...forAll },
+    { assigned_to: owner.id, helper_id: null, ...forAll },
   ]);
 });
 

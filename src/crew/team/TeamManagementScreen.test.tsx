@@ -129,7 +129,7 @@ test('all work that is still nobody’s goes to one member, who hears how much i
   expect(screen.queryByRole('button', { name: 'Omar Desk' })).toBeNull(); // works in the office
   await phone.elsewhere(first.id, { assigned_to: people.owner.id });
   await findAndPress('Cora Hedge');
-  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut');
+  backend.faults.next({ path: '/rest/v1/rpc/assign_unassigned_jobs' }, 'cut');
   await agree('Assign');
   await screen.findByText('2 jobs assigned to Cora Hedge.');
   await waitFor(async () =>
@@ -143,7 +143,7 @@ test('work that was given away on a weak signal counts, although no answer came'
   open();
   await findAndPress('Assign 1 Unassigned Job');
   await findAndPress('Cora Hedge');
-  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'lost-answer');
+  backend.faults.next({ path: '/rest/v1/rpc/assign_unassigned_jobs' }, 'lost-answer');
   await agree('Assign');
   await screen.findByText('1 job assigned to Cora Hedge.');
   expect(await phone.read(job.id)).toMatchObject({ assigned_to: crew.id });

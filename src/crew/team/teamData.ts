@@ -2,10 +2,12 @@ import { getClient } from '@/core/backend/state';
 import type { Row, Update } from '@/core/database';
 import { dataOf, isOfflineFailure, withSecondTry } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
-import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
+import { changeJobsOnline, NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 /** A membership with all that its owner alone may read. Everybody reads the team from `teamDirectory`. */
 export type BusinessMember = Row<'business_members'>;
+
+const ASSIGN_MS = 10_000;
 
 /** The owner, then the office, then the crew, each by name. */
 export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
@@ -32,24 +34,15 @@ export const setFirstRate = (businessId: string, userId: string, hourly_rate: nu
     .eq('user_id', userId)
     .eq('business_id', businessId);
 
-/** What reads and updates of a table have in common. */
-interface Filtered {
-  filter(column: string, operator: string, value: unknown): this;
-}
-
-const stillToDo = <Query extends Filtered>(query: Query, businessId: string, today: string): Query =>
-  query
-    .filter('user_id', 'eq', businessId)
-    .filter('status', 'eq', 'pending')
-    .filter('scheduled_date', 'gte', today);
-
-const unassigned = <Query extends Filtered>(query: Query, businessId: string, today: string): Query =>
-  stillToDo(query, businessId, today).filter('assigned_to', 'is', null).filter('archived', 'not.is', true);
-
 /** How many visits from today on are nobody's. A refused read counts as none. */
 export async function countUnassigned(businessId: string, today: string): Promise<number> {
-  const jobs = getClient().from('jobs').select('*', { count: 'exact', head: true });
-  return (await unassigned(jobs, businessId, today)).count ?? 0;
+  const visits = getClient()
+    .from('jobs')
+    .select('*', { count: 'exact', head: true })
+    .match({ user_id: businessId, status: 'pending', archived: false })
+    .gte('scheduled_date', today)
+    .is('assigned_to', null);
+  return (await visits).count ?? 0;
 }
 
 const isPending = ({ status }: CachedJob) => status === 'pending';
@@ -57,15 +50,14 @@ const isPending = ({ status }: CachedJob) => status === 'pending';
 /** Gives the member every such visit, and returns how many there were. `expected` is how many the owner was told. */
 export async function assignUnassigned(
   businessId: string,
-  today: string,
   userId: string,
   expected: number,
 ): Promise<number> {
+  const member = { p_business_id: businessId, p_member_id: userId };
   async function assign(): Promise<number> {
-    const given = await updateJobsOnline(
+    const given = await changeJobsOnline(
       (job) => isPending(job) && !job.assigned_to,
-      { assigned_to: userId },
-      (update) => unassigned(update, businessId, today),
+      () => dataOf(getClient().rpc('assign_unassigned_jobs', member), ASSIGN_MS),
     );
     return given.length;
   }

@@ -4,7 +4,6 @@ import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { getBusinessToday } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError, toastSuccess } from '@/core/dialogs';
 import { t, tPlural } from '@/i18n/messages';
@@ -38,7 +37,7 @@ export function AssignSheet({ sheets, team, people }: Props) {
     await whileBusy(async () => {
       try {
         if (!businessId) throw new Error('Not authenticated');
-        const count = await assignUnassigned(businessId, getBusinessToday(), user_id, unassignedCount);
+        const count = await assignUnassigned(businessId, user_id, unassignedCount);
         sheets.close();
         team.setUnassignedCount(0);
         tellAssigned(user_id, count);
