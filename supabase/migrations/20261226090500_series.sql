@@ -311,8 +311,9 @@ begin
       order by recurrence_anchor_date desc limit 1;
     -- One that was deleted stays so on its day.
     select * into moved from unnest(former) one
-      where recurrence_anchor_date > last.recurrence_anchor_date and recurrence_anchor_date <= day
-        and (archived and scheduled_date = day or private.is_untouched(one))
+      where case when archived then scheduled_date = day
+        else recurrence_anchor_date > last.recurrence_anchor_date and recurrence_anchor_date <= day
+          and private.is_untouched(one) end
       order by archived desc, private.has_own(one) desc, recurrence_anchor_date desc limit 1;
     last := private.book_next(last, day, number, pattern, moved);
     has_next := has_next or day >= today;

@@ -91,11 +91,13 @@ declare
   later_ids uuid[] := array(select id from private.visits_from(visit_id) where id <> visit_id);
   later public.jobs;
   agreed public.jobs;
+  step integer;
   days integer;
 begin
   perform from public.jobs where id = visit_id or id = any (later_ids) for no key update;
   select * into visit from public.jobs where id = visit_id;
   series := json_populate_record(visit, visit.agreed);
+  step := private.frequency_days(series.frequency);
   changed := array(
     select unnest(coalesce(changed, array(select json_object_keys(visit.agreed))))
     except select unnest(private.own_columns() || rhythm));
@@ -128,15 +130,18 @@ begin
 
   if moves and visit.frequency is not null then
     -- A visit that was put off beyond the next ones has taken their place in the rhythm.
-    days := visit.scheduled_date - visit.recurrence_anchor_date - greatest(0,
-      (after_day - visit.recurrence_anchor_date) / private.frequency_days(series.frequency)
-      * private.frequency_days(series.frequency));
+    days := visit.scheduled_date - visit.recurrence_anchor_date
+      - greatest(0, (after_day - visit.recurrence_anchor_date) / step * step);
     update public.jobs j
-      set scheduled_date = days + case
+      set scheduled_date = case
           -- It was put beside a day off, from which the series may be moving away.
           when exists (select from public.orvane_placement_log
             where job_id = j.id and ideal_date = recurrence_anchor_date and placed_date = scheduled_date)
-          then recurrence_anchor_date else scheduled_date end,
+          then recurrence_anchor_date else scheduled_date end
+        + case
+          -- A deleted visit stands for a time without one, also in a rhythm that begins much later.
+          when archived and step <> private.frequency_days(visit.frequency) and abs(days) * 2 >= step
+          then 0 else days end,
         -- The client was told another day, if anything.
         confirmation_sent_at = null, email_status = null, resend_message_id = null
       where days <> 0 and id = any (later_ids) and scheduled_date > after_day and frequency is not null
@@ -148,7 +153,7 @@ begin
     visit, private.with_columns(series, visit, changed || rhythm));
   perform private.put_visit(visit);
 
-  if private.frequency_days(visit.frequency) is distinct from private.frequency_days(series.frequency) then
+  if private.frequency_days(visit.frequency) is distinct from step then
     perform private.change_rhythm(visit, after_day, series.frequency);
   end if;
   return private.take_out(array(

@@ -121,7 +121,8 @@ begin
     return refusal;
   end if;
 
-  perform private.take_out(array(select id from private.visits_after(head.id)), '-infinity');
+  -- With those that were deleted, which may follow other visits than they did.
+  perform private.take_out(array(select id from private.visits_from(head.id) where id <> head.id), '-infinity');
   if was.scheduled_date <> head.scheduled_date then
     -- A client who was told the new day since doesn't know the old one any more.
     update public.jobs set start_time = was.start_time, (confirmation_sent_at, email_status, resend_message_id) = (

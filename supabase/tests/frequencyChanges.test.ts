@@ -6,7 +6,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
-import { day, offsetOf, visitsOf, type Job } from './visits.ts';
+import { day, offsetOf, remove, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
@@ -151,6 +151,24 @@ test('a change lays the series out anew, and putting it back restores the very v
   await steer('acknowledge', id);
   expect((await loadBook()).review_change_id).toBeNull();
 });
+
+test.each([
+  [11, [11, 67]],
+  [18, [18, 46, 74]],
+  [25, [25, 53, 81]],
+])(
+  'a visit that was deleted falls out of a series from day %i only on its own day, and stays out of it when it is put back',
+  async (offset, changed) => {
+    const visits = await book();
+    await remove(await backend.clientFor('owner'), visits[2]!);
+    for (let time = 0; time < 2; time++) {
+      const id = await changeAll(offset);
+      expect(await days(visits[0])).toEqual([-3, ...changed]);
+      expect(await steer('put_back', id)).toMatchObject({ put_back: 1 });
+      expect(await days(visits[0])).toEqual([-3, 11, 25, 53]);
+    }
+  },
+);
 
 test('a client who was told the new day is not taken to know the old one again', async () => {
   const [head] = await book();
