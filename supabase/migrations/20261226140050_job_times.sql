@@ -46,8 +46,9 @@ begin
   end if;
   if new.status = old.status and new.completed_at > new.started_at + interval '1 day'
     or old.completed_at > old.started_at
-      -- Times from before the job was moved don't count for it.
-      and old.scheduled_date <= old.started_at::date + 1
+      -- Times from before an open job was moved don't count for it.
+      and (old.status = 'completed'
+        or old.scheduled_date <= (old.started_at at time zone private.zone_of(old.user_id))::date)
       and (old.started_at < lower(allowed) or exists (
         select from public.settled_job_times
         where job_id = old.id and (started_at, completed_at) = (old.started_at, old.completed_at))) then

@@ -131,6 +131,22 @@ test.each([
   });
 });
 
+test('a job that staff have stopped and moved to the next day is begun anew there', async () => {
+  const job = aJob({ assigned_to: crew.id });
+  await backend.insert('jobs', [job]);
+  const [{ noon }] = await rows(`update jobs
+    set scheduled_date = private.today_of(user_id) - 1,
+      started_at = (private.today_of(user_id) - time '12:00') at time zone private.zone_of(user_id)
+    returning started_at as noon`);
+  await change('owner', job.id, { completed_at: new Date(noon.getTime() + 60_000).toISOString() });
+  await rows('update jobs set scheduled_date = private.today_of(user_id)');
+  const started_at = ago(0.01);
+  await change('crew', job.id, { started_at, completed_at: null });
+  expect(await rows('select started_at, completed_at from jobs')).toEqual([
+    { started_at: new Date(started_at), completed_at: null },
+  ]);
+});
+
 /** The member asks for these times, and the owner says yes. */
 async function approve({ id, scheduled_date }: Row<'jobs'>, times: typeof HOUR) {
   const [app, owners] = [await backend.clientFor('crew'), await backend.clientFor('owner')];
