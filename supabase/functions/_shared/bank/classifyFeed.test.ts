@@ -235,7 +235,7 @@ test.each<[string, Case, unknown]>([
 });
 
 test('a card fee that is passed on may be left out of a transfer', () => {
-  const open = [{ cents: 9882, faceCents: 9500, payableAtFace: true }];
+  const open = [{ cents: 9882, faceCents: 9500 }];
   const settled = ['auto_confirmed', 'reference', 'i1', true];
   expect(verdictOf({ line: TO_KIM, open })).toEqual(settled);
   expect(verdictOf({ line: { ...TO_KIM, amountCents: 9882 }, open })).toEqual(settled);

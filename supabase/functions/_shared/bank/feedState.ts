@@ -4,7 +4,7 @@ import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
 import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
-import { faceBasis, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
+import { faceCentsOf, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
 import { reversedIn } from './reversals.ts';
 import type {
   ClientIdentity,
@@ -159,10 +159,10 @@ export const isBeingPaid = ({ status, payments }: Pick<StoredInvoice, 'status' |
     (payment) => payment.status === 'settling' || (payment.status === 'open' && payment.via === 'charge'),
   );
 
-export const amountsOf = (invoice: InvoiceAmounts) => {
-  const { passed, faceCents } = faceBasis(invoice);
-  return { cents: toCents(invoice.total_amount), faceCents, payableAtFace: passed };
-};
+export const amountsOf = (invoice: InvoiceAmounts) => ({
+  cents: toCents(invoice.total_amount),
+  faceCents: faceCentsOf(invoice),
+});
 
 /** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
 export const paidAmountsOf = ({
@@ -171,7 +171,6 @@ export const paidAmountsOf = ({
 }: Pick<StoredInvoice, 'total_amount' | 'before_payment'>): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),
   faceCents: toCents(total_amount),
-  payableAtFace: true,
 });
 
 export const clientNameOf = ({

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import {
   carriesTax,
   discountableForShort,
-  faceBasis,
+  faceCentsOf,
   hasUnitLines,
   prepaidVisitsOf,
 } from './invoiceFacts.ts';
@@ -18,7 +18,7 @@ test.each([
   ['… whose lines add up to the total', { ...asked, items: items(105) }, 10500],
   ['no net amount', { total_amount: 105, fees_passed: true }, 10500],
 ])('the face with %s', (_case, row, faceCents) => {
-  expect(faceBasis(row).faceCents).toBe(faceCents);
+  expect(faceCentsOf(row)).toBe(faceCents);
 });
 
 const NOW = Date.parse('2026-09-20T10:00:00Z');

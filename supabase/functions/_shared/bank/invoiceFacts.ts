@@ -65,15 +65,14 @@ export const pricesAddUpTo = (items: unknown[], cents: number): boolean => isNea
 const addsUpTo = (items: unknown[], tax: number, cents: number) =>
   pricesAddUpTo(items, cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
 
-/** Whether a card fee is passed on to the client, and what the invoice asks for without it. */
-export function faceBasis(row: InvoiceAmounts): { passed: boolean; faceCents: number } {
+/** What the invoice asks for without a card fee that is passed on. */
+export function faceCentsOf(row: InvoiceAmounts): number {
   const total = toCents(row.total_amount);
   const net = toCents(row.net_amount);
   // Older invoices don't say it, but their lines do.
   const seemsPassed = () =>
     Array.isArray(row.items) && net > 0 && net < total && addsUpTo(row.items, taxCents(row), net);
-  const passed = row.fees_passed ?? seemsPassed();
-  return { passed, faceCents: toCents(invoiceTextAmount({ ...row, fees_passed: passed }, true)) };
+  return toCents(invoiceTextAmount({ ...row, fees_passed: row.fees_passed ?? seemsPassed() }, true));
 }
 
 /** Whether a line can bring the total down to what was received. */
@@ -86,7 +85,7 @@ export function discountableForShort(row: InvoiceTerms, now = Date.now()): boole
     ['', '0', '1'].includes(textOf(item.prepaid_visits)) &&
     (textOf(item.price) === '' || isAmount(item.price));
   if (!Array.isArray(items) || !items.length || !items.every(isPlain)) return false;
-  const { faceCents } = faceBasis(row);
+  const faceCents = faceCentsOf(row);
   return faceCents > 0 && addsUpTo(items, row.gst_free ? 0 : taxCents(row), faceCents);
 }
 

@@ -209,16 +209,8 @@ test.each<[string, Case, string]>([
   ],
   ['less than 40 %', { credits: [{ description: 'KIM HALESWORTH' }], open: [{ cents: 23751 }] }, 'unmatched'],
 
-  [
-    'a card fee that was left out',
-    { open: [{ cents: 9882, faceCents: 9500, payableAtFace: true }] },
-    'matched i1 amount',
-  ],
-  [
-    '… and one that was paid',
-    { open: [{ cents: 9500, faceCents: 9134, payableAtFace: true }] },
-    'matched i1 amount',
-  ],
+  ['a card fee that was left out', { open: [{ cents: 9882, faceCents: 9500 }] }, 'matched i1 amount'],
+  ['… and one that was paid', { open: [{ cents: 9500, faceCents: 9134 }] }, 'matched i1 amount'],
 ])('%s', (_case, given, expected) => {
   expect(wordsFor(given)).toBe(expected);
 });

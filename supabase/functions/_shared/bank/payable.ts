@@ -14,6 +14,6 @@ export function sharesOf(received: number, invoices: Payable[]): number[] {
 export const areAsked = (received: number, invoices: Payable[]): boolean =>
   sumOf(sharesOf(received, invoices)) === received;
 
-/** The invoice as it counts for a payment of `received`: one of exactly the face pays it in full where that is allowed. */
+/** The invoice as it counts for a payment of `received`: one of exactly the face pays it in full too. */
 export const askedFor = <T extends Payable>(received: number, invoice: T): T =>
-  invoice.payableAtFace && received === invoice.faceCents ? { ...invoice, cents: received } : invoice;
+  received === invoice.faceCents ? { ...invoice, cents: received } : invoice;

@@ -45,10 +45,10 @@ export function depositPayment(
   kind: DifferenceKind | null,
   language: PushLanguage,
 ): DepositPayment {
-  const { cents, faceCents, payableAtFace } = amountsOf(invoice);
+  const { cents, faceCents } = amountsOf(invoice);
   const { id, updated_at: version } = invoice;
   if (kind !== 'discount' && kind !== 'tip') {
-    const isFeePaid = payableAtFace && receivedCents === cents;
+    const isFeePaid = receivedCents === cents && cents > faceCents;
     return { id, version, ...(isFeePaid && { changes: { total_amount: fromCents(cents) } }) };
   }
   const items = Array.isArray(invoice.items) ? invoice.items : [];

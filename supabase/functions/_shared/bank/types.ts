@@ -157,8 +157,6 @@ export interface Payable {
   cents: number;
   /** Without a card fee that is passed on, where that differs. Differences are measured against it. */
   faceCents?: number;
-  /** A transfer of the face alone pays the invoice in full too, because the fee is for cards. */
-  payableAtFace?: boolean;
 }
 
 export interface OpenInvoice extends Payable, ClientIdentity {
