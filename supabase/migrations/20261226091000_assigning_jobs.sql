@@ -45,8 +45,12 @@ begin
   perform private.require(p_business_id = any (array(select private.staff_of())));
   perform private.lock_series(p_business_id);
   return query
-    update public.jobs set assigned_to = p_member_id
-    where user_id = p_business_id and assigned_to is null and status = 'pending' and not archived
-      and scheduled_date >= private.today_of(p_business_id)
-    returning *;
+    with given as (
+      update public.jobs set assigned_to = p_member_id
+      where user_id = p_business_id and assigned_to is null and status = 'pending'
+        and scheduled_date >= private.today_of(p_business_id)
+        -- Later visits may be booked after the pattern of a deleted one.
+        and (frequency is not null or not archived)
+      returning *)
+    select * from given where not archived;
 end $$;

@@ -41,8 +41,28 @@ $$;
 /**
  * The visits to which a service's new price can be carried over: those booked in series at the old one that aren't paid
  * yet. Where a client has a prepaid balance that would no longer cover them, they keep their price: else the client
- * would be billed for them again.
+ * would be billed for them again. A deleted visit is among them, as later ones may be booked after its pattern.
  */
+create function private.series_at_price(business uuid, service text, old_price numeric, new_price numeric)
+  returns setof public.jobs
+  language plpgsql stable set search_path = '' as $$
+begin
+  return query
+    select * from public.jobs visit
+    where user_id = business and service_type = service and private.price_without_extras(visit) = old_price
+      and status = 'pending' and frequency is not null
+      and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
+      -- Their price follows from quantities, by which they are invoiced.
+      and unit_line_items::jsonb -> 0 is null
+      -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
+      and not exists (
+        select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
+        where user_id = business and client_id = visit.client_id and service_type = service
+          and status = 'active' and price_per_visit_cents >= covered * 100
+          and price_per_visit_cents < (covered - old_price + new_price) * 100);
+end $$;
+
+/** Those of them that are on the calendar. */
 create function visits_at_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql stable security definer set search_path = '' as $$
@@ -50,19 +70,7 @@ declare
   business public.profiles := private.require_owner();
 begin
   return query
-    select * from public.jobs visit
-    where user_id = business.id and service_type = p_service_name
-      and private.price_without_extras(visit) = p_old_price
-      and status = 'pending' and not archived and frequency is not null
-      and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
-      -- Their price follows from quantities, by which they are invoiced.
-      and unit_line_items::jsonb -> 0 is null
-      -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
-      and not exists (
-        select from public.prepaid_balances, unnest(array[p_old_price, visit.price]) old_price
-        where user_id = business.id and client_id = visit.client_id and service_type = p_service_name
-          and status = 'active' and price_per_visit_cents >= old_price * 100
-          and price_per_visit_cents < (old_price - p_old_price + p_new_price) * 100);
+    select * from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) where not archived;
 end $$;
 
 /**
@@ -72,29 +80,32 @@ end $$;
 create function change_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql security definer set search_path = '' as $$
+declare
+  business public.profiles := private.require_owner();
 begin
-  perform private.require_owner();
   return query
-    update public.jobs visit
-    set price = visit.price - p_old_price + p_new_price,
-      -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text,
-      -- and `jsonb_set` would give its keys another order.
-      recurring_items = case when private.has_template_price(visit)
-        then json_build_object(
-          'base', json_build_object(
-            'price', p_new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
-          'items', visit.recurring_items -> 'items')
-        else visit.recurring_items end
-    from public.visits_at_service_price(p_service_name, p_old_price, p_new_price) found
-    where visit.id = found.id
-      -- They may have been changed a moment ago.
-      and visit.price = found.price and visit.status = 'pending'
-    returning visit.*;
+    with changed as (
+      update public.jobs visit
+      set price = visit.price - p_old_price + p_new_price,
+        -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text,
+        -- and `jsonb_set` would give its keys another order.
+        recurring_items = case when private.has_template_price(visit)
+          then json_build_object(
+            'base', json_build_object(
+              'price', p_new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
+            'items', visit.recurring_items -> 'items')
+          else visit.recurring_items end
+      from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) found
+      where visit.id = found.id
+        -- They may have been changed a moment ago.
+        and visit.price = found.price and visit.status = 'pending'
+      returning visit.*)
+    select * from changed where not archived;
   -- A visit with a price of its own keeps it. Those that are booked after it have the series' price.
   update public.jobs visit
     set agreed = (select json_object_agg(key, case key when 'price' then to_json(p_new_price) else value end)
       from json_each(agreed))
-    where user_id = auth.uid() and service_type = p_service_name and status = 'pending' and not archived
+    where user_id = auth.uid() and service_type = p_service_name and status = 'pending'
       and (agreed ->> 'price')::numeric = p_old_price
       and not exists (select from public.prepaid_balances
         where client_id = visit.client_id and service_type = p_service_name and status = 'active');

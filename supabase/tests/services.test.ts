@@ -3,7 +3,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
-import { day, type Job, update, visitsOf } from './visits.ts';
+import { day, type Job, rebuild, remove, update, visitsOf } from './visits.ts';
 
 const backend = freshBackend();
 const user_id = people.owner.id;
@@ -33,6 +33,29 @@ test('all members know what the business offers and when it works, and the owner
     changeDay: 'owner',
     removeDay: 'owner',
   });
+});
+
+test('a new price holds where visits are booked again beside a deleted one', async () => {
+  const owner = await backend.clientFor('owner');
+  const client = aClient();
+  const first = aJob({
+    client_id: client.id,
+    service_type: 'Edging',
+    price: 50,
+    frequency: 'Fortnightly',
+    scheduled_date: day(0),
+  });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [first]);
+  const visits = () => visitsOf(backend.regions.AU.db, client.id);
+  const [visit, next] = await visits();
+  await remove(owner, next!);
+  const change = { p_service_name: 'Edging', p_old_price: 50, p_new_price: 55 };
+  const { data: changed } = await owner.rpc('change_service_price', change).throwOnError();
+  expect(changed).toHaveLength((await visits()).length);
+  await update(owner, visit!, { frequency: 'Weekly' });
+  await rebuild(owner, visit!, day(0), ['frequency']);
+  expect((await visits()).map(({ price }) => price)).toEqual(Array(8).fill(55));
 });
 
 test('a new price reaches the booked visits that cost the old one, and those that follow them', async () => {
