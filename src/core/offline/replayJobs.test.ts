@@ -211,6 +211,15 @@ describe('work that a crew member did without a signal', () => {
     expect([phone.toasts, await getQueue()]).toEqual([[], []]);
   });
 
+  test('needs no word when who was there too has marked it done', async () => {
+    const job = await phone.job({ ...booked, helper_id: omar });
+    await workOffline(job, { status: 'completed', completed_at: '2030-03-01T09:02:00+00:00' });
+    const done = await phone.read(job.id);
+    await syncOfflineActions();
+    expect(await phone.read(job.id)).toEqual(done);
+    expect([phone.toasts, await getQueue()]).toEqual([[], []]);
+  });
+
   test.each<[string, Partial<Row<'jobs'>>[]]>([
     ['was closed', [{ status: 'skipped' }]],
     ['was deleted', [{ archived: true }]],

@@ -183,10 +183,23 @@ async function letSeriesFollow(jobId: string): Promise<void> {
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const sent = await sendUpdate(action, sender);
   if (!sent.isConflict || !isDone(action) || !action.baseUpdatedAt) return sent;
+  if (isDoneTogether(action, sent.row, sender)) return { row: sent.row };
   const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
   const job = await completeChangedJob(sender, action.entityId, action.baseUpdatedAt, times);
   // The change may hold more than that. Sent again, it goes on from there.
   return job ? sendUpdate(action, sender) : sent;
+}
+
+/** Whether it was marked done on another phone too, while its member was on it: they have nothing to look after. */
+function isDoneTogether({ payload }: QueuedAction, row: Sent['row'], { userId }: Sender): boolean {
+  const crew = [row?.assigned_to ?? row?.user_id, row?.helper_id];
+  const columns = ['status', 'started_at', 'completed_at'];
+  return (
+    row?.status === 'completed' &&
+    !row.archived &&
+    crew.includes(userId) &&
+    Object.keys(payload).every((column) => columns.includes(column))
+  );
 }
 
 async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
