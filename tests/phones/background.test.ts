@@ -7,7 +7,7 @@ import type { Fence } from '@/platform/fences/types';
 import { headless } from '@/platform/headless';
 import { locationUpdates } from '@/platform/locationUpdates';
 import { localNotifications } from '@/platform/notifications';
-import { build, losePlace, movePhone, tellPlace, user, wake } from './native/location';
+import { build, losePlace, movePhone, switchLocation, tellPlace, user, wake } from './native/location';
 import { planned } from './native/notifications';
 
 const isIos = Platform.OS === 'ios';
@@ -62,6 +62,20 @@ test('each task hears of its own fences alone, whatever the others do', async ()
 test('a phone that has lost its place has left none', async () => {
   losePlace();
   expect(await news()).toEqual([]);
+});
+
+test('with the phone’s location Android’s fences go, and an iPhone’s stay', async () => {
+  const own = [fence('home', HOME), fence('job', JOB)];
+  const dropped = jest.fn(async () => {});
+  fences!.onDropped('timer', dropped);
+  switchLocation(false);
+  await news();
+  expect(await fences!.watched('timer')).toEqual(isIos ? own : []);
+  expect(dropped.mock.calls).toEqual(isIos ? [] : [[own]]);
+
+  switchLocation(true);
+  await fences!.watch('timer', own);
+  expect(await fences!.watched('timer')).toEqual(own);
 });
 
 test('fences can be stopped after the permission was taken back, and twice', async () => {

@@ -1,11 +1,12 @@
-import { expect, test } from '@jest/globals';
+import { expect, jest, test } from '@jest/globals';
 import { Platform } from 'react-native';
 import { setCachedUserId } from '@/core/identity';
 import { storage } from '@/platform/storage';
+import { getAutoTimerStatus } from '@/timer/autoTimerStatus';
 import { ENABLED_KEY, readEventQueue } from '@/timer/eventQueue';
 import { stopGeofencing, syncGeofences } from '@/timer/fences/registration';
 import { registerAutoTimerTask } from '@/timer/fences/task';
-import { build, movePhone, user } from './native/location';
+import { build, movePhone, switchLocation, user } from './native/location';
 
 const isIos = Platform.OS === 'ios';
 const jobs = Array.from({ length: 101 }, (_, i) => ({ jobId: `job ${i}`, lat: i + 1, lng: 0 }));
@@ -31,6 +32,20 @@ test('the system reports arrivals at as many jobs as it watches', async () => {
   movePhone(jobs[3]!.lat);
   await queued('enter', 'job 3');
   expect(await stopGeofencing()).toBe(true);
+}, 60_000);
+
+test('the fences come back with the phone’s location', async () => {
+  expect(await syncGeofences(jobs.slice(0, 2))).toBe(true);
+  await queued('exit', 'job 1');
+  jest.useFakeTimers();
+  switchLocation(false);
+  await jest.advanceTimersByTimeAsync(90_000);
+  expect(getAutoTimerStatus().state).toBe(isIos ? 'off' : 'location-off');
+  switchLocation(true);
+  await jest.advanceTimersByTimeAsync(60_000);
+  jest.useRealTimers();
+  movePhone(jobs[0]!.lat);
+  await queued('enter', 'job 0');
 }, 60_000);
 
 test('an Android build that would lose its fences sets none', async () => {

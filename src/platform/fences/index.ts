@@ -19,6 +19,9 @@ interface Event {
 }
 
 const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
+const dropListeners = new Map<string, Parameters<Fences['onDropped']>[1]>();
+/** The tasks whose fences Android has dropped. It still answers them as the task's options. */
+const dropped = new Set<string>();
 /** What each region was last reported as. Registering the fences of one task makes an iPhone report all anew. */
 const reported = new Map<string, Crossing['type']>();
 
@@ -28,6 +31,7 @@ export const fences: Fences | null = {
     listeners.set(task, listener);
     TaskManager.defineTask(systemTask(task), report);
   },
+  onDropped: (task, listener) => void dropListeners.set(task, listener),
   watch: (task, own) =>
     exclusively('fences', async () => {
       const others = await regionsOfOthers(task);
@@ -36,6 +40,7 @@ export const fences: Fences | null = {
         ...own.map((fence) => regionOf(task, fence)),
         ...others,
       ]);
+      dropped.delete(task);
     }),
   stop: (task) =>
     exclusively('fences', async () => {
@@ -45,9 +50,11 @@ export const fences: Fences | null = {
       else if (await TaskManager.isTaskRegisteredAsync(systemTask(task)))
         await TaskManager.unregisterTaskAsync(systemTask(task));
     }),
-  watched: async (task) =>
-    (await regionsBeside(task)).filter(isOf(task)).map((region) => fenceOf(task, region)),
+  watched: async (task) => (dropped.has(task) ? [] : fencesOf(task)),
 };
+
+const fencesOf = async (task: string): Promise<Fence[]> =>
+  (await regionsBeside(task)).filter(isOf(task)).map((region) => fenceOf(task, region));
 
 const regionOf = (task: string, { id, latitude, longitude, radius }: Fence): Region => ({
   identifier: prefixOf(task) + id,
@@ -83,7 +90,11 @@ const CROSSINGS: Partial<Record<Location.GeofencingRegionState, Crossing['type']
 };
 
 async function report({ data, executionInfo }: TaskManager.TaskManagerTaskBody<Event | null>) {
-  if (!data?.region) return; // an error
+  if (!data?.region) {
+    // An error. An iPhone has only lost its place.
+    if (!isIos) await drop(executionInfo.taskName);
+    return;
+  }
   const { identifier, state } = data.region;
   // Not by the event's type: an iPhone that can't tell where it is any more reports an exit.
   const type = CROSSINGS[state];
@@ -91,4 +102,9 @@ async function report({ data, executionInfo }: TaskManager.TaskManagerTaskBody<E
   reported.set(identifier, type);
   const task = isIos ? identifier.slice(0, identifier.indexOf('/')) : executionInfo.taskName;
   await listeners.get(task)?.({ type, fence: fenceOf(task, data.region) });
+}
+
+async function drop(task: string): Promise<void> {
+  dropped.add(task);
+  await dropListeners.get(task)?.(await fencesOf(task));
 }

@@ -47,6 +47,7 @@ const inBrowser: Fences = {
     listeners.set(task, listener);
     watchAnew();
   },
+  onDropped() {}, // a page drops none
   async watch(task, fences) {
     keep('fences', { ...readKept('fences'), [task]: [...fences] });
     watchAnew();

@@ -21,11 +21,17 @@ export interface Fences {
   /** Call it while the app's code loads: later is too late for the crossing that has started the app. */
   onCrossing: (task: string, listener: (crossing: Crossing) => Promise<void>) => void;
   /**
+   * An Android phone drops all fences when its location is switched off. They can be set again once it is on; the
+   * listener gets those of the task.
+   */
+  onDropped: (task: string, listener: (fences: readonly Fence[]) => Promise<void>) => void;
+  /**
    * Watches these in place of the task's earlier ones. Each is soon reported once: as an entry if the phone is
    * inside, else as an exit. That may happen again after the phone or the app was started anew.
    */
   watch: (task: string, fences: readonly Fence[]) => Promise<void>;
   /** Succeeds also when none are watched. */
   stop: (task: string) => Promise<void>;
+  /** None once they were dropped. */
   watched: (task: string) => Promise<Fence[]>;
 }

@@ -1,11 +1,12 @@
 import { logger } from '@/core/logging/logger';
-import { withTimeout } from '@/core/net';
+import { pause, withTimeout } from '@/core/net';
 import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
-import type { Crossing } from '@/platform/fences/types';
+import type { Crossing, Fence } from '@/platform/fences/types';
 import { restarts } from '@/platform/restarts';
 import { storage } from '@/platform/storage';
 import { drainMileageFences, queueMileageFence } from '@/utils/mileage/fenceInbox';
+import { reportAutoTimer } from '../autoTimerStatus';
 import {
   appendGeofenceEvent,
   ENABLED_KEY,
@@ -15,13 +16,13 @@ import {
   recordArrivalSeen,
 } from '../eventQueue';
 import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNotice';
-import { instantOf } from '../rules';
+import { instantOf, MINUTE_MS } from '../rules';
 import { runBackgroundPassWithin } from '../sync/backgroundPass';
 import { proveDeparture } from './departure';
 import { guessMissedExit } from './missedExit';
-import { autoTimerDeliverySafe } from './permission';
+import { autoTimerDeliverySafe, autoTimerLocationAvailable } from './permission';
 import { rememberProof, takeProof } from './proofs';
-import { FENCE_TASK, jobOfFence, stopGeofencing } from './registration';
+import { FENCE_TASK, geofencesRegistered, jobOfFence, stopGeofencing } from './registration';
 
 // The system wakes the app for each arrival and departure, and soon stops it again. So the crossing is stored first,
 // and all else gets a share of the time.
@@ -41,6 +42,7 @@ export function registerAutoTimerTask(): void {
   try {
     // Nobody waits for a crossing: what fails has queued it, or the next one makes good for it.
     fences.onCrossing(FENCE_TASK, (crossing) => followCrossing(crossing).catch(() => {}));
+    fences.onDropped(FENCE_TASK, async (dropped) => void setAgain(dropped).catch(() => {}));
   } catch {
     // The rest of the app must start all the same.
   }
@@ -82,6 +84,17 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
     if (isOrphan) return;
   }
   if (left() > LEAST_PASS_MS) await runBackgroundPassWithin(job, deadline);
+}
+
+/** Sets the fences again once the phone's location is on, unless a refresh has done it by then. */
+async function setAgain(dropped: readonly Fence[]): Promise<void> {
+  reportAutoTimer({ state: 'location-off' });
+  do {
+    // While the system lets the app rest, this lasts until it is woken.
+    await pause(MINUTE_MS);
+  } while (!(await autoTimerLocationAvailable()));
+  const isWanted = dropped[0] && (await jobOfFence(dropped[0].id));
+  if (isWanted && (await geofencesRegistered()) === false) await fences!.watch(FENCE_TASK, dropped);
 }
 
 const atMost = (ms: number, work: Promise<unknown>): Promise<unknown> =>

@@ -48,6 +48,15 @@ export function tellPlace(): void {
 export const wake = (task: string, error: TaskManagerTaskBody['error'] = null) =>
   execute?.({ data: null, error, executionInfo: { taskName: task, eventId: 'event' } });
 
+/** Without its location an iPhone only reports an error. Android also drops all regions, for good. */
+export function switchLocation(isOn: boolean): void {
+  user.isLocationOn = isOn;
+  if (isOn) return;
+  const tasks = new Set(watched.map(({ task }) => task));
+  if (Platform.OS === 'android') watched = [];
+  for (const task of tasks) wake(task, { code: 0, message: 'Geofencing not available.' });
+}
+
 const position = () => ({
   coords: { latitude, longitude: 0, accuracy: 5, speed: 0 },
   timestamp: Date.now(),
