@@ -29,6 +29,8 @@ const GeofenceEvent = z.object({
   jobId: z.string(),
   type: z.enum(['enter', 'exit']),
   at: z.string(),
+  /** The middle of the fence, where it is known. */
+  place: z.object({ lat: z.number(), lng: z.number() }).optional(),
   /** For whom the fence was set. Without one, the event is everybody's. */
   workerId: z.string().optional(),
   businessId: z.string().optional(),

@@ -4,16 +4,21 @@ import { reconcileEvents } from './reconcile';
 import type { VisitLog } from './rules';
 
 // Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, "A!30" a proven one. An arrival that
-// was moved names its first time too: "B+30(5)".
+// was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are. D and E are neighbours, whose fences
+// touch, and F is far from them.
 const TEN = Date.parse('2025-01-06T10:00Z');
 const at = (minute: number) => new Date(TEN + minute * 60_000).toISOString();
 const minuteOf = (stamp: string) => (Date.parse(stamp) - TEN) / 60_000;
+
+const NORTH: Record<string, number> = { D: 0, E: 0.0018, F: 0.1 };
+const placeOf = (jobId: string) => (jobId in NORTH ? { place: { lat: NORTH[jobId]!, lng: 0 } } : {});
 
 const eventsOf = (text: string): GeofenceEvent[] =>
   text.split(' ').map((word) => {
     const [, jobId, sign, minute] = /^(\w)(.)([\d.]+)$/.exec(word)!;
     const type = sign === '+' ? 'enter' : 'exit';
-    return { jobId: jobId!, type, at: at(Number(minute)), ...(sign === '!' && { proven: true }) };
+    const proof = sign === '!' && { proven: true };
+    return { jobId: jobId!, type, at: at(Number(minute)), ...placeOf(jobId!), ...proof };
   });
 const eventText = ({ jobId, type, at: time, proven, enteredAt }: GeofenceEvent) =>
   jobId +
@@ -45,12 +50,21 @@ test.each([
   ['A+0 B+1 B-3 A-40', 45, ['A 0-40'], '', 1],
   ['A+0 B+5 A-30', 36, ['A 0-30', 'B 30-'], 'B+30(5)', 0],
   ['A+0 B+5 A-30', 32, ['A 0-30', 'B 5- overlap'], 'A+0 B+5 A-30', 0],
-  ['A+0 B+5 A!30', 31, ['A 0-30 proven'], 'A+0 A!30', 1],
+  ['A+0 B+5 A!30', 31, ['A 0-30 proven', 'B 30-'], 'A+0 B+30(5) A!30', 0],
   ['A+0 B+5 A-30 B-40', 41, ['A 0-30', 'B 30-40'], 'B+30(5) B-40', 0],
   ['A+0 B+5 C+6 A-30 B-40 C-50', 51, ['A 0-30', 'B 30-40', 'C 40-50'], 'C+40(6) C-50', 0],
   ['A+0 B+5 A-30 A+35', 36, ['A 0-30', 'B 30-', 'A 35- overlap'], 'B+30(5) A+35', 0],
   ['A+0 B+5 A-30 C+31', 32, ['A 0-30', 'C 31-'], 'A+0 A-30 C+31', 1],
-  // a departure that never came
+  // next door, for a look
+  ['D+0 E+5', 20, ['D 0-', 'E 5- overlap'], 'D+0 E+5', 0],
+  ['D+0 E+5 E-10 D-40', 50, ['D 0-40', 'E 5-10 overlap'], '', 0],
+  // a departure that comes after the next arrival
+  ['D+0 F+20', 21, ['D 0-20', 'F 20-'], 'D+0 F+20', 0],
+  ['D+0 F+20 D-24', 30, ['D 0-20', 'F 20-'], 'F+20', 0],
+  ['D+0 F+20 D!24', 24, ['D 0-20 proven', 'F 20-'], 'D+0 F+20 D!24', 0],
+  // or never
+  ['D+0 F+20 D-25', 30, ['D 0-20 inferred', 'F 20-'], 'F+20', 0],
+  ['D+0 F+300 F-360', 600, ['D 0-300 inferred', 'F 300-360'], '', 0],
   ['A+0 B+20', 30, ['A 0-20 inferred', 'B 20-'], 'B+20', 0],
   ['A+0 B+20', 23, ['A 0-', 'B 20- overlap'], 'A+0 B+20', 0],
   ['A+0 B+20 A-21', 30, ['A 0-21', 'B 21-'], 'B+21(20)', 0],

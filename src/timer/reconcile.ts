@@ -1,15 +1,21 @@
 import { compareTexts } from '@/core/compareTexts';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { haversineM } from '@/scheduling/route';
 import type { GeofenceEvent } from './eventQueue';
 import { AUTOTIMER_RULES, instantOf, type VisitLog } from './rules';
 
-// Makes visits of one worker's arrivals and departures. Fences of neighbouring jobs overlap, so the worker can be
-// inside several at once: the first is the current visit, the others are candidates that take over when it ends.
+// Makes visits of one worker's arrivals and departures. Phones report them late, twice and in any order, or not at all.
+// So each says no more than where the worker is by then: who has reached a job has left all those whose fences don't
+// touch its own. Fences of neighbouring jobs overlap, so the worker can be inside several at once: the first is the
+// current visit, the others are candidates that take over when it ends.
 
-const { minDwellMs, rejoinWindowMs, duplicateWindowMs, maxInferredVisitMs, maxRealVisitMs } = AUTOTIMER_RULES;
+const { minDwellMs, rejoinWindowMs, duplicateWindowMs, geofenceRadiusM, maxInferredVisitMs, maxRealVisitMs } =
+  AUTOTIMER_RULES;
 
 /** A stay within one job's fence. */
 interface Stay {
   jobId: string;
+  place?: MapPoint;
   arrivedAt: number;
   /** When the fence was entered. A candidate arrives later: when the visit before it ends. */
   enteredAt: number;
@@ -17,7 +23,7 @@ interface Stay {
   /** The first departure that may still be taken back: the worker could return. */
   pendingExit?: number;
   isCandidate: boolean;
-  wasCandidate: boolean;
+  /** No departure was reported. */
   isInferred?: boolean;
   isProven?: boolean;
 }
@@ -45,16 +51,20 @@ export function reconcileEvents(
   const { accepted, duplicates } = sortOut(events);
   const end = Math.max(accepted.at(-1)?.at ?? 0, now);
   const { closed, short, overlong, open, discarded } = staysOf(accepted, end);
+  // The departure may still be reported, or taken back.
+  const isRecent = ({ departedAt = 0 }: Stay) => end - departedAt <= rejoinWindowMs;
   const guesses = accepted.filter(({ event }) => event.shiftEndedAt);
   const logs = [...closed, ...open, ...overlong]
     .sort((a, b) => a.arrivedAt - b.arrivedAt || compareTexts(a.jobId, b.jobId))
     .map((stay) => {
       const guess = guesses.find(({ event, at }) => event.jobId === stay.jobId && at === stay.departedAt);
-      return logOf(stay, workerId, guess?.event.shiftEndedAt);
+      const isInferred = stay.isInferred && !isRecent(stay);
+      return logOf({ ...stay, isInferred }, workerId, guess?.event.shiftEndedAt);
     });
-  const isRecent = ({ isCandidate, departedAt = 0 }: Stay) =>
-    !isCandidate && end - departedAt <= rejoinWindowMs;
-  const unfinished = [...open, ...[...closed, ...short].filter(isRecent)];
+  const unfinished = [
+    ...open,
+    ...[...closed, ...short].filter((stay) => !stay.isCandidate && isRecent(stay)),
+  ];
   const left = events.filter((_event, index) => !duplicates.has(index));
   return { logs, remaining: stillNeeded(left, unfinished), discarded };
 }
@@ -95,32 +105,22 @@ function staysOf(events: readonly Timed[], end: number) {
   /** When the last visit ended after which a candidate took over: none of them arrived before. */
   let handedOverAt = -Infinity;
 
-  const begin = (jobId: string, at: number, isCandidate = false): Stay => ({
+  const begin = ({ jobId, place }: GeofenceEvent, at: number, isCandidate = false): Stay => ({
     jobId,
+    place,
     arrivedAt: at,
     enteredAt: at,
     isCandidate,
-    wasCandidate: isCandidate,
   });
 
-  /** Returns the stay if it was a visit. */
-  function closeCurrent(at: number, isInferred = false): Stay | undefined {
-    const stay = current!;
+  /** Returns whether the stay was a visit. */
+  function closeCurrent(at: number, how: Pick<Stay, 'isInferred' | 'isProven'> = {}): boolean {
+    const stay = Object.assign(current!, { departedAt: at, ...how });
     current = undefined;
-    const length = at - stay.arrivedAt;
-    if (length > maxRealVisitMs) {
-      overlong.push(stay);
-      return undefined;
-    }
-    stay.departedAt = at;
-    if (length < minDwellMs) {
-      short.push(stay);
-      discarded += 1;
-      return undefined;
-    }
-    stay.isInferred = isInferred;
-    closed.push(stay);
-    return stay;
+    const isVisit = at - stay.arrivedAt >= minDwellMs;
+    (isVisit ? closed : short).push(stay);
+    if (!isVisit) discarded += 1;
+    return isVisit;
   }
 
   function take(candidate: Stay): Stay {
@@ -129,38 +129,47 @@ function staysOf(events: readonly Timed[], end: number) {
     return candidate;
   }
 
-  function promoteCandidate(after?: Stay): void {
-    handedOverAt = after?.departedAt ?? handedOverAt;
+  function promoteCandidate(): void {
     const [first] = candidates.values();
     if (first) current = Object.assign(take(first), { isCandidate: false });
   }
 
-  function discardCandidates(): void {
-    discarded += candidates.size;
-    candidates.clear();
+  function handOver(...left: Parameters<typeof closeCurrent>): void {
+    if (closeCurrent(...left)) [handedOverAt] = left;
+    promoteCandidate();
   }
 
-  function exit(jobId: string, at: number, isProven?: boolean): void {
-    if (current?.jobId === jobId) {
-      if (!isProven) {
-        current.pendingExit ??= at;
-        return;
-      }
-      const visit = closeCurrent(current.pendingExit ?? at);
-      if (visit) visit.isProven = true;
-      discardCandidates();
+  /** Ends what is over for sure by then. */
+  function settle(now: number): void {
+    if (!current) return;
+    const { pendingExit: left, arrivedAt } = current;
+    if (left !== undefined && now - left > rejoinWindowMs) {
+      handOver(left);
+    } else if (left === undefined && now - arrivedAt > maxRealVisitMs) {
+      overlong.push(current);
+      current = undefined;
+      promoteCandidate();
+    } else {
       return;
     }
-    const left = current?.pendingExit;
-    if (left !== undefined && candidates.size && at - left > rejoinWindowMs) {
-      promoteCandidate(closeCurrent(left));
-      if (current?.jobId === jobId) {
-        current.pendingExit = at;
-        return;
-      }
+    settle(now);
+  }
+
+  function exit({ jobId, proven: isProven }: GeofenceEvent, at: number): void {
+    if (current?.jobId === jobId) {
+      current.pendingExit ??= at;
+      if (isProven) handOver(current.pendingExit, { isProven });
+      return;
     }
     const candidate = candidates.get(jobId);
-    if (!candidate) return;
+    if (!candidate) {
+      // It comes after the arrival at the next job, which has ended the stay.
+      const stay = closed.findLast((known) => known.jobId === jobId);
+      if (stay?.isInferred && at - stay.departedAt! <= rejoinWindowMs) {
+        Object.assign(stay, { isInferred: false, isProven });
+      }
+      return;
+    }
     take(candidate);
     if (at - candidate.arrivedAt < minDwellMs) {
       discarded += 1;
@@ -170,60 +179,46 @@ function staysOf(events: readonly Timed[], end: number) {
     }
   }
 
-  function enter(jobId: string, at: number): void {
-    // The end was missed, say by a flat phone. Else all later visits would be candidates, for ever.
-    if (current && current.pendingExit === undefined && at - current.arrivedAt > maxRealVisitMs) {
-      closeCurrent(at);
-      promoteCandidate();
-    }
-    const left = current?.pendingExit;
+  function enter(event: GeofenceEvent, at: number): void {
     if (!current) {
-      current = begin(jobId, at);
-    } else if (current.jobId !== jobId) {
-      if (left !== undefined) {
-        closeCurrent(left);
-        current = begin(jobId, at);
-        discardCandidates();
-      } else if (!candidates.has(jobId)) {
-        candidates.set(jobId, begin(jobId, at, true));
-      }
-    } else if (left !== undefined && at - left <= rejoinWindowMs) {
+      current = begin(event, at);
+    } else if (current.jobId === event.jobId) {
       current.pendingExit = undefined;
-    } else if (left !== undefined) {
-      const visit = closeCurrent(left);
-      if (candidates.size) {
-        promoteCandidate(visit);
-        candidates.set(jobId, begin(jobId, at, true));
-      } else {
-        current = begin(jobId, at);
-      }
+    } else if (current.pendingExit !== undefined || isApart(current, event)) {
+      const { pendingExit: left } = current;
+      closeCurrent(left ?? at, { isInferred: left === undefined });
+      discarded += candidates.size;
+      candidates.clear();
+      current = begin(event, at);
+    } else if (!candidates.has(event.jobId)) {
+      candidates.set(event.jobId, begin(event, at, true));
     }
   }
 
   for (const { event, at } of events) {
-    if (event.type === 'enter') enter(event.jobId, at);
-    else exit(event.jobId, at, event.proven);
+    settle(at);
+    if (event.type === 'enter') enter(event, at);
+    else exit(event, at);
   }
+  settle(end);
 
-  const left = current?.pendingExit;
-  if (current && left !== undefined) {
-    const isFinal = end - left > rejoinWindowMs || left - current.arrivedAt > maxRealVisitMs;
-    const visit = closeCurrent(left);
-    if (isFinal) promoteCandidate(visit);
-  }
   const [next] = candidates.values();
-  if (current && !current.wasCandidate && next) {
-    // The worker has been at the next job for a while: this one's departure was missed.
+  if (current?.pendingExit !== undefined) {
+    closeCurrent(current.pendingExit); // for now
+  } else if (current && next && !(current.place && next.place)) {
+    // Nobody knows whether the fences touch. But the worker has been at the next job for a while.
     const length = next.arrivedAt - current.arrivedAt;
     const isSettled = end - next.arrivedAt > Math.max(minDwellMs, rejoinWindowMs);
     if (isSettled && length >= minDwellMs && length <= maxInferredVisitMs) {
-      closeCurrent(next.arrivedAt, true);
-      promoteCandidate();
+      handOver(next.arrivedAt, { isInferred: true });
     }
   }
   const open = [...(current ? [current] : []), ...[...candidates.values()].map(take)];
   return { closed, short, overlong, open, discarded };
 }
+
+const isApart = ({ place: a }: Pick<Stay, 'place'>, { place: b }: GeofenceEvent): boolean =>
+  !!a && !!b && haversineM(a, b) > 2 * geofenceRadiusM;
 
 /** The events from which the next run makes the unfinished stays again. */
 function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay[]): GeofenceEvent[] {

@@ -27,8 +27,6 @@ function compare(place: Fix): void {
     }
   }
   if (crossings.length) keep('fences', kept);
-  // Who drives from one job to the next has left the first before reaching the second.
-  crossings.sort((a, b) => b.crossing.type.localeCompare(a.crossing.type));
   for (const { task, crossing } of crossings) tellTask(() => listeners.get(task)?.(crossing));
 }
 

@@ -59,9 +59,10 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
   const { jobId, workerId, businessId } = job;
   const missed = type === 'exit' && (await guessMissedExit(job, at).catch(() => null));
   const mark = type === 'enter' ? await restarts.mark().catch(() => undefined) : undefined;
+  const event = { ...job, type, place: { lat: fence.latitude, lng: fence.longitude } };
   const eventId = missed
-    ? await appendGeofenceEvent({ ...job, type, ...missed })
-    : await appendGeofenceEvent({ ...job, type, at, mark }, { stampOnStore: true });
+    ? await appendGeofenceEvent({ ...event, ...missed })
+    : await appendGeofenceEvent({ ...event, at, mark }, { stampOnStore: true });
   if (type === 'enter') await recordArrivalSeen(workerId, at);
 
   const mileageMs = Math.min(left(), MILEAGE_MS);
