@@ -193,8 +193,8 @@ async function updateFences(refresh: Refresh, isForced: boolean): Promise<void> 
     return;
   }
 
-  const { list, dropped, missing, missingNames, limitedNames } = targets;
-  const left = { missing, limited: dropped, missingNames, limitedNames };
+  const { list, dropped, missing, missingNames, limitedNames, nextToHomeNames } = targets;
+  const left = { missing, limited: dropped, missingNames, limitedNames, nextToHomeNames };
   const elsewhere = (await occupiedTargets()).filter(({ jobId }) => !list.some((job) => job.jobId === jobId));
   const watched = [...elsewhere, ...list];
   const signature = signatureOf(watched);

@@ -22,6 +22,8 @@ export interface AutoTimerStatus {
   /** The clients of today's jobs among them. */
   missingNames?: readonly string[];
   limitedNames?: readonly string[];
+  /** The clients of today's jobs that have none, as it would reach the business's own address. */
+  nextToHomeNames?: readonly string[];
 }
 
 /** For a phone without fences. The names go too: they may be of another member's clients. */
@@ -31,6 +33,7 @@ export const NOTHING_WATCHED = {
   limited: 0,
   missingNames: undefined,
   limitedNames: undefined,
+  nextToHomeNames: undefined,
 } satisfies Partial<AutoTimerStatus>;
 
 const listeners = listenersOf();

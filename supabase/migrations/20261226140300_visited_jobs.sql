@@ -61,6 +61,11 @@ begin
         then visited.completed_at > visited.started_at
           and visited.completed_at < visited.started_at + interval '1 day' end
       and here.pin is not null
+      -- Whoever is at home is within the fence too.
+      and not exists (
+        select from public.profiles
+        where id = here.user_id and private.metres_between(here.pin, point(home_lng, home_lat)) <= 175
+      )
       and not exists (
         select from around other
         where other.user_id = here.user_id and other.id <> here.id and case other.status

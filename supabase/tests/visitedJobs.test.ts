@@ -126,6 +126,19 @@ test.each<[string, PersonName, number, Partial<Row<'jobs'>>, boolean]>([
 });
 
 test.each([
+  ['reaches', 170, false],
+  ['doesn’t reach', 180, true],
+])('a job whose fence %s the business’s own address', async (_how, metres, isCompleted) => {
+  const [job, home] = [jobAt(0), jobAt(metres)];
+  await backend.insert('jobs', [job]);
+  const move = 'update profiles set home_lat = $1, home_lng = $2 where id = $3';
+  await query(move, home.lat, home.lng, owner.id);
+  await complete('crew', [job]);
+  await query(move, null, null, owner.id);
+  expect((await stateOf(job)).status === 'completed').toBe(isCompleted);
+});
+
+test.each([
   { p_completed_ats: [at('07:59')] },
   { p_completed_ats: ['infinity'] },
   { p_started_ats: ['-infinity'] },

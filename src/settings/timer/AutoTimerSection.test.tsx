@@ -93,10 +93,12 @@ test('names the first six clients of the jobs that it can’t watch, and the pho
   show();
   await screen.findByText(/^Ready for 1 job/);
   const missingNames = 'Ada Bea Cal Dot Eve Flo Gus'.split(' ');
-  act(() => reportAutoTimer({ missing: 7, missingNames, limited: 2, limitedNames: ['Hal'] }));
+  const beside = { nextToHomeNames: ['Ivy'] };
+  act(() => reportAutoTimer({ missing: 7, missingNames, limited: 2, limitedNames: ['Hal'], ...beside }));
   await screen.findByText('No location: Ada, Bea, Cal, Dot, Eve, Flo');
   screen.getByText(/^2 later jobs are outside the 100-job limit/);
   screen.getByText('Over the limit today: Hal');
+  screen.getByText(/^Next to your home or depot, .*: Ivy$/);
 });
 
 test('a build that would lose its fences offers a newer one', async () => {

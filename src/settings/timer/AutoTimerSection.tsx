@@ -91,7 +91,7 @@ interface WatchedProps {
 /** That the timer works, and which jobs it can't watch. */
 function Watched({ status, lastArrival, limit }: WatchedProps) {
   const texts = useTextStyles();
-  const { state, missing, missingNames = [], limited, limitedNames = [] } = status;
+  const { state, missing, missingNames = [], limited, limitedNames = [], nextToHomeNames = [] } = status;
   const listed = (names: readonly string[]) => ({ names: names.slice(0, MOST_NAMES).join(', ') });
   const lines = [
     state === 'ready' &&
@@ -102,6 +102,7 @@ function Watched({ status, lastArrival, limit }: WatchedProps) {
     missingNames.length > 0 && t('autoTime.missingNames', listed(missingNames)),
     limited > 0 && tPlural('autoTime.limited', limited, { limit }),
     limitedNames.length > 0 && t('autoTime.limitedNames', listed(limitedNames)),
+    nextToHomeNames.length > 0 && t('autoTime.nextToHomeNames', listed(nextToHomeNames)),
   ].filter((line) => line !== false);
   return (
     <View style={styles.lines}>

@@ -29,6 +29,10 @@ async function signIn(who: PersonName) {
 beforeAll(async () => {
   await backend.insert('clients', [client]);
   await backend.insert('seasonal_plans', [season]);
+  await backend.regions.AU.db.query('update profiles set home_lat = $1, home_lng = 151.2 where id = $2', [
+    jobAt(-1000).lat,
+    owner.id,
+  ]);
 });
 beforeEach(async () => {
   backend.faults.reset();
@@ -103,6 +107,8 @@ test.each<[string, PersonName, Row<'jobs'>[], boolean]>([
   ['of another day', 'crew', [jobAt(0, { scheduled_date: '2025-01-07' })], false],
   ['that they only help on', 'crew', [jobAt(0, { assigned_to: owner.id, helper_id: crew.id })], false],
   ['without a place', 'crew', [jobAt(0, { lat: null })], false],
+  ['beside the owner’s home', 'crew', [jobAt(-890)], false],
+  ['further from it', 'crew', [jobAt(-820)], true],
   ['beside an open one', 'crew', [jobAt(0), jobAt(290)], false],
   ["beside a colleague's open one", 'owner', [jobAt(0, { assigned_to: null }), jobAt(290)], false],
   ['further from an open one', 'crew', [jobAt(0), jobAt(310)], true],

@@ -13,7 +13,7 @@ import { onJobDeparture } from '../jobEndingNotice';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '../rules';
 import { runsJob } from '../steps';
 import { completeJobs, loadDayJobs } from './automationData';
-import { NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
+import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
 const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
 /** So close, an open job may be what the visit was for. */
@@ -132,7 +132,7 @@ function isClear({ jobId, day }: AutoDoneCandidate, jobs: DayJobs, workerId: str
   const job = jobs.find(({ id }) => id === jobId);
   const pin = job && pinOf(job);
   if (!pin || job.status !== 'pending' || job.seasonal_plan_id || job.scheduled_date !== day) return false;
-  if (!runsJob(job, workerId, businessId)) return false;
+  if (!runsJob(job, workerId, businessId) || isNextToHome(pin, job)) return false;
   return !jobs.some((other) => {
     const otherPin = other.id !== jobId && pinOf(other);
     if (!otherPin) return false;

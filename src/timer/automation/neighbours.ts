@@ -8,18 +8,27 @@ import { runsJob, type TimedJob } from '../steps';
 // An owner who parks once and works at several neighbours leaves a single long stay, at one of them. So the timers of
 // such jobs don't start by themselves, and the stay is shared out once all are done.
 
-/** Within it, one fence can't tell the jobs apart. */
+/** Within it, one fence can't tell two places apart. */
 export const NEIGHBOUR_SPLIT_RADIUS_M = AUTOTIMER_RULES.geofenceRadiusM + 25;
 
 export interface PlacedJob extends TimedJob, MaybePlaced {
   helper_id?: string | null;
   clients?: Embedded<MaybePlaced>;
+  /** The business, with its own address. */
+  profiles?: Embedded<{ home_lat: number | null; home_lng: number | null }>;
 }
 
 /** Where the job is: at its own place, else at its client's. */
 export function pinOf(job: PlacedJob): MapPoint | null {
   const place = [job, embeddedRow(job.clients)].find(isPlaced);
   return place ? { lat: place.lat, lng: place.lng } : null;
+}
+
+/** Whether the fence of a job there reaches the business's own address: who is inside may just have lunch at home. */
+export function isNextToHome(place: MaybePlaced | null, { profiles }: Pick<PlacedJob, 'profiles'>): boolean {
+  const { home_lat: lat, home_lng: lng } = embeddedRow(profiles) ?? {};
+  const home = { lat, lng };
+  return isPlaced(place) && isPlaced(home) && haversineM(place, home) <= NEIGHBOUR_SPLIT_RADIUS_M;
 }
 
 export const workedBy = (job: PlacedJob, workerId: string, businessId: string): boolean =>

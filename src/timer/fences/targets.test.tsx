@@ -87,6 +87,25 @@ test('names the clients whose work today can’t be watched, as its place isn’
   backend.faults.reset();
 });
 
+test('a job beside the business’s own address gets no fence, as its owner may have lunch there', async () => {
+  const home = (lat: number | null) =>
+    backend.regions.AU.db.query('update profiles set home_lat = $1, home_lng = 151 where id = $2', [
+      lat,
+      owner.id,
+    ]);
+  const watched = await book({
+    'next door': {},
+    done: { status: 'completed' },
+    tomorrows: { scheduled_date: TOMORROW },
+  });
+  await signIn('owner');
+  await home(-33.001);
+  expect(await buildTargets()).toMatchObject({ list: [], missing: 0, nextToHomeNames: ['Ada'] });
+  await home(-33.002);
+  expect(await watched()).toBe('next door,done,tomorrows');
+  await home(null);
+});
+
 test('with too few fences, the jobs that matter now keep theirs', async () => {
   await signIn('owner');
   const jobs = Array.from({ length: 100 }, (_, place) =>

@@ -5,7 +5,7 @@ import { isOffice } from '@/core/identity';
 import { isPlaced } from '@/scheduling/travel';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
 import { loadDayJobs } from '../automation/automationData';
-import { workedBy } from '../automation/neighbours';
+import { isNextToHome, workedBy } from '../automation/neighbours';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope, type Scope } from '../store/lists';
 
@@ -36,6 +36,8 @@ export interface FenceTargetSet {
   /** The clients of today's jobs among them. */
   missingNames?: string[];
   limitedNames?: string[];
+  /** Those whose jobs have none, as it would reach the business's own address. */
+  nextToHomeNames?: string[];
 }
 
 const READ_MS = 12_000;
@@ -45,9 +47,11 @@ export async function buildTargets(): Promise<FenceTargetSet | null> {
   const scope = currentScope();
   if (!scope || isOffice()) return { list: [], dropped: 0, missing: 0 };
   const today = getBusinessToday();
-  const jobs = await loadWorkersJobs(scope, today).catch(() => null);
-  if (!jobs) return null;
+  const all = await loadWorkersJobs(scope, today).catch(() => null);
+  if (!all) return null;
 
+  const nextToHome = all.filter((job) => isNextToHome(placeOf(job), job));
+  const jobs = all.filter((job) => !nextToHome.includes(job));
   const candidates = jobs.flatMap((job) => candidateOf(job) ?? []);
   const cap = await autoTimerRegionCap();
   const kept = pickFenceTargets(
@@ -57,13 +61,15 @@ export async function buildTargets(): Promise<FenceTargetSet | null> {
 
   const placed = new Set(candidates.map(({ jobId }) => jobId));
   const watched = new Set(kept.map(({ jobId }) => jobId));
-  const todays = jobs.filter((job) => job.scheduled_date === today);
+  const isTodays = (job: Job) => job.scheduled_date === today;
+  const todays = jobs.filter(isTodays);
   return {
     list: kept.map(({ jobId, lat, lng }) => ({ jobId, lat, lng })),
     dropped: candidates.length - kept.length,
     missing: jobs.length - candidates.length,
     missingNames: clientNames(todays.filter((job) => !placed.has(job.id) && job.status !== 'completed')),
     limitedNames: clientNames(todays.filter((job) => placed.has(job.id) && !watched.has(job.id))),
+    nextToHomeNames: clientNames(nextToHome.filter((job) => isTodays(job) && job.status !== 'completed')),
   };
 }
 
@@ -78,10 +84,12 @@ async function loadWorkersJobs({ user, business }: Scope, today: string): Promis
   );
 }
 
+/** Not the client's for another property: that is elsewhere. */
+const placeOf = (job: Job) => (job.property_id ? job : embeddedRow(job.clients));
+
 /** Null for a job whose place isn't known. */
 function candidateOf(job: Job): FenceCandidate | null {
-  // Not the client's for another property: that is elsewhere.
-  const place = job.property_id ? job : embeddedRow(job.clients);
+  const place = placeOf(job);
   if (!job.scheduled_date || !isPlaced(place)) return null;
   return {
     jobId: job.id,

@@ -38,6 +38,7 @@ export const autoTime = {
   },
   missingNames: 'No location: {names}',
   needLeft: 'Add the time you left.',
+  nextToHomeNames: 'Next to your home or depot, so use the manual timer: {names}',
   noArrivalYet: 'No arrival seen on this phone yet. The first one shows here once it is working.',
   noJobs: 'On — no jobs to watch today or tomorrow.',
   notApplied: 'This adjustment was not applied. Reload the record to check your access and times.',

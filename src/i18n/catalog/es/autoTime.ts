@@ -42,6 +42,7 @@ export const autoTime: Translation<typeof english> = {
   },
   missingNames: 'Sin ubicación: {names}',
   needLeft: 'Agrega la hora de salida.',
+  nextToHomeNames: 'Junto a tu casa o base, así que usa el cronómetro manual: {names}',
   noArrivalYet: 'Este teléfono aún no ha visto llegadas. La primera aparecerá aquí cuando esté funcionando.',
   noJobs: 'Activado — no hay trabajos que seguir hoy ni mañana.',
   notApplied: 'Este ajuste no se aplicó. Recarga el registro para revisar tu acceso y las horas.',
