@@ -2572,6 +2572,10 @@ export type Database = {
         Args: { p_invoice_id?: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
       };
+      jobs_done_by_hand: {
+        Args: { p_job_ids: string[] | null };
+        Returns: string[];
+      };
       mark_invoice_paid: {
         Args: { p_invoice_id: string | null; p_paid_at?: string | null; p_changes?: Json | null };
         Returns: string | null;

@@ -17,6 +17,25 @@ create policy "staff add, for their members" on time_entry_auto_suppress for ins
 );
 
 /**
+ * Those of these jobs that somebody has completed by hand. A visit completes its job, and stops its timer, at the time of
+ * its end, after which the work may go on. Crew can't read the visits of those with whom they work.
+ */
+create function jobs_done_by_hand(p_job_ids uuid[]) returns setof uuid
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  own uuid[] := array(select private.member_of());
+begin
+  perform private.require(cardinality(own) > 0);
+  return query
+    select j.id from public.jobs j
+    where j.id = any (p_job_ids) and j.user_id = any (own) and j.status = 'completed'
+      and not exists (
+        select from public.job_time_logs
+        where job_id = j.id and j.completed_at in (departed_at, corrected_departed_at)
+      );
+end $$;
+
+/**
  * Stretches the caller's shift of a day over their visits: from the first arrival to the last departure, or open
  * since they are at a job again. Times that a person set stay. Phones go on with the next day only after a refusal
  * with 22023.

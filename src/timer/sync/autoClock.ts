@@ -3,6 +3,7 @@ import { isMissingFunctionError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { readCopy } from '@/core/offline/readCopy';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
 import { loadVisits } from '../automation/automationData';
 import { automationAllowed } from '../eventQueue';
@@ -11,7 +12,13 @@ import { currentScope, isCurrent, type Scope } from '../store/lists';
 import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';
 import { groupVisitsByBusinessDay, type ShiftSpan } from './shiftSpans';
-import { loadTimedJobs, loadVisitedJobIds, type Member, mergeIntoShift } from './syncData';
+import {
+  loadJobsDoneByHand,
+  loadTimedJobs,
+  loadVisitedJobIds,
+  type Member,
+  mergeIntoShift,
+} from './syncData';
 
 // A member's visits also clock them on and off for the day.
 
@@ -79,7 +86,7 @@ async function readOpenVisits(userId: string): Promise<unknown[]> {
 }
 
 /**
- * The visits on the day of their job, and before it was completed: who comes back later may only chat. The `known`
+ * The visits on the day of their job, and before somebody tapped Done: who comes back later may only chat. The `known`
  * ones count wherever their job is by now.
  */
 async function onScheduledDay(
@@ -87,12 +94,20 @@ async function onScheduledDay(
   businessId: string,
   known: readonly unknown[] = [],
 ): Promise<VisitLog[]> {
-  const jobs = await loadTimedJobs(businessId, [...new Set(visits.map(({ jobId }) => jobId))]);
-  return visits.filter((visit) => {
-    const job = jobs.find(({ id }) => id === visit.jobId);
-    if (job?.scheduled_date !== clockDayKey(visit.arrivedAt)) return known.includes(idOf(visit));
-    return !(job.status === 'completed' && instantOf(visit.arrivedAt) >= instantOf(job.completed_at));
+  const jobIds = [...new Set(visits.map(({ jobId }) => jobId))];
+  await sendWaitingTaps(jobIds); // one of them may be Done
+  const jobs = await loadTimedJobs(businessId, jobIds);
+  const jobOf = (visit: VisitLog) => jobs.find(({ id }) => id === visit.jobId);
+  const returns = visits.filter((visit) => {
+    const job = jobOf(visit);
+    return job?.status === 'completed' && instantOf(visit.arrivedAt) >= instantOf(job.completed_at);
   });
+  const doneByHand = returns.length ? await loadJobsDoneByHand(returns.map(({ jobId }) => jobId)) : [];
+  return visits.filter((visit) =>
+    jobOf(visit)?.scheduled_date === clockDayKey(visit.arrivedAt)
+      ? !(returns.includes(visit) && doneByHand.includes(visit.jobId))
+      : known.includes(idOf(visit)),
+  );
 }
 
 let isMissingLogged = false;

@@ -41,6 +41,10 @@ export async function loadTimedJobs(businessId: string, jobIds: readonly string[
   return (await Promise.all(reads)).flat();
 }
 
+/** Those of these jobs that somebody has completed, and not a visit or the timer. */
+export const loadJobsDoneByHand = (jobIds: string[]): Promise<string[]> =>
+  dataOf(getClient().rpc('jobs_done_by_hand', { p_job_ids: jobIds }), CALL_MS);
+
 /** Returns the member's shift of that day, if there is one. */
 export async function mergeIntoShift({ user, business }: Member, span: ShiftSpan) {
   // The backend clocks whoever calls it, and by now another member may be signing in.
