@@ -87,7 +87,7 @@ export default defineConfig({
         ...app,
         test: {
           name: 'screens',
-          include: ['src/**/*.test.tsx'],
+          include: ['src/**/*.test.tsx', 'tests/histories/*.test.tsx'],
           environment: './tests/support/dom.ts',
           setupFiles: './tests/support/screens.ts',
           server: { deps: { inline } },

@@ -1,0 +1,119 @@
+import * as fc from 'fast-check';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { haversineM } from '@/scheduling/route';
+import { at } from '../../support/timerPhone.ts';
+
+// A day of work: who was where when, and how the phone told of it.
+
+/** In metres north and east of the business's own address. */
+const PLACES = {
+  home: [0, 0],
+  shops: [8000, 8000],
+  road: [2000, -7000],
+  // Clients, each with a job of the day
+  Ann: [3000, 0],
+  Ben: [0, 4000],
+  // Neighbours, whose fences touch
+  Cal: [-5000, 0],
+  Dot: [-5000, 220],
+  // Next door
+  Hal: [110, 0],
+} as const;
+export type Place = keyof typeof PLACES;
+export const CLIENTS = ['Ann', 'Ben', 'Cal', 'Dot', 'Hal'] as const;
+
+const HOME = { lat: -33.9, lng: 151.2 };
+export function pointOf(place: Place): MapPoint {
+  const [north, east] = PLACES[place];
+  return { lat: HOME.lat + north / 111_195, lng: HOME.lng + east / 92_290 };
+}
+
+/** How the phone reports a crossing, in seconds after it. */
+export interface Report {
+  late: number;
+  /** After the first time */
+  again?: number;
+}
+
+interface Stop {
+  place: Place;
+  /** Minutes from the place before */
+  drive: number;
+  minutes: number;
+  arrival: Report;
+  departure: Report;
+  /** The phone never reports the departure. */
+  isLost: boolean;
+  hasSignal: boolean;
+  /** Before leaving */
+  tapsDone: boolean;
+  /** Which sets all fences anew, and each is reported again. */
+  opensApp: boolean;
+}
+
+export interface Day {
+  stops: Stop[];
+  /** A departure that the phone's position proves acts at once. */
+  provesExits: boolean;
+}
+
+/** Shorter than any stay or absence that counts. */
+const seconds = fc.integer({ min: 0, max: 170 });
+const rarely = fc.integer({ min: 0, max: 4 }).map((number) => number === 4);
+const report = fc.record({ late: seconds, again: fc.option(seconds, { nil: undefined }) });
+
+export const days: fc.Arbitrary<Day> = fc.record({
+  stops: fc.array(
+    fc.record({
+      place: fc.constantFrom<Place[]>('home', 'shops', ...CLIENTS),
+      drive: fc.integer({ min: 2, max: 30 }),
+      minutes: fc.integer({ min: 10, max: 110 }),
+      arrival: report,
+      departure: report,
+      isLost: rarely,
+      hasSignal: fc.boolean(),
+      tapsDone: rarely,
+      opensApp: rarely,
+    }),
+    { minLength: 1, maxLength: 5 },
+  ),
+  provesExits: fc.boolean(),
+});
+
+export const START = Date.parse(at('07:00'));
+export const MINUTE = 60_000;
+
+export interface Stay extends Stop {
+  from: number;
+  to: number;
+  /** A visit that the phone can notice */
+  isVisit: boolean;
+  /** Whoever comes back after Done only chats. */
+  isPaid: boolean;
+}
+
+/** What happened. A departure is only lost, and Done only tapped, where there is one right answer to that. */
+export function staysOf(day: Day): Stay[] {
+  const stops = day.stops.filter(({ place }, i) => place !== day.stops[i - 1]?.place);
+  let time = START;
+  const done = new Set<Place>();
+  const stays = stops.map((stop, i): Stay => {
+    const from = time + stop.drive * MINUTE;
+    time = from + stop.minutes * MINUTE;
+    const isVisit = ['Ann', 'Ben', 'Cal', 'Dot'].includes(stop.place);
+    const isPaid = isVisit && !done.has(stop.place);
+    const isFirst = !stops.slice(0, i).some(({ place }) => place === stop.place);
+    const tapsDone = stop.tapsDone && isFirst && ['Ann', 'Ben'].includes(stop.place);
+    if (tapsDone) done.add(stop.place);
+    return { ...stop, tapsDone, from, to: time, isVisit, isPaid };
+  });
+  return stays.map((stay, i) => {
+    const next = stays.slice(i + 1).find(({ isVisit }) => isVisit);
+    const isElsewhere = !!next && haversineM(pointOf(next.place), pointOf(stay.place)) > 300;
+    return {
+      ...stay,
+      isLost: stay.isLost && isElsewhere && next.isPaid,
+      opensApp: stay.opensApp && stay.hasSignal && stay.isVisit,
+    };
+  });
+}
