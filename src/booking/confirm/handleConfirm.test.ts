@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto';
+import { randomUUID } from 'node:crypto';
 import { describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { bookingPhone, chooseSlot, INSERT, lineOf } from '../../../tests/support/bookingPhone.ts';
@@ -95,6 +96,21 @@ describe('a new job', () => {
     ]);
     expect(await getNotes()).toEqual([]);
     expect(w.told.onBushJobSaved).toHaveBeenCalledWith(note.id);
+  });
+
+  test("doesn't go to the main address because the chosen one could not be read", async () => {
+    const id = randomUUID();
+    const place = { client_id: phone.client.id, user_id: people.owner.id, address_text: '5 Shop Ln' };
+    await backend.insert('client_properties', [{ id, ...place }]);
+    const w = await phone.wizard({ selectedLocationId: id });
+    backend.faults.next({ path: '/rest/v1/client_properties' }, 'cut', { times: Infinity });
+    await handleConfirm(w);
+    expect(w.store.get().stepMessage).toBeTruthy();
+    expect(await phone.booked()).toEqual([]);
+
+    backend.faults.reset();
+    await handleConfirm(w);
+    expect(await phone.booked()).toMatchObject([{ property_id: id, location_address: '5 Shop Ln' }]);
   });
 
   test('as extra work is a single visit on its invoice', async () => {

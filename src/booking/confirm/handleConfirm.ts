@@ -1,6 +1,7 @@
 import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
+import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
 import { readIsOnline } from '../connection';
 import { whileSaving } from '../saving';
 import type { Wizard } from '../types';
@@ -48,6 +49,7 @@ export async function handleConfirm(w: Wizard): Promise<void> {
 }
 
 async function book(w: Wizard): Promise<void> {
+  if (isPlaceUnread(w)) await readChosenPlace(w);
   const booking = checkInput(w);
   if (booking === 'stop' || checkTerms(w, booking) === 'stop') return;
 

@@ -5,6 +5,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
+import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
 import { selectedProperty } from '../derived';
 import { clearDraftOfBooking } from '../records/draft';
 import type { Wizard } from '../types';
@@ -43,6 +44,7 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
   const { newQuoteId, bookingId, serviceName, lines, notes } = w.store.get();
   const { profile, client } = parties;
   const offer = isSeasonOffer(w) ? seasonOffer(w, parties) : plainQuote(serviceName, lines, parties);
+  if (isPlaceUnread(w)) await readChosenPlace(w);
   const place = selectedProperty(w);
   const draft = {
     id: newQuoteId,

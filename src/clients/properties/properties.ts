@@ -21,10 +21,11 @@ export interface LocationOption {
 }
 
 /** A job at a property since archived keeps it as a choice: `keepId`. Without an answer the client has none. */
-export async function fetchClientProperties(
-  clientId: string,
-  keepId?: string | null,
-): Promise<ClientProperty[]> {
+export const fetchClientProperties = (clientId: string, keepId?: string | null): Promise<ClientProperty[]> =>
+  readClientProperties(clientId, keepId).catch(() => []);
+
+/** Fails without an answer. */
+export function readClientProperties(clientId: string, keepId?: string | null): Promise<ClientProperty[]> {
   const properties = getClient()
     .from('client_properties')
     .select('id, client_id, label, address_text, lat, lng, archived')
@@ -33,11 +34,7 @@ export async function fetchClientProperties(
   const wanted = keepId
     ? properties.or(`archived.is.false,id.eq.${keepId}`)
     : properties.is('archived', false);
-  try {
-    return await dataOf(wanted, 8000);
-  } catch {
-    return [];
-  }
+  return dataOf(wanted, 8000);
 }
 
 export const buildLocationOptions = (
