@@ -93,8 +93,11 @@ begin
     job.helper_id := seen.helper_id;
     job.agreed := case when job.frequency is not null then private.agreed_beside(job, series) end;
   end if;
-  job.scheduled_date := seen.scheduled_date;
   job.started_at := coalesce(begun_since, began_at, seen.started_at);
+  -- They may have heard of the move and gone there on its new day.
+  if (job.started_at at time zone private.zone_of(job.user_id))::date is distinct from job.scheduled_date then
+    job.scheduled_date := seen.scheduled_date;
+  end if;
   job.completed_at := coalesce(ended_at, job.completed_at);
   job.status := 'completed';
   return job;

@@ -111,6 +111,12 @@ describe('a crew member completes a job as they last saw it', () => {
     expect(await finish(await booked({ assigned_to: omar }), { scheduled_date: day(3) })).toEqual([]);
   });
 
+  test('one that they began on the day to which it was moved stays there', async () => {
+    const job = await booked({ scheduled_date: '2025-01-05', started_at: at(1) });
+    const moved = { scheduled_date: '2025-01-06' };
+    expect(await finish(job, moved)).toMatchObject([moved]);
+  });
+
   test('its series stays where the office has moved it meanwhile, and has no visit twice', async () => {
     const client = aClient();
     await backend.insert('clients', [client]);
