@@ -1,6 +1,7 @@
 import { loadPropertyBillingStrict, type PropertyBilling } from '@/clients/properties/propertyBilling';
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
+import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { type ChannelHints, loadChannelHints } from '../../channelData';
 import type { LineItem } from '../../lines/lineItems';
 import { isStandaloneJob } from '../../send/standaloneJob';
@@ -92,7 +93,9 @@ async function loadWork(
     return { job: { ...job, _visitMatchConfirmed: true } };
   }
   const targetId = job.bill_to_invoice_id;
-  if (!targetId || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
+  // The backend refuses an invoice of its own for one that was deleted or paid.
+  const isOver = job.archived || isOneOf(SETTLED_STATES, job.payment_status);
+  if (!targetId || isOver || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
 
   const [invoice, mainJob] = await Promise.all([fetchAppendInvoice(targetId), fetchMainJob(targetId)]);
   const invoiceNumber = invoice?.invoice_number ?? null;

@@ -1,6 +1,7 @@
 import { act, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test } from 'vitest';
 import { pause } from '@/core/net';
+import { t } from '@/i18n/messages';
 import { freshBackend } from '../../../../tests/support/backend';
 import { anOwedInvoice } from '../../../../tests/support/cards';
 import { aVisitToBill } from '../../../../tests/support/invoiceSending';
@@ -187,6 +188,19 @@ test('a follow-up visit goes onto its invoice once', async () => {
     dataReady: false,
   });
 });
+
+test.each([{ payment_status: 'paid' }, { archived: true }] as const)(
+  'a follow-up visit goes onto no invoice once it is %o on another phone',
+  async (fields) => {
+    const { client, invoice, now } = await aMailableInvoice(backend);
+    const followUp = aJob({ client_id: client.id, bill_to_invoice_id: invoice.id, price: 25, ...fields });
+    await backend.insert('jobs', [followUp]);
+    const wizard = await open({ id: followUp.id });
+    await act(() => wizard.now.runProcessing('email'));
+    expect(phone.toasts).toEqual([t('phase3.bookingChanged')]);
+    expect(await now()).toMatchObject({ total_amount: 60 });
+  },
+);
 
 test('a follow-up visit whose lines were removed still needs its invoice', async () => {
   const { client, invoice } = await aMailableInvoice(backend);
