@@ -64,6 +64,21 @@ test('a later rhythm holds from its day on, whatever happens before it', async (
   expect(await days()).toEqual([...Array.from({ length: 21 }, (_, place) => place + 1), 22, 50, 78]);
 });
 
+test('a price of its own does not meet the lines that others got since', async () => {
+  await changeAll(2, { price: 75, extra_items: [{ description: 'Hedge', price: 15 }] });
+  await update(app, visits[1]!, { price: 50 });
+  await changeAll(0, { frequency: '6 Weekly' });
+  expect(await now()).toMatchObject([{ price: 60 }, { price: 50, extra_items: null }, { price: 75 }]);
+});
+
+test('a visit that was put off beyond the next one leaves that where it is when its series moves', async () => {
+  await update(app, first, { scheduled_date: day(10) });
+  visits = [(await now()).find(({ id }) => id === first.id)!];
+  await changeAll(0, { scheduled_date: day(12) });
+  const days = (await now()).map((visit) => offsetOf(visit.scheduled_date!));
+  expect(days.slice(0, 5)).toEqual([7, 12, 19, 26, 33]);
+});
+
 test('a series that goes on in the spring fills its weeks as they come near', async () => {
   await changeAll(1, { scheduled_date: day(91) });
   const pass = (days: number) =>
