@@ -2,9 +2,9 @@
 -- server alone makes it longer, a few weeks ahead. That column has no foreign key and members may write any id
 -- into it, so whatever follows it must name the business too.
 --
--- `recurrence_anchor_date` is the day on which a visit is due by the rhythm of its series, wherever it was put.
--- `agreed` holds what the series has in those columns in which this visit alone has something else.
--- A deleted visit stays in the chain, so that nothing takes its place. One without a frequency is the last.
+-- Each visit has what was agreed for its day. Where it alone has something else, `agreed` holds what its series has there:
+-- later visits are booked by that. `recurrence_anchor_date` is the day on which the visit is due by the rhythm, wherever
+-- it was put. A deleted visit stays in the chain, so that nothing takes its place. One without a frequency is the last.
 
 create function private.frequency_days(frequency text) returns integer
   language sql immutable set search_path = '' as $$

@@ -64,6 +64,23 @@ test('a later rhythm holds from its day on, whatever happens before it', async (
   expect(await days()).toEqual([...Array.from({ length: 21 }, (_, place) => place + 1), 22, 50, 78]);
 });
 
+test('an older app, which does not say what has changed, gives the others what the visit has alone', async () => {
+  await changeAll(4, { price: 75 });
+  await update(app, first, { scheduled_date: day(1), duration_minutes: 90 });
+  const args = { p_job_id: first.id, p_from_date: day(0), p_inclusive: false };
+  const older = { ...args, p_detach_survivors: true, p_inherit_template: true };
+  await app.rpc('sweep_recurrence_future', older).throwOnError();
+  await grow(app, first, day(1));
+  expect(await inShort()).toEqual([
+    '1: 60',
+    '8: 60',
+    '15: 60',
+    '22: 60',
+    ...[29, 36, 43, 50, 57].map((at) => `${at}: 75`),
+  ]);
+  expect(new Set((await now()).map((visit) => visit.duration_minutes))).toEqual(new Set([90]));
+});
+
 test('a price of its own does not meet the lines that others got since', async () => {
   await changeAll(2, { price: 75, extra_items: [{ description: 'Hedge', price: 15 }] });
   await update(app, visits[1]!, { price: 50 });
