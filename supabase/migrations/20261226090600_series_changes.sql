@@ -133,19 +133,16 @@ begin
     days := visit.scheduled_date - visit.recurrence_anchor_date
       - greatest(0, (after_day - visit.recurrence_anchor_date) / step * step);
     update public.jobs j
-      set scheduled_date = case
+      set scheduled_date = days + case
           -- It was put beside a day off, from which the series may be moving away.
           when exists (select from public.orvane_placement_log
             where job_id = j.id and ideal_date = recurrence_anchor_date and placed_date = scheduled_date)
-          then recurrence_anchor_date else scheduled_date end
-        + case
-          -- A deleted visit stands for a time without one, also in a rhythm that begins much later.
-          when archived and step <> private.frequency_days(visit.frequency) and abs(days) * 2 >= step
-          then 0 else days end,
+          then recurrence_anchor_date else scheduled_date end,
         -- The client was told another day, if anything.
         confirmation_sent_at = null, email_status = null, resend_message_id = null
       where days <> 0 and id = any (later_ids) and scheduled_date > after_day and frequency is not null
-        and (archived or private.is_untouched(j));
+        -- In another rhythm, a deleted visit stands for its day alone.
+        and (private.is_untouched(j) or archived and private.frequency_days(visit.frequency) = step);
     update public.jobs set recurrence_anchor_date = recurrence_anchor_date + days where id = any (later_ids);
     visit.recurrence_anchor_date := visit.scheduled_date;
   end if;
