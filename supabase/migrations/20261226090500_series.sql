@@ -242,15 +242,6 @@ begin
   return visit;
 end $$;
 
-/** The client has a visit of this kind on that day which stays whatever its series does. They need no second one. */
-create function private.is_taken(visit public.jobs, day date) returns boolean
-  language sql stable set search_path = '' as $$
-  select exists (select from public.jobs j
-    where client_id = visit.client_id and scheduled_date = day and not archived
-      and service_type is not distinct from visit.service_type
-      and property_id is not distinct from visit.property_id and not private.is_untouched(j))
-$$;
-
 /**
  * Books the visits that are missing at the end of this one's series, up to so many days from today, and at least one
  * from today on: a quarterly series would end otherwise. Answers the last one. Done again, it adds nothing.
@@ -303,7 +294,11 @@ begin
     if day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
-    while private.is_taken(last, day) loop
+    -- The client needs no second visit on the day of one with work or money, which stays whatever its series does.
+    while exists (select from public.jobs j
+        where client_id = last.client_id and scheduled_date = day and not archived
+          and service_type is not distinct from last.service_type
+          and property_id is not distinct from last.property_id and not private.is_untouched(j)) loop
       day := day + step;
       number := number + 1;
     end loop;
