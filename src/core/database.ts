@@ -2408,6 +2408,10 @@ export type Database = {
         Args: { p_change_id: string | null };
         Returns: Json | null;
       };
+      former_job_days: {
+        Args: { p_job_ids: string[] | null };
+        Returns: { job_id: string; scheduled_date: string; changed_at: string }[];
+      };
       frequency_change_candidates: {
         Args: Record<PropertyKey, never>;
         Returns: Json | null;

@@ -35,6 +35,20 @@ begin
       );
 end $$;
 
+/** The days on which these jobs were the caller's before they were moved or given to somebody else, and until when. */
+create function former_job_days(p_job_ids uuid[])
+  returns table (job_id uuid, scheduled_date date, changed_at timestamptz)
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  own uuid[] := array(select private.member_of());
+begin
+  perform private.require(cardinality(own) > 0);
+  return query
+    select former.job_id, former.scheduled_date, former.created_at from public.former_jobs former
+    where former.job_id = any (p_job_ids) and former.user_id = any (own)
+      and auth.uid() in (coalesce(former.assigned_to, former.user_id), former.helper_id);
+end $$;
+
 /**
  * Stretches the caller's shift of a day over their visits: from the first arrival to the last departure, or open
  * since they are at a job again. Times that a person set stay. Phones go on with the next day only after a refusal

@@ -65,10 +65,22 @@ test.each<[string, (id: string) => Promise<unknown>, string]>([
   expect(await phone.shifts()).toEqual([shift]);
 });
 
-test.each<[string, string]>([
+const meanwhile = test.each<[string, string]>([
   ['moved to next week', `scheduled_date = '2025-01-13'`],
   ['given to the owner', `assigned_to = '${owner.id}'`],
-])('a shift ends with its visit also when the job was %s meanwhile', async (_how, change) => {
+]);
+
+meanwhile(
+  'a visit without a signal clocks its worker also when the job was %s meanwhile',
+  async (_how, change) => {
+    const { id } = await phone.job();
+    await phone.sql(`update jobs set ${change}`);
+    await clock(visit(id));
+    expect(await phone.shifts()).toEqual(['09:00-10:00']);
+  },
+);
+
+meanwhile('a shift ends with its visit also when the job was %s meanwhile', async (_how, change) => {
   const { id } = await phone.job();
   await clock(visit(id, '09:00', null));
   await phone.sql(`update jobs set ${change}`);

@@ -2,7 +2,6 @@ import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { isMissingFunctionError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
-import { readCopy } from '@/core/offline/readCopy';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
 import { loadVisits } from '../automation/automationData';
@@ -13,6 +12,7 @@ import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';
 import { groupVisitsByBusinessDay, type ShiftSpan } from './shiftSpans';
 import {
+  loadFormerJobDays,
   loadJobsDoneByHand,
   loadTimedJobs,
   loadVisitedJobIds,
@@ -65,35 +65,15 @@ export async function applyAutoClock(
   const own = visits.filter(({ workerId }) => workerId === userId);
   if (!own.length || !(await isAutoClockEnabled(userId))) return 0;
   await getAutoClockSince(userId);
-  const counted = await onScheduledDay(own, businessId, await readOpenVisits(userId));
-  const days = await mergeSpans(
-    { user: userId, business: businessId },
-    groupVisitsByBusinessDay(counted),
-    gate,
-  );
-  const open = counted.filter(({ departedAt }) => !departedAt).map(idOf);
-  await storage.set(openKey(userId), JSON.stringify(open)).catch(() => {});
-  return days;
-}
-
-/** The visits that hold the member's shift open, which must also end it: their jobs may be moved meanwhile. */
-const openKey = (userId: string) => `AUTOCLOCK_OPEN_${userId}`;
-const idOf = ({ jobId, arrivedAt }: VisitLog): string => `${jobId}|${instantOf(arrivedAt)}`;
-
-async function readOpenVisits(userId: string): Promise<unknown[]> {
-  const open = await readCopy(openKey(userId));
-  return Array.isArray(open) ? open : [];
+  const counted = await onScheduledDay(own, businessId);
+  return mergeSpans({ user: userId, business: businessId }, groupVisitsByBusinessDay(counted), gate);
 }
 
 /**
- * The visits on the day of their job, and before somebody tapped Done: who comes back later may only chat. The `known`
- * ones count wherever their job is by now.
+ * The visits on the day that their job had when they began, and before somebody tapped Done: who comes back later may
+ * only chat.
  */
-async function onScheduledDay(
-  visits: readonly VisitLog[],
-  businessId: string,
-  known: readonly unknown[] = [],
-): Promise<VisitLog[]> {
+async function onScheduledDay(visits: readonly VisitLog[], businessId: string): Promise<VisitLog[]> {
   const jobIds = [...new Set(visits.map(({ jobId }) => jobId))];
   await sendWaitingTaps(jobIds); // one of them may be Done
   const jobs = await loadTimedJobs(businessId, jobIds);
@@ -103,10 +83,18 @@ async function onScheduledDay(
     return job?.status === 'completed' && instantOf(visit.arrivedAt) >= instantOf(job.completed_at);
   });
   const doneByHand = returns.length ? await loadJobsDoneByHand(returns.map(({ jobId }) => jobId)) : [];
-  return visits.filter((visit) =>
-    jobOf(visit)?.scheduled_date === clockDayKey(visit.arrivedAt)
-      ? !(returns.includes(visit) && doneByHand.includes(visit.jobId))
-      : known.includes(idOf(visit)),
+  const isOnDay = (visit: VisitLog) => jobOf(visit)?.scheduled_date === clockDayKey(visit.arrivedAt);
+  const former = visits.every(isOnDay) ? [] : await loadFormerJobDays(jobIds);
+  const wasOnDay = ({ jobId, arrivedAt }: VisitLog) =>
+    former.some(
+      ({ job_id, scheduled_date, changed_at }) =>
+        job_id === jobId &&
+        scheduled_date === clockDayKey(arrivedAt) &&
+        instantOf(changed_at) > instantOf(arrivedAt),
+    );
+  return visits.filter(
+    (visit) =>
+      (isOnDay(visit) || wasOnDay(visit)) && !(returns.includes(visit) && doneByHand.includes(visit.jobId)),
   );
 }
 

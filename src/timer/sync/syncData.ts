@@ -45,6 +45,10 @@ export async function loadTimedJobs(businessId: string, jobIds: readonly string[
 export const loadJobsDoneByHand = (jobIds: string[]): Promise<string[]> =>
   dataOf(getClient().rpc('jobs_done_by_hand', { p_job_ids: jobIds }), CALL_MS);
 
+/** On which days the member had these jobs before a change, and when that was. */
+export const loadFormerJobDays = (jobIds: string[]) =>
+  dataOf(getClient().rpc('former_job_days', { p_job_ids: jobIds }), CALL_MS);
+
 /** Returns the member's shift of that day, if there is one. */
 export async function mergeIntoShift({ user, business }: Member, span: ShiftSpan) {
   // The backend clocks whoever calls it, and by now another member may be signing in.
