@@ -74,7 +74,7 @@ async function workOf(phone: Phone) {
 }
 
 /** Runs in the page, where all work on the phone's events and on stored data holds locks. */
-async function untilUnlocked(): Promise<void> {
+export async function untilUnlocked(): Promise<void> {
   // Between two locks the app may look idle for a moment.
   for (let looks = 0; looks < 2; looks += 1) {
     const { held, pending } = await navigator.locks.query();
