@@ -302,12 +302,13 @@ begin
       day := day + step;
       number := number + 1;
     end loop;
-    exit when day is null or case
-      when until is not null then day >= until
-      else day > last.end_on_date or number > last.end_after_visits or number > season_visits
-        or day > today + days_ahead and has_next
-          and not exists (select from unnest(former) where recurrence_anchor_date > last.recurrence_anchor_date)
-      end;
+    exit when day is null
+      or day >= until
+      or day > last.end_on_date
+      or number > last.end_after_visits
+      or number > season_visits
+      or until is null and day > today + days_ahead and has_next
+        and not exists (select from unnest(former) where recurrence_anchor_date > last.recurrence_anchor_date);
     select * into pattern from unnest(former) where recurrence_anchor_date <= day
       order by recurrence_anchor_date desc limit 1;
     -- One that was deleted stays so on its day.

@@ -64,14 +64,9 @@ begin
   on conflict do nothing;
 
   if kept.id is not null then
-    last.visit_number := coalesce(last.visit_number, 1);
     update public.jobs set recurrence_source_id = last.id where id = kept.id;
-    update public.jobs set visit_number = visit_number + last.visit_number + 1 - kept.visit_number
+    update public.jobs set visit_number = visit_number + coalesce(last.visit_number, 1) + 1 - kept.visit_number
       where id in (select id from private.visits_from(kept.id));
-    if kept.archived and kept.frequency is null then
-      last.end_after_visits := last.visit_number;
-      perform private.pass_on_end(last);
-    end if;
   end if;
 end $$;
 
