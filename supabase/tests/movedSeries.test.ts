@@ -62,6 +62,9 @@ test('a later rhythm holds from its day on, whatever happens before it', async (
   visits = await now();
   await changeAll(0, { frequency: 'Daily' });
   expect(await days()).toEqual([...Array.from({ length: 21 }, (_, place) => place + 1), 22, 50, 78]);
+  // But not beyond a new end.
+  await changeAll(0, { frequency: 'Fortnightly', end_on_date: day(1) });
+  expect(await days()).toEqual([1]);
 });
 
 test('an older app, which does not say what has changed, gives the others what the visit has alone', async () => {
