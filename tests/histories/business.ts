@@ -35,24 +35,16 @@ export async function versionsOf(db: Pool, business: string): Promise<Version[]>
   return rows;
 }
 
-/**
- * An owner, somebody in the office, a crew member, a client, and for the crew member a single visit and one that is
- * repeated once in the next week.
- */
-export async function openBusiness({ db, keys }: RegionSetup) {
-  const [owner, office, crew, client, single, weekly] = Array.from({ length: 6 }, () => randomUUID());
+/** An owner, somebody in the office, a crew member, and their client Ada. */
+export async function openTeam({ db, keys }: RegionSetup) {
+  const [owner, office, crew, client] = [randomUUID(), randomUUID(), randomUUID(), randomUUID()];
   await db.query(
     `with users as (insert into auth.users (id) values ('${owner}'), ('${office}'), ('${crew}')),
        people as (insert into profiles (id, tzid) values ('${owner}', 'Australia/Brisbane'), ('${office}', null), ('${crew}', null)),
        team as (insert into business_members (business_id, user_id, role, display_name)
          values ('${owner}', '${owner}', 'admin', 'Olive'), ('${owner}', '${office}', 'office', 'Omar'),
-           ('${owner}', '${crew}', 'operator', 'Cora')),
-       ada as (insert into clients (id, user_id, name) values ('${client}', '${owner}', 'Ada'))
-     select;
-     insert into jobs
-         (id, user_id, client_id, service_type, price, scheduled_date, assigned_to, frequency, end_after_visits)
-       values ('${single}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', '${crew}', null, null),
-         ('${weekly}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', '${crew}', 'Weekly', 2)`,
+           ('${owner}', '${crew}', 'operator', 'Cora'))
+     insert into clients (id, user_id, name) values ('${client}', '${owner}', 'Ada')`,
   );
   const sessionOf = async (id: string): Promise<Session> => ({
     access_token: await signToken(keys.secret, { role: 'authenticated', sub: id }, 3600),
@@ -62,12 +54,19 @@ export async function openBusiness({ db, keys }: RegionSetup) {
     expires_at: Math.floor(Date.now() / 1000) + 3600,
     user: { id, aud: 'authenticated', app_metadata: {}, user_metadata: {}, created_at: '' },
   });
-  return {
-    id: owner!,
-    client: client!,
-    single: single!,
-    weekly: weekly!,
-    crew: crew!,
-    sessions: [await sessionOf(owner!), await sessionOf(office!), await sessionOf(crew!)] as const,
-  };
+  const sessions = [await sessionOf(owner), await sessionOf(office), await sessionOf(crew)] as const;
+  return { id: owner, crew, client, sessions };
+}
+
+/** A team whose crew member has a single visit, and one that is repeated once in the next week. */
+export async function openBusiness(region: RegionSetup) {
+  const team = await openTeam(region);
+  const [single, weekly] = [randomUUID(), randomUUID()];
+  await region.db.query(
+    `insert into jobs
+         (id, user_id, client_id, service_type, price, scheduled_date, assigned_to, frequency, end_after_visits)
+       values ('${single}', '${team.id}', '${team.client}', 'Mowing', 60, '${DAY}', '${team.crew}', null, null),
+         ('${weekly}', '${team.id}', '${team.client}', 'Mowing', 60, '${DAY}', '${team.crew}', 'Weekly', 2)`,
+  );
+  return { ...team, single, weekly };
 }

@@ -57,7 +57,18 @@ export function exclusively<T>(name: string, task: () => Promise<T>): Promise<T>
   return run;
 }
 
+export const network = {
+  read: async () => {
+    const isConnected = !running().device.isOffline;
+    return { isConnected, isInternetReachable: isConnected };
+  },
+};
+
 export const showError = (message: string) => void running().device.errors.push(message);
+
+export function logEvent(name: string, data: { actionId?: string } = {}): void {
+  if (name === 'sync_action_conflict') running().device.conflicts.push(data.actionId!);
+}
 
 /** Lets the requests of apps take their device's way. Answers the way back. */
 export function connectDevices(): () => void {
@@ -76,8 +87,13 @@ export class Device<More extends object = object> {
   readonly store = new Map<string, string>();
   /** What the app has shown as errors. */
   readonly errors: string[] = [];
+  /** The offline changes that its app has given up, as somebody else had changed the same. */
+  readonly conflicts: string[] = [];
+  isOffline = false;
   /** Of the next requests. */
   fates: Fate[] = [];
+  /** Of requests by their address; it outranks `fates`. */
+  fateOf?: (url: string) => Fate | undefined;
   /** What happens while the next request is on its way. */
   meanwhile?: () => Promise<unknown>;
   /** Requests that the app has given up on, but which are still on their way. */
@@ -195,7 +211,7 @@ export class Device<More extends object = object> {
   async fetch(url: string, send: () => Promise<Response>): Promise<Response> {
     const { life } = running();
     if (url.includes('/auth/v1/logout')) return new Response(null, { status: 204 });
-    const fate = this.fates.shift();
+    const fate = this.isOffline ? 'cut' : (this.fateOf?.(url) ?? this.fates.shift());
     if (life.isOver) return never;
     if (fate === 'refused') return Response.json({ message: 'Overloaded' }, { status: 503 });
     if (fate === 'late') this.late.push(send);
@@ -205,6 +221,7 @@ export class Device<More extends object = object> {
     await meanwhile?.();
     if (fate === 'stalled') throw new TypeError('fetch failed');
     const response = await send();
+    if (fate === 'served twice') await send();
     if (fate === 'killed') life.end();
     if (life.isOver) return never;
     if (fate === 'answer lost') throw new TypeError('fetch failed');

@@ -12,7 +12,15 @@ export interface Killed {
  * Of a request: not sent, given up after a long wait, served without an answer, refused by an overloaded service, served
  * only after the app has given up on it, or served while the app is killed.
  */
-export type Fate = 'served' | 'cut' | 'stalled' | 'answer lost' | 'refused' | 'late' | 'killed';
+export type Fate =
+  | 'served'
+  | 'served twice'
+  | 'cut'
+  | 'stalled'
+  | 'answer lost'
+  | 'refused'
+  | 'late'
+  | 'killed';
 
 export const CHANGES = [
   'note',
@@ -51,7 +59,7 @@ export type Step = (
   | { phone: 'load' | 'other member' | 'restart' | 'another tab' | 'queue nearly full' }
 ) & { killed?: Killed };
 
-const oneOf = <T>(...weighted: [weight: number, arbitrary: fc.Arbitrary<T>][]) =>
+export const oneOf = <T>(...weighted: [weight: number, arbitrary: fc.Arbitrary<T>][]) =>
   fc.oneof(...weighted.map(([weight, arbitrary]) => ({ weight, arbitrary })));
 export const sometimes = <T>(value: fc.Arbitrary<T>) =>
   oneOf<T | undefined>([2, fc.constant(undefined)], [1, value]);

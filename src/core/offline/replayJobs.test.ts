@@ -361,6 +361,18 @@ test('a deleted job goes with its invoice; one that was paid meanwhile comes bac
   expect(phone.toasts).toEqual([CONFLICT]);
 });
 
+test('a member hears of a series that goes on, as the visit with which it was to end was done meanwhile', async () => {
+  const [open, done] = [await phone.job({ frequency: 'Weekly' }), await phone.job({ frequency: 'Weekly' })];
+  await deleteJobOffline(open.id, true);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(phone.toasts).toEqual([]);
+  await deleteJobOffline(done.id, true);
+  await phone.elsewhere(done.id, { status: 'completed' });
+  expect(await syncOfflineActions()).toBe(0);
+  expect(phone.toasts).toEqual([CONFLICT]);
+  expect(await getCachedJobs()).toEqual([]);
+});
+
 test('the visits of a season move together, also when the answer is lost, and count once', async () => {
   const other = await phone.job();
   const client_id = other.client_id!;

@@ -380,15 +380,23 @@ test('a moved visit whose series could not take the new price over can be saved 
   expect((await series(job)).slice(0, 3)).toEqual(at(75, 2, 7, 14));
 });
 
-test('without a network a new rhythm waits, and the series follows later', async () => {
+test.each<[string, Partial<JobEdit>, number[]]>([
+  ['a new rhythm', { frequency: 'Fortnightly' }, [0, 14, 28]],
+  [
+    'an end of the series, saved with a new day for one visit,',
+    { date: day(2), hasEnd: true, endType: 'until_date', endDate: day(8) },
+    [2, 7],
+  ],
+])('without a network %s waits, and the series follows later', async (_case, change, days) => {
   const job = await book(weekly);
+  answers = [thisOne];
   const offline = goOffline();
-  expect(await save(job, { frequency: 'Fortnightly' })).toBe('saved');
+  expect(await save(job, change)).toBe('saved');
   expect(phone.toasts).toEqual(['Saved offline — later visits will move too when signal returns.']);
   offline.release();
   await syncOfflineActions();
   await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
-  expect((await series(job)).slice(0, 3)).toEqual(at(60, 0, 14, 28));
+  expect((await series(job)).slice(0, 3)).toEqual(at(60, ...days));
 });
 
 test('a visit that was moved without a network comes last on its new day', async () => {

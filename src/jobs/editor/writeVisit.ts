@@ -116,8 +116,10 @@ async function move(save: Save): Promise<Written> {
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
   const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    if (isIncomplete) await queueJobChange({ id: job.id, patch: others, known: job.updated_at });
-    tellKept(isForAll);
+    // A move for this visit alone doesn't tell its series of a new end.
+    const changesSeries = needsRebuild(save);
+    if (isIncomplete || (changesSeries && !isForAll)) await queueJobChange(changeOf(save, others));
+    tellKept(changesSeries);
     return 'queued';
   }
   return isIncomplete ? writeOrKeep(save, others) : 'saved';

@@ -135,6 +135,12 @@ test.each<[string, object, Partial<ReanchorIntent>, boolean]>([
   ],
   ['has no service, and so a general name on the phone', { service_type: null }, {}, true],
   ['got a fixed start', { fixed_start_time: '08:00' }, { expectedFixedStartTime: null }, false],
+  [
+    'got what the request does not change',
+    { fixed_start_time: '08:00', frequency: 'Fortnightly', service_type: 'Hedging' },
+    { expectedFixedStartTime: null, changed: ['price'] },
+    true,
+  ],
   ['moved on', { scheduled_date: day(10) }, {}, false],
   ['does other work', { service_type: 'Hedging' }, {}, false],
   ['has an unknown rhythm', { frequency: 'Now and then' }, { frequency: null }, false],

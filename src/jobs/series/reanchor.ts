@@ -241,8 +241,14 @@ const readVisit = ({ jobId, businessId }: ReanchorIntent) =>
 
 type Visit = NonNullable<Awaited<ReturnType<typeof readVisit>>>;
 
-const isOpen = (visit: Visit | null, { expectedFixedStartTime }: ReanchorIntent): visit is Visit =>
-  visit?.status === 'pending' && !visit.archived && hasStart(visit, expectedFixedStartTime);
+/** What else somebody has given the series meanwhile goes well with the request. */
+const isToChange = ({ changed }: ReanchorIntent, column: string): boolean =>
+  !changed || changed.includes(column);
+
+const isOpen = (visit: Visit | null, intent: ReanchorIntent): visit is Visit =>
+  visit?.status === 'pending' &&
+  !visit.archived &&
+  (!isToChange(intent, 'fixed_start_time') || hasStart(visit, intent.expectedFixedStartTime));
 
 function hasStart({ fixed_start_time }: Visit, expected: string | null | undefined): boolean {
   if (expected === undefined) return true;
@@ -257,10 +263,10 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
   const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
   return (
     visit.scheduled_date === intent.newDate &&
-    frequency === intent.frequency &&
     visit.client_id === intent.clientId &&
+    (!isToChange(intent, 'frequency') || frequency === intent.frequency) &&
     // The app shows a visit without a service under a general name.
-    (!visit.service_type || visit.service_type === intent.serviceType)
+    (!isToChange(intent, 'service_type') || !visit.service_type || visit.service_type === intent.serviceType)
   );
 }
 
