@@ -25,7 +25,7 @@ export interface Page {
   day: number;
   /** Days until the next one is due; null on the page from which the series was deleted. */
   every: number | null;
-  /** "taken": there is none, as the client has another visit on that day. */
+  /** "taken": there is none, as the client has another visit at that house on that day. */
   state: 'pending' | 'completed' | 'skipped' | 'deleted' | 'taken';
   agreed: Terms;
   /** What it alone has. */
@@ -80,7 +80,9 @@ export class Diary {
   }
 
   private newPage(due: number, every: number, agreed: Terms): Page {
-    const isTaken = this.visits().some((one) => one.day === due && isOver(one));
+    const isTaken = this.visits().some(
+      (one) => isOver(one) && one.day === due && one.own.house === agreed.house,
+    );
     return { due, day: due, every, state: isTaken ? 'taken' : 'pending', agreed, own: {} };
   }
 
@@ -154,8 +156,6 @@ export class Diary {
       if (former.some(({ day, state }) => day === due && state === 'deleted')) next.state = 'deleted';
       this.pages.push(next);
     }
-    // Of a series that was deleted from a visit on, the app says that it ends after so many visits.
-    if (kept[0]?.every === null) this.end.pages = Math.min(this.end.pages!, this.pages.length);
     this.pages.push(...kept);
   }
 

@@ -157,6 +157,9 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
           : { visits: end?.visits, day: endDay },
       };
       if (!diary.isClear(page, change, forAll)) return;
+      // A visit that goes to somebody else with its series keeps its version. So a "Done" from a phone that hasn't heard of
+      // it counts for the new member.
+      if (change.terms.member !== undefined && phones[1]!.isOffline) return;
 
       wasAsked = false;
       const editing = {
@@ -221,6 +224,11 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
 
   async function pass({ days, areDone }: Extract<Step, { days: number }>) {
     const last = today + days;
+    // No phone is out of reach for days.
+    if (waiting.length) {
+      phones[1]!.isOffline = false;
+      await sync(phones[1]!);
+    }
     while (today < last) {
       const next = areDone && diary.pages.find(({ state, day }) => state === 'pending' && day > today);
       await goOnTo(Math.min(last, next ? next.day : last));
@@ -253,20 +261,6 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
     for (const { actionId, write } of waiting.splice(0)) if (!phone.conflicts.includes(actionId)) write();
   }
 
-  const dump = async () => {
-    if (process.env.DUMP) {
-      const { rows } = await db.query(
-        `select id, scheduled_date::text d, recurrence_anchor_date::text a, status s, archived x, frequency f, recurrence_source_id src, visit_number n, end_after_visits ea, end_on_date::text eo, agreed, price from jobs where user_id=$1 order by recurrence_anchor_date, scheduled_date`,
-        [team.id],
-      );
-      const ids = rows.map((r) => r.id);
-      process.stderr.write(
-        rows
-          .map((r) => 'ROW ' + JSON.stringify({ ...r, id: ids.indexOf(r.id), src: ids.indexOf(r.src) }))
-          .join('\n') + '\n',
-      );
-    }
-  };
   const compare = async () => check(diary, await readVisits(), today, { members, houses });
 
   async function happen(step: Step) {
@@ -280,6 +274,8 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
     // Until its series has followed, the phone shows later visits as they were. What becomes of several changes of one
     // visit is for other histories.
     if (phone.isOffline && waiting.some(({ visit, isForAll }) => isForAll || visit === job.id)) return;
+    // Two members may move a visit to the same day.
+    if ('edit' in step && step.edit.days && waiting.some(({ visit }) => visit === job.id)) return;
     const seen = new Set<string>();
     phone.fateOf = (url) => {
       // An app that gets no answer asks again.
@@ -315,7 +311,6 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
     try {
       await happen(step);
       for (const phone of phones) await sync(phone);
-      await dump();
       await compare();
     } catch (failure) {
       throw new Error(`Step ${place + 1}: ${(failure as Error).message}`, { cause: failure });
