@@ -84,6 +84,7 @@ export type Database = {
           next_import_at: string;
           disconnected_at: string | null;
           created_at: string;
+          new_from: string | null;
         },
         'user_id' | 'account_ref',
         [
@@ -2690,7 +2691,7 @@ export type Database = {
         Returns: undefined;
       };
       save_bank_lines: {
-        Args: { p_connection_id: string | null; p_lines: Json | null; p_linked_on: string | null };
+        Args: { p_connection_id: string | null; p_lines: Json | null; p_new_from: string | null };
         Returns: number | null;
       };
       save_bank_verdicts: {

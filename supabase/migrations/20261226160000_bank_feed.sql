@@ -37,8 +37,9 @@ create table bank_feed_connections (
   last_synced_at timestamptz,
   next_import_at timestamptz not null default now(),
   disconnected_at timestamptz,
-  -- Lines from before this are history, so an account that is linked again gets a new one.
   created_at timestamptz not null default now(),
+  -- Lines from before this day are history. Null for the day of `created_at`: the account was never linked before.
+  new_from date,
   unique (user_id, account_ref),
   unique (id, user_id)
 );

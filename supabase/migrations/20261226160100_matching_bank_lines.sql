@@ -184,9 +184,9 @@ create trigger invoices_bank_payment before update of status on invoices
 
 /**
  * Keeps what a bank account shows: [{line_ref, description, amount_cents, currency, status, posted_on}]. Lines from
- * before `p_linked_on` are history. Answers how many are new.
+ * before `p_new_from` are history. Answers how many are new.
  */
-create function save_bank_lines(p_connection_id uuid, p_lines json, p_linked_on date) returns integer
+create function save_bank_lines(p_connection_id uuid, p_lines json, p_new_from date) returns integer
   language plpgsql set search_path = '' as $$
 declare
   added integer;
@@ -200,7 +200,7 @@ begin
     insert into public.bank_feed_transactions as line
         (user_id, connection_id, line_ref, description, amount_cents, currency, status, posted_on, historic)
       select c.user_id, c.id, l.line_ref, l.description, l.amount_cents, l.currency, l.status, l.posted_on,
-        coalesce(l.posted_on < p_linked_on, false)
+        coalesce(l.posted_on < p_new_from, false)
       from public.bank_feed_connections c, json_to_recordset(p_lines) as l (line_ref text, description text,
         amount_cents bigint, currency text, status text, posted_on date)
       where c.id = p_connection_id

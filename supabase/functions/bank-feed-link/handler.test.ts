@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { bankDay } from '../../../local/outside/banks/newLines.ts';
 import { insertRows } from '../../../local/rows.ts';
 import { startSession } from '../../../local/auth/sessions.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import type { BankConnection, LiveFeed } from '../_shared/bank/types.ts';
 
 const backend = freshBackend();
 
@@ -75,15 +77,24 @@ test('the history of a new account is waited for, as the processor reads it in t
   expect(later.at(-1)).toMatchObject({ history_note: null, last_synced_at: expect.any(String) });
 });
 
-test('a bank that is linked again takes the place of its broken account, though it has a new reference', async () => {
+test('a bank that is linked again takes the place of its broken account, and what came meanwhile is new', async () => {
   const { session_id } = await ask('session');
   await us().banks.choose(session_id);
   await ask('complete', { session_id });
   const broken = us().banks.accounts().at(-1)!;
   us().banks.end(broken.id);
-  expect((await ask('reconcile')).connections.at(-1).status).toBe('inactive');
+  const old = (await ask('reconcile')).connections.at(-1);
+  expect(old.status).toBe('inactive');
+
+  const sql = `update bank_feed_connections set created_at = $1, last_synced_at = $2 where id = $3`;
+  await us().db.query(sql, [bankDay('US', 60), `${bankDay('US', 5)}T18:00:00Z`, old.id]);
 
   us().banks.ledger.put({ ...broken, id: 'fca_again' });
+  const lines = [5, 4].map((days) => ({ description: 'ROSA', cents: 6100, day: bankDay('US', days) }));
+  us().banks.post(lines, 'fca_again');
   const { connections } = await ask('reconcile');
-  expect(connections.slice(-2)).toMatchObject([{ status: 'disconnected' }, { status: 'active' }]);
+  expect(connections.find(({ id }: BankConnection) => id === old.id).status).toBe('disconnected');
+  const { transactions }: LiveFeed = await ask('feed');
+  const isHistoric = lines.map(({ day }) => transactions.find(({ date }) => date === day)?.historic);
+  expect(isHistoric).toEqual([true, false]);
 });

@@ -30,7 +30,11 @@ export interface Banks extends Cards {
   tellAt?: string;
 }
 
-export type StoredConnection = BankConnection & { account_ref: string; consent_ref: string | null };
+export type StoredConnection = BankConnection & {
+  account_ref: string;
+  consent_ref: string | null;
+  new_from: string | null;
+};
 
 export async function banksOf(cards: Cards, businessId: string, country: BankCountry): Promise<Banks> {
   const columns = 'id, full_name, business_name, email, tzid, country, language';
@@ -87,14 +91,23 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
   const told = new Set(accounts.map(({ account_ref }) => account_ref));
   const lost = known.filter(({ account_ref, status }) => status === 'active' && !told.has(account_ref));
   // American banks give an account a new reference when the owner allows the access again.
+  const isRenamed = (before: StoredConnection, { institution_name, last4 }: BankAccount) =>
+    before.last4 &&
+    before.last4 === last4 &&
+    before.institution_name === institution_name &&
+    !active.some(({ account_ref }) => account_ref === before.account_ref);
   const replaced = known.filter(
-    ({ account_ref, status, institution_name, last4 }) =>
+    (before) =>
       banks.country === 'US' &&
-      status !== 'disconnected' &&
-      last4 &&
-      !active.some((account) => account.account_ref === account_ref) &&
-      active.some((account) => account.institution_name === institution_name && account.last4 === last4),
+      before.status !== 'disconnected' &&
+      active.some((account) => isRenamed(before, account)),
   );
+  const newFromOf = (account: BankAccount) => {
+    const before = known.findLast(
+      (one) => one.account_ref === account.account_ref || isRenamed(one, account),
+    );
+    return before ? newFromAfter(before, banks.owner) : null;
+  };
 
   const now = new Date().toISOString();
   const user_id = banks.owner.id;
@@ -112,7 +125,15 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
       .upsert(storable(rows) as object[], { onConflict: 'user_id,account_ref' })
       .throwOnError();
   await Promise.all([
-    write(added.map((account) => ({ ...account, ...fresh, history_note: 'waiting', sync_error: null }))),
+    write(
+      added.map((account) => ({
+        ...account,
+        ...fresh,
+        new_from: newFromOf(account),
+        history_note: 'waiting',
+        sync_error: null,
+      })),
+    ),
     kept.length &&
       banks.server
         .rpc('update_bank_accounts', { p_user_id: user_id, p_accounts: storable(kept) })
@@ -132,6 +153,22 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
   for (const { id } of replaced)
     await banks.server.rpc('disconnect_bank', { p_connection_id: id }).throwOnError();
   return added.length + repaired.length;
+}
+
+const newFromOn = ({ new_from, created_at }: StoredConnection, owner: BankOwner): string =>
+  new_from ?? businessDayOf(owner, new Date(created_at));
+
+/**
+ * The first day whose lines are new on an account that was linked before. What the earlier link has read may have paid
+ * already. What came while that link was broken has not, but what came while the owner had none is history.
+ */
+function newFromAfter(before: StoredConnection, owner: BankOwner): string {
+  const { disconnected_at, last_synced_at } = before;
+  const readUntil = disconnected_at ?? last_synced_at;
+  if (!readUntil) return newFromOn(before, owner);
+  const unread = daysAfter(businessDayOf(owner, new Date(readUntil)), 1);
+  const today = businessDayOf(owner);
+  return disconnected_at && unread < today ? today : unread;
 }
 
 /** Reads the lines of all active accounts, or of one. Answers how many are new. */
@@ -154,7 +191,7 @@ async function importAccount(
 ): Promise<number> {
   const { server, owner, deadline } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
-  const p_linked_on = businessDayOf(owner, new Date(connection.created_at));
+  const p_new_from = newFromOn(connection, owner);
   const told = new Set<string>();
   let added = 0;
   const note = (fields: Partial<Record<keyof StoredConnection | 'next_import_at', string | null>>) =>
@@ -199,7 +236,7 @@ async function importAccount(
   async function save(lines: BankLine[]): Promise<number> {
     if (!lines.length) return 0;
     const p_lines = storable(lines);
-    const rows = { p_connection_id: connection.id, p_lines, p_linked_on };
+    const rows = { p_connection_id: connection.id, p_lines, p_new_from };
     return (await server.rpc('save_bank_lines', rows).throwOnError()).data;
   }
 }
