@@ -81,7 +81,7 @@ test('a declined correction needs a reason, and is found in the history', async 
   render(panel());
   await review();
   fireEvent.change(reasonField(), { target: { value: '  ' } });
-  press('Decline');
+  await findAndPress('Decline');
   await screen.findByText('Tell the worker why this correction was not approved.');
   fireEvent.change(reasonField(), { target: { value: 'You began at seven' } });
   await findAndPress('Decline');
