@@ -152,17 +152,20 @@ create function private.refund_sms_credits(business uuid, paid json) returns voi
 $$;
 
 /**
- * Pays for a waiting text, in its final words. Answers whether the caller is the one to send it.
- * With too few credits it waits for more.
+ * Pays for a waiting text, in its final words; a visit's are about `p_visit_date`. Answers whether the caller is the
+ * one to send it. With too few credits it waits for more.
  */
-create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer) returns boolean
+create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer, p_visit_date date default null)
+  returns boolean
   language plpgsql set search_path = '' as $$
 declare
   business uuid := (select user_id from public.sms_messages where id = p_id);
   paid json;
 begin
   perform private.lock_texts(business);
-  update public.sms_messages set phone = p_phone, body = p_body, credits = p_credits
+  update public.sms_messages
+    set phone = p_phone, body = p_body, credits = p_credits, visit_date = p_visit_date,
+      eta = case when visit_date = p_visit_date then eta end
     where id = p_id and status = 'scheduled';
   if not found then
     return false;
@@ -185,7 +188,9 @@ create function add_sms(p_text json) returns json
   language plpgsql set search_path = '' as $$
 declare
   asked public.sms_messages := json_populate_record(null::public.sms_messages, p_text);
-  twin public.sms_messages;
+  booking constant text[] := array['booking_confirmation', 'booking_reschedule'];
+  is_booking boolean := asked.template = any (booking);
+  latest public.sms_messages;
   text_id uuid;
 begin
   perform private.lock_texts(asked.user_id);
@@ -196,23 +201,30 @@ begin
   end if;
 
   -- The same thing, said under another key: by a second tap or a colleague. A day has one reminder, for all visits.
-  select * into twin from public.sms_messages
-    where client_id = asked.client_id and template = asked.template
+  -- Only the newest text can be it, as a visit may have moved away and back between the two.
+  select * into latest from public.sms_messages
+    where client_id = asked.client_id and (template = asked.template or is_booking and template = any (booking))
       and (job_id = asked.job_id or invoice_id = asked.invoice_id or template = 'day_before')
-      and (status = 'scheduled' or (
-        status in ('queued', 'sent', 'delivered') and asked.send_after is null and phone = asked.phone
-        and visit_date is not distinct from asked.visit_date
-        and (template = 'day_before'
-          or eta is not distinct from asked.eta and sent_at > now() - interval '2 minutes')))
-    limit 1;
-  if found then
-    return json_build_object('error', case twin.status
-      when 'scheduled' then 'already_scheduled' when 'queued' then 'unconfirmed' else 'already_sent' end);
+      and status in ('scheduled', 'queued', 'sent', 'delivered')
+    order by coalesce(sent_at, created_at) desc limit 1;
+  if latest.status = 'scheduled' and not is_booking then
+    return json_build_object('error', 'already_scheduled');
+  end if;
+  if latest.status <> 'scheduled' and latest.template = asked.template and latest.phone = asked.phone
+      and asked.send_after is null and latest.visit_date is not distinct from asked.visit_date
+      and (asked.template = 'day_before'
+        or latest.eta is not distinct from asked.eta and latest.sent_at > now() - interval '2 minutes') then
+    return json_build_object('error', case latest.status when 'queued' then 'unconfirmed' else 'already_sent' end);
   end if;
   if asked.template in ('on_my_way', 'day_before') and private.sms_credits_left(asked.user_id) < asked.credits then
     return json_build_object('error', 'allowance_used');
   end if;
 
+  -- Only the last word about a booking holds.
+  if is_booking then
+    update public.sms_messages set status = 'failed', error_code = 'cancelled'
+      where client_id = asked.client_id and job_id = asked.job_id and template = any (booking) and status = 'scheduled';
+  end if;
   insert into public.sms_messages (user_id, client_id, job_id, invoice_id, direction, kind, template, body, status,
       idempotency_key, phone, eta, visit_date, credits, scheduled_for, send_after)
     values (asked.user_id, asked.client_id, asked.job_id, asked.invoice_id, 'out', asked.kind, asked.template,
@@ -220,7 +232,8 @@ begin
       asked.scheduled_for, asked.send_after)
     returning id into text_id;
   return json_build_object('id', text_id, 'is_claimed',
-    case when asked.send_after is null then public.claim_sms(text_id, asked.phone, asked.body, asked.credits)
+    case when asked.send_after is null
+      then public.claim_sms(text_id, asked.phone, asked.body, asked.credits, asked.visit_date)
       else false end);
 end $$;
 

@@ -62,7 +62,13 @@ async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void>
   if (draft.visit && isTooLate(business, text, draft.visit, send_after ?? now)) throw new Refusal('expired');
   if (send_after) return changeWaiting(texting, text, { send_after });
 
-  const claim = { p_id: text.id, p_phone: draft.to, p_body: draft.text, p_credits: draft.credits };
+  const claim = {
+    p_id: text.id,
+    p_phone: draft.to,
+    p_body: draft.text,
+    p_credits: draft.credits,
+    p_visit_date: draft.visit?.day,
+  };
   const { data: isClaimed } = await texting.server.rpc('claim_sms', claim).throwOnError();
   if (isClaimed) return deliver(texting, text.id, draft, { isWatched: false });
   if (isReminder(text)) throw smsRefusal('allowance_used');

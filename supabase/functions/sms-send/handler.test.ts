@@ -227,10 +227,34 @@ test('a US text is refused when it would have to wait until after its visit', as
   expect(await bea.send({ eta: '10:00' })).toMatchObject({ status: 'scheduled' });
 });
 
-test('a waiting text can be cancelled by its own business, and then given another time', async () => {
+test('a visit that is moved away and back is told of both moves, and of each once', async () => {
+  const bea = await aTextableClient(backend);
+  const answers = [];
+  for (const days of [4, 5, 4, 4]) {
+    await sql('update jobs set scheduled_date = $1 where id = $2', dayIn(days), bea.job.id);
+    answers.push(await bea.send({ template: 'booking_reschedule' }));
+  }
+  const sent = expect.objectContaining({ status: 'sent' });
+  expect(answers).toEqual([sent, sent, sent, refused('already_sent')]);
+  expect(bea.texts()[0]!.body).toContain(messageDate(dayIn(4), 'en-AU'));
+});
+
+test('a text about a booking or a move takes the place of the one that still waits', async () => {
   const bea = await aTextableClient(backend);
   await bea.send({ send_after: inHours(24) });
-  expect(await bea.send({ send_after: inHours(30) })).toEqual(refused('already_scheduled'));
+  await bea.send({ template: 'booking_reschedule', send_after: inHours(30) });
+  expect(await bea.send({ template: 'booking_reschedule' })).toMatchObject({ status: 'sent' });
+  await sendDueTexts(backend);
+  expect(bea.texts()).toHaveLength(1);
+  const cancelled = { status: 'failed', error_code: 'cancelled', surfaced_at: null };
+  expect(await bea.rows()).toMatchObject([cancelled, cancelled, { template: 'booking_reschedule' }]);
+});
+
+test('a waiting text can be cancelled by its own business, and then given another time', async () => {
+  const bea = await aTextableClient(backend);
+  await bea.send({ template: 'invoice_send', send_after: inHours(24) });
+  const sendLater = () => bea.send({ template: 'invoice_send', send_after: inHours(30) });
+  expect(await sendLater()).toEqual(refused('already_scheduled'));
   const cancel = async (who: 'office' | 'stranger') =>
     (await bea.send({ action: 'cancel', message_id: (await bea.rows()).at(-1)!.id }, who)).ok;
   expect([await cancel('stranger'), await cancel('office'), await cancel('office')]).toEqual([
@@ -239,7 +263,7 @@ test('a waiting text can be cancelled by its own business, and then given anothe
     true,
   ]);
 
-  await bea.send({ send_after: inHours(30) });
+  await sendLater();
   await sendDueTexts(backend);
   expect([await cancel('office'), bea.texts().length]).toEqual([false, 1]);
 });
