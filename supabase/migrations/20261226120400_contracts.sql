@@ -91,6 +91,28 @@ alter table contract_events enable row level security;
 create policy "staff read" on contract_events for select
   using (exists (select from contracts where id = contract_id));
 
+/** The season that a contract is about, also if it was written for the season's offer. Null for other work. */
+create function private.season_of(contract public.contracts) returns uuid
+  language sql stable set search_path = '' as $$
+  select coalesce(contract.seasonal_plan_id,
+    (select id from public.seasonal_plans where origin_quote_id = contract.origin_quote_id))
+$$;
+
+/** Whether the invoice is for work under a contract that its client has cancelled in time. They don't owe it then. */
+create function private.is_called_off(invoice public.invoices) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (
+    select from public.contracts contract
+    cross join lateral private.season_of(contract) season
+    where contract.client_id = invoice.client_id and contract.cancelled_by = 'client'
+      and case when season is null
+        -- Nothing tells which work such a contract is about.
+        then coalesce(invoice.service_date, invoice.issue_date)
+          <= (contract.cancelled_at at time zone private.zone_of(contract.user_id))::date
+        else season = invoice.seasonal_plan_id
+          or exists (select from public.jobs where invoice_id = invoice.id and seasonal_plan_id = season) end)
+$$;
+
 /** Whether the business can write contracts: their terms follow the rules of the United States. */
 create function contracts_available() returns boolean
   language sql stable set search_path = '' as $$

@@ -167,6 +167,7 @@ begin
       select from unnest(business.days) day
       where i.issue_date + day in (business.today, business.today - 1)
         and (greatest(i.last_reminded_at, i.last_sent_at) at time zone business.zone >= i.issue_date + day) is not true)
+    and not private.is_called_off(i)
     -- A payment that was opened and left doesn't hold the reminders back for good.
     and not exists (
       select from public.card_payments
