@@ -49,7 +49,7 @@ begin
       ('signed', null, old.status = 'sent' and new.status = 'signed'),
       ('withdrawn', null, old.status = 'sent' and new.status = 'cancelled'),
       ('ended', null, old.status = 'signed' and new.cancelled_by = 'operator'),
-      ('client_cancelled', null, old.status = 'signed' and new.cancelled_by = 'client')
+      ('client_cancelled', null, old.cancelled_by is distinct from 'client' and new.cancelled_by = 'client')
     ) event (kind, channel, has_happened)
     where has_happened;
   return null;
@@ -57,10 +57,7 @@ end $$;
 create trigger contracts_history after update on contracts
   for each row when (new.status <> 'draft') execute function private.note_contract_change();
 
-/**
- * A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. A
- * contract that was written for an offer belongs to the season that came of it.
- */
+/** A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. */
 create function private.stop_billing_for_contract() returns trigger
   language plpgsql set search_path = '' as $$
 begin
@@ -68,12 +65,11 @@ begin
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
   perform private.end_season(id) from public.seasonal_plans
-    where client_id = new.client_id and billing_status <> 'cancelled'
-      and (id = new.seasonal_plan_id or new.seasonal_plan_id is null and origin_quote_id = new.origin_quote_id);
+    where id = private.season_of(new) and client_id = new.client_id and billing_status <> 'cancelled';
   return null;
 end $$;
-create trigger contracts_stop_billing after update of status on contracts
-  for each row when (old.status = 'signed' and new.cancelled_by = 'client')
+create trigger contracts_stop_billing after update of cancelled_by on contracts
+  for each row when (new.cancelled_by = 'client' and old.cancelled_by is distinct from 'client')
   execute function private.stop_billing_for_contract();
 
 create function private.note_contract_mail() returns trigger

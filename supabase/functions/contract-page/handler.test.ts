@@ -183,18 +183,28 @@ async function signedSeason(writtenFor: 'season' | 'offer' = 'season'): Promise<
   };
 }
 
-test.each(['season', 'offer'] as const)(
-  'a contract for a %s that is cancelled in time ends its season and AutoPay, and no others',
-  async (writtenFor) => {
+test.each([
+  ['season', 'as it was signed'],
+  ['offer', 'as it was signed'],
+  ['season', 'after the business gave notice'],
+] as const)(
+  'a contract for a %s that is cancelled in time, %s, ends its season and AutoPay, and no others',
+  async (writtenFor, when) => {
     const [one, other] = [await signedSeason(writtenFor), await signedSeason()];
     const running = { season: 'active', visits: 3, paused: null };
+    if (when !== 'as it was signed') await one.contract.act({ action: 'cancel' });
     expect(await one.billing()).toEqual(running);
+    expect((await one.contract.page(READ)).canCancelUntil).not.toBeNull();
     const answers = await Promise.all([one.contract.page(CANCEL), one.contract.page(CANCEL)]);
     expect(answers).toEqual([{ success: true }, { success: true }]);
 
     expect(await one.billing()).toEqual({ season: 'cancelled', visits: 1, paused: 'client' });
     expect(await other.billing()).toEqual(running);
-    expect(await one.contract.now()).toMatchObject({ status: 'cancelled', cancelled_by: 'client' });
+    expect(await one.contract.now()).toMatchObject({
+      status: 'cancelled',
+      cancelled_by: 'client',
+      effective_end_date: null,
+    });
     expect((await one.contract.events()).at(-1)).toBe('client_cancelled');
     const endDay = Temporal.Now.plainDateISO(ZONE).toString();
     expect(await one.contract.page(READ)).toMatchObject({

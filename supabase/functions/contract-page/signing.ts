@@ -37,12 +37,18 @@ export function signature(
   };
 }
 
-export const canCancel = ({ status, cooling_off_ends_at }: Contract): boolean =>
-  status === 'signed' && !!cooling_off_ends_at && Date.now() < Date.parse(cooling_off_ends_at);
+/** Also after the business has given notice: the client still owes nothing if they cancel in time. */
+export const canCancel = ({ cancelled_by, cooling_off_ends_at }: Contract): boolean =>
+  cancelled_by !== 'client' && !!cooling_off_ends_at && Date.now() < Date.parse(cooling_off_ends_at);
 
 /** Null when the client has cancelled already. The database ends the season and stops AutoPay. */
 export function withdrawal({ contract }: ContractRecords): Partial<Contract> | null {
   if (contract.cancelled_by === 'client') return null;
   if (!canCancel(contract)) throw new Refusal('closed');
-  return { status: 'cancelled', cancelled_by: 'client', cancelled_at: new Date().toISOString() };
+  return {
+    status: 'cancelled',
+    cancelled_by: 'client',
+    cancelled_at: new Date().toISOString(),
+    effective_end_date: null,
+  };
 }

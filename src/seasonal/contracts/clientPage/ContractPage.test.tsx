@@ -48,6 +48,20 @@ test('who cancels on a page that was left open too long is told so', async () =>
   expect((await now()).status).toBe('signed');
 });
 
+test('who was given notice can still cancel without penalty', async () => {
+  const { act, now } = await openPage();
+  type('Type your full name', 'Gil Park');
+  press('Accept');
+  await screen.findAllByText(/You can cancel without penalty/);
+  await act({ action: 'cancel' });
+  await settled(async () => void document.dispatchEvent(new Event('visibilitychange')));
+  await screen.findByText(/^Service from .* ends on .*\. You can cancel without penalty until/);
+  press('Cancel');
+  await findAndPress('Cancel agreement');
+  await screen.findByText(/^You cancelled this agreement/);
+  expect((await now()).cancelled_by).toBe('client');
+});
+
 test('who accepts what was withdrawn meanwhile reads so where they tapped', async () => {
   const { act } = await openPage();
   await act({ action: 'cancel' });

@@ -43,7 +43,7 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
   return (
     <DialogProvider>
       <StandingBanner standing={standing} />
-      {page.standing === 'signed' ? <InlineError message={problem} /> : null}
+      {page.standing !== 'open' ? <InlineError message={problem} /> : null}
       {canCancelUntil ? (
         <Button variant="quiet" label={t('common.cancel')} busy={isBusy} onPress={askAndCancel} />
       ) : null}

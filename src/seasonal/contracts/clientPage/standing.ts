@@ -17,13 +17,13 @@ export function standingOf(page: ContractPage): Standing {
   const { standing, seller, language, canCancelUntil, endDay } = page;
   const inWords = (day: string | null) => (day ? formatContractDate(day, language) : '');
   const date = inWords(endDay);
+  const deadline = canCancelUntil && t('contractPage.canCancelUntil', { date: inWords(canCancelUntil) });
+  const withDeadline = (text: string) => [text, deadline].filter(Boolean).join(' ');
   switch (standing) {
     case 'open':
       return { tone: 'plain', text: t('contractPage.open', { seller }) };
-    case 'signed': {
-      const deadline = canCancelUntil && t('contractPage.canCancelUntil', { date: inWords(canCancelUntil) });
-      return { tone: 'good', text: [signatureText(page), deadline].filter(Boolean).join(' ') };
-    }
+    case 'signed':
+      return { tone: 'good', text: withDeadline(signatureText(page)) };
     case 'cancelled':
       return { tone: 'warning', text: t('contractPage.cancelled', { date }) };
     case 'withdrawn':
@@ -31,7 +31,7 @@ export function standingOf(page: ContractPage): Standing {
     case 'ended':
       return {
         tone: 'warning',
-        text: t(date ? 'contractPage.ended' : 'contractPage.endedByNotice', { seller, date }),
+        text: withDeadline(t(date ? 'contractPage.ended' : 'contractPage.endedByNotice', { seller, date })),
       };
   }
 }

@@ -42,7 +42,7 @@ export function useContractPage(token: string) {
 
 /** Why the client's tap has changed nothing, as far as the page knows. */
 const problemOf = ({ standing, canCancelUntil, seller }: FoundContract): string =>
-  standing === 'signed' && !canCancelUntil
+  standing !== 'open' && !canCancelUntil
     ? t('contractPage.tooLate', { seller })
     : t('contractPage.unconfirmed');
 
