@@ -4,6 +4,8 @@ import { strongReferences } from './invoiceReferences.ts';
 import { payerKey } from './payerKeys.ts';
 
 const REVERSAL = /\b(?:REVERSAL|REVERSED|DISHONOU?R(?:ED)?|RETURN(?:ED)?)\b/i;
+/** What the bank takes for itself, also for a payment that it returned. A "charge back" is no charge. */
+const FEE = /\b(?:FEES?|CHGS?|CHARGES?(?!\W*BACK))\b/i;
 const REVERSAL_DAYS = 30;
 
 type Line = Pick<
@@ -18,8 +20,9 @@ type Line = Pick<
 export function reversedIn(lines: Line[]): Set<string> {
   const reversed = new Set(lines.filter(({ status }) => status === 'void').map(({ id }) => id));
   for (const reversal of lines) {
-    if (reversal.amount_cents >= 0 || reversal.status !== 'posted' || !REVERSAL.test(reversal.description))
-      continue;
+    const { description } = reversal;
+    if (reversal.amount_cents >= 0 || reversal.status !== 'posted') continue;
+    if (!REVERSAL.test(description) || FEE.test(description)) continue;
     const deposits = lines.filter(({ id, connection_id, amount_cents, status, posted_on }) => {
       const days = posted_on && reversal.posted_on ? daysBetween(posted_on, reversal.posted_on) : -1;
       return (
