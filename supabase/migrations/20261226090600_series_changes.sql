@@ -59,7 +59,7 @@ begin
     select visit.user_id, 'visit', id, json_build_object('clientId', client_id, 'day', scheduled_date,
       'client', (select name from public.clients where id = client_id),
       'own', coalesce(nullif(notes, ''), concat_ws(', ', service_type, price)))
-    from unnest(former) one join public.push_tokens phone using (user_id)
+    from unnest(former) one
     where id = any (gone) and visit.frequency is not null and private.has_own(one)
   on conflict do nothing;
 

@@ -134,6 +134,7 @@ begin
     update public.jobs set archived = was.archived where id = was.id;
     -- A corrected address reaches only the visits that are on the calendar.
     perform private.put_visit(private.with_columns(was, head, '{location_address, lat, lng}'));
+    delete from public.notices where user_id = business and kind = 'visit' and about = was.id::text;
   end loop;
   -- From the visit before it, or a head that was the last booked visit would get another one.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));

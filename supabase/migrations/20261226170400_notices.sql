@@ -13,6 +13,9 @@ create table notices (
 );
 create index on notices (due_at) where sent_at is null;
 alter table notices enable row level security;
+-- The bell lists the visits that fell away until the owner puts them aside.
+create policy "owner reads visits" on notices for select using (user_id = (select auth.uid()) and kind = 'visit');
+create policy "owner puts visits aside" on notices for delete using (user_id = (select auth.uid()) and kind = 'visit');
 
 /**
  * Queues today's jobs and what they bring in for the owners who want to know at this time of day. By the clock on the

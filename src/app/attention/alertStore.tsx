@@ -19,7 +19,8 @@ export type AlertKey =
   | 'offline_notes'
   | 'hours_requests'
   | 'sms_replies'
-  | 'sms_failed';
+  | 'sms_failed'
+  | 'visit_gone';
 
 /** A line of the list of what needs the member's attention. */
 export interface AttentionAlert {
@@ -31,6 +32,8 @@ export interface AttentionAlert {
   /** The screen on which the member sees to it. */
   target: { [Route in RouteName]: { screen: Route; params?: Routes[Route] } }[RouteName];
   dismissable: boolean;
+  /** Tells it from others with the same key. */
+  id?: string;
 }
 
 interface Held {

@@ -1,6 +1,8 @@
+import { dayAndMonth } from '@/i18n/dates';
 import { t, tPlural, type PluralKey, type TextKey } from '@/i18n/messages';
 import type { AlertKey, AttentionAlert } from './alertStore';
 import type { NeedsYouCounts } from './counts';
+import type { GoneVisit } from './goneVisits';
 
 type Target = AttentionAlert['target'];
 
@@ -11,6 +13,7 @@ interface Details {
   isSetupDismissable: boolean;
   /** The one client whom all unread texts are about. */
   smsClientId: string | null;
+  goneVisits: GoneVisit[];
 }
 
 const PAYMENTS: Target = { screen: 'JobHistory', params: { tab: 'payments' } };
@@ -19,7 +22,7 @@ const SETUP: Target = { screen: 'SetupChecklist' };
 
 /** What the bell lists, in this order. */
 export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAlert[] {
-  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId } = details;
+  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, goneVisits } = details;
   const day: Target = isCrew
     ? { screen: 'OperatorHome', params: oldestNotDone ? { date: oldestNotDone } : undefined }
     : { screen: 'Home', params: { openDayClosure: true } };
@@ -56,8 +59,18 @@ export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAl
     }),
     counted('sms_replies', counts.smsReplies, 'sms.bellReplies', { screen: 'ClientReplies' }),
     counted('sms_failed', counts.smsFailed, 'sms.bellFailed', texts),
+    counts.visitsGone ? goneVisits.map(toldGone) : [],
   ].flat();
 }
+
+const toldGone = ({ id, clientId, client, day, own }: GoneVisit): AttentionAlert => ({
+  key: 'visit_gone',
+  id,
+  title: t('bell.visitGone', { client, date: dayAndMonth(day), own }),
+  count: 1,
+  target: { screen: 'ClientDetails', params: { clientId } },
+  dismissable: true,
+});
 
 const counted = (key: AlertKey, count: number, text: PluralKey, target: Target): AttentionAlert[] =>
   count > 0 ? [{ key, title: tPlural(text, count), count, target, dismissable: false }] : [];

@@ -34,6 +34,8 @@ export interface NeedsYouCounts {
   smsReplies: number;
   /** Texts to clients that did not arrive. */
   smsFailed: number;
+  /** Visits that fell away with something of their own. */
+  visitsGone: number;
 }
 
 export const NO_COUNTS: NeedsYouCounts = {
@@ -55,6 +57,7 @@ export const NO_COUNTS: NeedsYouCounts = {
   hoursRequests: 0,
   smsReplies: 0,
   smsFailed: 0,
+  visitsGone: 0,
 };
 
 /** What a member may see and do, as far as counts depend on it. */
@@ -77,7 +80,7 @@ const STAFF: Count[] = [
   'smsFailed',
 ];
 const FINANCES: Count[] = ['owed', 'declined', 'seasonal'];
-const OWNER: Count[] = ['setup', 'payout', 'hoursRequests'];
+const OWNER: Count[] = ['setup', 'payout', 'hoursRequests', 'visitsGone'];
 const BANK: Count[] = ['bank', 'bankBroken', 'bankUnknown'];
 
 /** Rights can be taken away while their counts are still on the phone. */

@@ -18,6 +18,7 @@ import { pause } from '@/core/net';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsProvider, useAlerts } from './alertStore';
+import { putGoneVisitAside } from './goneVisits';
 import { NeedsYouProvider, useNeedsYou } from './needsYou';
 
 const backend = freshBackend();
@@ -294,6 +295,30 @@ test.each([
   expect(found.map(({ key, dismissable }) => key + (dismissable ? ', can be put off' : '')).join()).toBe(
     expected,
   );
+});
+
+test('tells of each visit that fell away, until the owner puts it aside', async () => {
+  const gone = (client: string, own: string) => ({
+    user_id: owner.id,
+    kind: 'visit' as const,
+    about: client,
+    facts: { clientId: client, client, day: '2025-04-17', own },
+  });
+  await backend.insert('notices', [
+    gone('Ada', 'Hedge too'),
+    gone('Bo', 'Mowing, 80'),
+    { ...gone('News', ''), kind: 'news' as const },
+  ]);
+  await signIn('owner');
+  await show();
+  const told = () => seen.current.alerts.filter(({ key }) => key === 'visit_gone').map(({ title }) => title);
+  expect(told()).toEqual([
+    "Ada's visit on 17 Apr fell away: Hedge too",
+    "Bo's visit on 17 Apr fell away: Mowing, 80",
+  ]);
+  await putGoneVisitAside('Ada');
+  await refresh();
+  expect(told()).toEqual(["Bo's visit on 17 Apr fell away: Mowing, 80"]);
 });
 
 test('counts anew each minute, but not while the phone is offline', async () => {

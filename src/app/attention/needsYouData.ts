@@ -13,6 +13,7 @@ import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
+import { type GoneVisit, toGoneVisit } from './goneVisits';
 
 export interface Found extends NeedsYouCounts {
   /** The first day with a job that is still to be finished. */
@@ -21,6 +22,7 @@ export interface Found extends NeedsYouCounts {
   isSetupDismissable: boolean;
   /** The one client whom all unread texts are about. */
   smsClientId: string | null;
+  goneVisits: GoneVisit[];
 }
 
 export const NOTHING_FOUND: Found = {
@@ -28,6 +30,7 @@ export const NOTHING_FOUND: Found = {
   oldestNotDone: null,
   isSetupDismissable: false,
   smsClientId: null,
+  goneVisits: [],
 };
 
 export interface Member extends Rights {
@@ -43,7 +46,7 @@ export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
   const { businessId, isCrew, isOwner, seesFinances } = member;
   const reads = [findUnfinishedJobs(member)];
   if (seesFinances) reads.push(fetchInvoiceAttentionCounts(getClient(), businessId));
-  if (isOwner) reads.push(findSetup(businessId), findHoursRequests(businessId));
+  if (isOwner) reads.push(findForOwner(businessId), findHoursRequests(businessId));
   if (!isCrew) {
     reads.push(
       findJobsToInvoice(),
@@ -122,9 +125,12 @@ async function findHoursRequests(businessId: string): Finding {
   return { hoursRequests: count };
 }
 
-/** Whether the owner still has to set up the ways to get paid, or to have money paid out. */
-async function findSetup(businessId: string): Finding {
-  const profile = await readSetup(businessId).catch(() => null);
+/**
+ * Whether the owner still has to set up the ways to get paid, or to have money paid out, and which visits fell away: in
+ * one request, as each start of the app makes it.
+ */
+async function findForOwner(businessId: string): Finding {
+  const profile = await readProfile(businessId).catch(() => null);
   if (!profile) return { isSetupDismissable: false };
   const { stripe_account_id, stripe_onboarded, stripe_requirements_due: due } = profile;
   const isHidden = (item: string) => isSetupItemDismissed(item, businessId);
@@ -145,17 +151,21 @@ async function findSetup(businessId: string): Finding {
     setup: Number(needsSetup),
     payout: Number(waitsForPayout),
     isSetupDismissable: !stripe_account_id,
+    visitsGone: profile.notices.length,
+    goneVisits: profile.notices.map(toGoneVisit),
   };
 }
 
-const readSetup = (businessId: string) =>
+const readProfile = (businessId: string) =>
   dataOf(
     getClient()
       .from('profiles')
       .select(
         `stripe_account_id, stripe_onboarded, stripe_requirements_due, stripe_payout_interval,
-        stripe_pending_balance_cents, show_bank_on_invoices, bank_bsb, bank_account`,
+        stripe_pending_balance_cents, show_bank_on_invoices, bank_bsb, bank_account, notices (about, facts)`,
       )
       .eq('id', businessId)
+      .eq('notices.kind', 'visit')
+      .order('due_at', { referencedTable: 'notices' })
       .maybeSingle(),
   );

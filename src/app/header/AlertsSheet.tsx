@@ -6,6 +6,8 @@ import { shortDate } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { dismissSetupItem } from '@/onboarding/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
+import { putGoneVisitAside } from '../attention/goneVisits';
+import { useNeedsYou } from '../attention/needsYou';
 import { navigateFromNotification } from '../navigation/ref';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
@@ -27,6 +29,7 @@ const NOTES = 3;
 /** What needs the member's attention, and what is new in the app. */
 export function AlertsSheet({ visible, onClose }: Props) {
   const { alerts, setAlerts } = useAlerts();
+  const { refresh } = useNeedsYou();
   const { seeFinances } = useOfficePermissions();
   const { updates, open: openUpdates } = useAppUpdates();
   const colors = useTheme();
@@ -40,7 +43,11 @@ export function AlertsSheet({ visible, onClose }: Props) {
   }
 
   function dismiss(dismissed: AttentionAlert): void {
-    void dismissSetupItem('connect_stripe', getCachedUserId());
+    if (dismissed.id)
+      void putGoneVisitAside(dismissed.id)
+        .catch(() => {})
+        .then(refresh);
+    else void dismissSetupItem('connect_stripe', getCachedUserId());
     setAlerts(alerts.filter((alert) => alert !== dismissed));
   }
 
@@ -58,7 +65,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
         const { icon, tone } = LOOKS[alert.key];
         const { color, backgroundColor } = toneColors(colors, tone);
         return (
-          <View key={alert.key} style={[styles.row, { backgroundColor }]}>
+          <View key={alert.id ?? alert.key} style={[styles.row, { backgroundColor }]}>
             <Pressable role="button" onPress={() => follow(alert)} style={styles.alert}>
               <Icon name={icon} size={22} color={color} />
               <Text style={[styles.title, { color }]}>{alert.title}</Text>

@@ -27,6 +27,7 @@ export const LOOKS: Record<AlertKey, Look> = {
   hours_requests: { icon: 'time-outline', tone: 'warning' },
   sms_replies: { icon: 'chatbubbles-outline', tone: 'warning', isQuiet: true },
   sms_failed: { icon: 'alert-circle-outline', tone: 'danger', isQuiet: true },
+  visit_gone: { icon: 'calendar-outline', tone: 'warning' },
 };
 
 /** That of the gravest alert. */

@@ -4,4 +4,5 @@ export const bell = {
   noNotes: 'No updates yet.',
   title: 'Alerts',
   view: 'View',
+  visitGone: "{client}'s visit on {date} fell away: {own}",
 };

@@ -7,4 +7,5 @@ export const bell: Translation<typeof english> = {
   noNotes: 'Aún no hay novedades.',
   title: 'Avisos',
   view: 'Ver',
+  visitGone: 'Se quitó la visita de {client} del {date}: {own}',
 };
