@@ -10,6 +10,7 @@ export function contractSeedOf(agreement: SeasonalAgreement): ContractPlanSeed |
   if (!id) return null;
   return {
     id,
+    origin_quote_id: agreement.quoteId,
     service_type: agreement.serviceType,
     frequency: agreement.frequency,
     start_date: agreement.startDate,

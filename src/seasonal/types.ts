@@ -135,6 +135,7 @@ export type AutoPayState = 'on' | 'paused';
 export type ContractPlanSeed = Pick<
   Row<'seasonal_plans'>,
   | 'id'
+  | 'origin_quote_id'
   | 'service_type'
   | 'frequency'
   | 'start_date'

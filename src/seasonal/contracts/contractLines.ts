@@ -8,7 +8,7 @@ import { contractDate, PLAN_MISMATCH_LABEL } from './labels';
 /** For a season's card. Empty without a plan. */
 export function planContractLine(contracts: readonly Contract[], plan: ContractPlanSeed | null): string {
   if (!plan) return '';
-  const contract = contractForPlan(contracts, plan.id);
+  const contract = contractForPlan(contracts, plan);
   if (!contract) return t('contracts.planNoContract');
   const { status, signed_at, cancelled_at, cancelled_by } = contract;
   if (status === 'cancelled') {

@@ -41,33 +41,34 @@ test.each([
 ])('shows as %s', (state, fields) => expect(contractDisplayState(read(fields))).toBe(state));
 
 test('a plan has the contract that binds most, then the one that changed last', () => {
+  const plan = aSeasonalPlan({ client_id: 'c', id: 'plan', origin_quote_id: 'offer' });
   const of = (id: string, fields: object) => read({ id, seasonal_plan_id: 'plan', ...fields });
   const draft = of('draft', { created_at: '2026-06-01' });
-  const signed = of('signed', { status: 'signed', signed_at: '2026-02-01' });
+  // It was signed with the offer, before there was a plan.
+  const signed = read({ id: 'signed', origin_quote_id: 'offer', status: 'signed', signed_at: '2026-02-01' });
   const sent = of('sent', { status: 'sent', created_at: '2026-05-01' });
   const ended = of('ended', { status: 'cancelled', signed_at: '2026-01-01', cancelled_at: '2026-01-02' });
   const withdrawn = of('withdrawn', { status: 'cancelled', cancelled_at: '2026-03-01' });
   const withdrawnLater = of('later', { status: 'cancelled', cancelled_at: '2026-04-01' });
-  const elsewhere = read({ status: 'signed', seasonal_plan_id: 'other' });
+  const elsewhere = read({ status: 'signed', seasonal_plan_id: 'other', origin_quote_id: 'offer' });
 
   const ranked = [signed, sent, draft, ended, withdrawnLater, withdrawn];
   ranked.forEach((best, place) => {
     const others = ranked.slice(place).reverse();
-    expect(contractForPlan([elsewhere, ...others], 'plan')?.id).toBe(best.id);
+    expect(contractForPlan([elsewhere, ...others], plan)?.id).toBe(best.id);
   });
-  expect(contractForPlan([elsewhere, read()], 'plan')).toBeNull();
-  expect(contractForPlan([read()], null)).toBeNull();
+  expect(contractForPlan([elsewhere, read()], plan)).toBeNull();
+  expect(contractForPlan([read()], { ...plan, origin_quote_id: null })).toBeNull();
 });
 
-test("only a template's terms can be held against a plan", () => {
+test("a template's terms are held against a plan, and what an own PDF says isn't known", () => {
   const plan = aSeasonalPlan({ client_id: 'c' });
   const terms = { ...termsFromPlan(plan), template: 'us_service_v1', serviceDescription: 'Lawn mowing' };
   const mismatches = (fields: object) => contractPlanMismatches(read({ terms, ...fields }), plan);
   expect(mismatches({})).toEqual([]);
   expect(mismatches({ terms: { ...terms, priceCents: 1, totalPriceCents: 1 } })).toEqual(['price']);
-  expect(mismatches({ source: 'upload' })).toEqual(['unreadable']);
   expect(mismatches({ terms: null })).toEqual(['unreadable']);
-  expect(mismatches({ terms: { ...terms, template: 'upload' } })).toEqual(['unreadable']);
+  expect(mismatches({ source: 'upload', terms: { template: 'upload' } })).toEqual([]);
 });
 
 test('a token without text gives no link', () => {

@@ -105,12 +105,15 @@ const rankOf = ({ status, signed_at }: Contract): number =>
 const lastChangeOf = (contract: Contract): string =>
   contract.cancelled_at || contract.signed_at || contract.created_at;
 
+/** A contract that was written for an offer belongs to the season that came of it. */
+export const isForPlan = ({ seasonal_plan_id, origin_quote_id }: Contract, plan: ContractPlanSeed): boolean =>
+  seasonal_plan_id
+    ? seasonal_plan_id === plan.id
+    : origin_quote_id !== null && origin_quote_id === plan.origin_quote_id;
+
 /** The contract that stands for a seasonal plan: what is agreed comes before what is only offered or over. */
-export function contractForPlan(
-  contracts: readonly Contract[],
-  planId: string | null | undefined,
-): Contract | null {
-  const candidates = contracts.filter((contract) => planId && contract.seasonal_plan_id === planId);
+export function contractForPlan(contracts: readonly Contract[], plan: ContractPlanSeed): Contract | null {
+  const candidates = contracts.filter((contract) => isForPlan(contract, plan));
   return candidates.reduce<Contract | null>((best, contract) => {
     if (!best) return contract;
     const lead = rankOf(contract) - rankOf(best);
@@ -118,10 +121,10 @@ export function contractForPlan(
   }, null);
 }
 
-/** In which points a contract differs from a seasonal plan. */
+/** In which points a contract differs from its seasonal plan, as far as the app can read it. */
 export function contractPlanMismatches({ source, terms }: Contract, plan: ContractPlanSeed): PlanMismatch[] {
-  const isComparable = source === 'template' && terms && terms.template !== 'upload';
-  return isComparable ? planMismatches(terms, plan) : ['unreadable'];
+  if (source === 'upload') return [];
+  return terms ? planMismatches(terms, plan) : ['unreadable'];
 }
 
 /** The page on which a client reads and accepts the contract; null without a usable token. */

@@ -281,7 +281,7 @@ describe('linking', () => {
     expect((await contract.events()).filter((event) => event === 'linked_plan')).toHaveLength(1);
   });
 
-  test('a linked draft is held against its season before it goes, and a PDF never can be', async () => {
+  test('a linked draft is held against its season before it goes, and a PDF can only be written for one', async () => {
     const draft = await written();
     const plan = await planned(draft.client.id);
     await draft.change(`seasonal_plan_id = '${plan.id}', updated_at = updated_at + interval '0.5 s'`);
@@ -298,10 +298,21 @@ describe('linking', () => {
     ]);
     expect(await send()).toMatchObject({ success: true });
 
-    const upload = await written({ source: 'upload', document_path: `${people.owner.id}/contracts/a.pdf` });
-    await upload.change(`status = 'sent'`);
-    const link = { action: 'link', plan_id: (await planned(upload.client.id)).id };
-    expect(await upload.act(link)).toMatchObject({ code: 'plan_unverifiable' });
+    const document_path = `${people.owner.id}/contracts/a.pdf`;
+    const bucket = (await backend.clientFor('owner')).storage.from('contract-documents');
+    await bucket.upload(document_path, 'the agreement', { contentType: 'application/pdf' });
+    const upload = await written({ source: 'upload', document_path });
+    const [own, others] = [await planned(upload.client.id), await planned(draft.client.id)];
+    const sendFor = async ({ id }: typeof own) => {
+      await upload.change(`seasonal_plan_id = '${id}', updated_at = updated_at + interval '0.5 s'`);
+      const { updated_at } = await upload.now();
+      return upload.act({ action: 'send', channel: 'share', expected_updated_at: updated_at });
+    };
+    expect(await sendFor(others)).toMatchObject({ code: 'not_found' });
+    expect(await sendFor(own)).toMatchObject({ success: true });
+    expect(await upload.act({ action: 'link', plan_id: own.id })).toMatchObject({
+      code: 'plan_unverifiable',
+    });
   });
 
   test("it is linked to its own client's quotes alone", async () => {

@@ -13,6 +13,7 @@ export async function linkPlan(
   { plan_id }: LinkRequest,
 ): Promise<Done> {
   if (contract.status !== 'sent' && contract.status !== 'signed') throw new Refusal('not_sendable');
+  if (contract.source !== 'template') throw new Refusal('plan_unverifiable');
   const refusal = await whyNotFor(server, contract, plan_id);
   if (refusal) return refusal;
   return linked(server, contract, { seasonal_plan_id: plan_id });
@@ -43,11 +44,11 @@ export async function whyNotFor(
   { source, terms, user_id, client_id }: Contract,
   planId: string,
 ): Promise<ContractRefused | null> {
-  if (source !== 'template') throw new Refusal('plan_unverifiable');
   // The client's own: a client who cancels the contract ends the season with it.
   const read = server.from('seasonal_plans').select().match({ id: planId, user_id, client_id });
   const { data: plan } = await read.maybeSingle<PlanForContract>().throwOnError();
   if (!plan) throw new Refusal('not_found');
-  const mismatches = planMismatches(terms ?? {}, plan);
+  // A PDF was added on the season's own sheet. What it says can't be compared.
+  const mismatches = source === 'upload' ? [] : planMismatches(terms ?? {}, plan);
   return mismatches.length ? { success: false, code: 'plan_mismatch', mismatches } : null;
 }

@@ -174,6 +174,8 @@ export const contracts = {
   sameLanguageNotice:
     'Write extra terms and uploaded PDFs in the selected contract language. Tavrel does not translate them.',
   saveDraft: 'Save as draft',
+  seasonStillBills:
+    'This contract isn’t linked to the {service} season, which still bills. End the season if they cancelled that too.',
   sectionTitle: 'CONTRACTS',
   sellerSignature: 'Seller signature',
   sellerSignaturePlaceholder: 'Your full name',

@@ -180,6 +180,8 @@ export const contracts: Translation<typeof english> = {
   sameLanguageNotice:
     'Escribe los términos extra y sube los PDF en el idioma elegido para el contrato. Tavrel no los traduce.',
   saveDraft: 'Guardar borrador',
+  seasonStillBills:
+    'Este contrato no está vinculado a la temporada de {service}, que se sigue cobrando. Termina la temporada si también la canceló.',
   sectionTitle: 'CONTRATOS',
   sellerSignature: 'Firma del vendedor',
   sellerSignaturePlaceholder: 'Tu nombre completo',

@@ -38,18 +38,24 @@ beforeEach(() => {
   setCachedCountry('US');
 });
 
-/** The editor for a client in Austin, once it knows the business. */
-async function open(fields: Partial<Row<'clients'>> = {}, offer?: Partial<Row<'seasonal_plans'>>) {
+/** The editor for a client in Austin, once it knows the business. Its season is on offer or booked. */
+async function open(
+  fields: Partial<Row<'clients'>> = {},
+  season?: Partial<Row<'seasonal_plans'>>,
+  isBooked = false,
+) {
   const client = aClient({ name: 'Gil Park', address_text: '16 Elm St, Austin, TX 78701', ...fields });
   await backend.insert('clients', [client]);
-  const plan = offer ? aSeasonalPlan({ client_id: client.id, ...offer }) : null;
+  const plan = season ? aSeasonalPlan({ client_id: client.id, ...season }) : null;
+  if (plan && isBooked) await backend.insert('seasonal_plans', [plan]);
   const draw = (existing: Contract | null, visible = true) => (
     <ContractComposerModal
-      seedIsQuote
+      seedIsQuote={!isBooked}
       visible={visible}
       client={client}
       plan={plan}
       existing={existing}
+      seasonId={(isBooked && plan?.id) || null}
       originQuoteId={null}
       onClose={onClose}
       onSaved={onSaved}
@@ -63,6 +69,7 @@ async function open(fields: Partial<Row<'clients'>> = {}, offer?: Partial<Row<'s
     return found.ok ? found.value : [];
   };
   return {
+    plan,
     saved,
     edit: async () => {
       const [draft] = await saved();
@@ -181,13 +188,13 @@ test.each([
   });
 });
 
-test('an own PDF is uploaded, and another one becomes a draft of its own', async () => {
+test('a season’s own PDF is uploaded, and another one becomes a draft of its own', async () => {
   const pick = async (name: string, more = {}) => {
     vi.mocked(pickDocument).mockResolvedValue({ uri: `file:${name}`, name, mimeType: '', ...more });
     await findAndPress(/^(Choose a PDF|.+, Tap to choose a different file)/);
   };
   vi.spyOn(files, 'base64At').mockImplementation(async (address) => btoa(`%PDF ${address}`));
-  const { saved } = await open();
+  const { plan, saved } = await open({}, {}, true);
   press(/^Upload your own PDF/);
   await pick('Terms.docx');
   await says(/isn’t a PDF/);
@@ -205,7 +212,10 @@ test('an own PDF is uploaded, and another one becomes a draft of its own', async
   press('Save as draft');
   await waitFor(() => expect(onSaved).toHaveBeenCalled());
   const drafts = await saved();
-  expect(drafts.map(({ document_name }) => document_name)).toEqual(['Newer.pdf', 'Terms.PDF']);
+  expect(drafts).toMatchObject([
+    { document_name: 'Newer.pdf', seasonal_plan_id: plan!.id },
+    { document_name: 'Terms.PDF', seasonal_plan_id: plan!.id },
+  ]);
   const pdf = await fetch((await contractDocumentUrl(drafts[0]!.document_path!))!);
   expect(await pdf.text()).toBe('%PDF file:Newer.pdf');
 });

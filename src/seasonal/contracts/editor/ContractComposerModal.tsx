@@ -22,6 +22,8 @@ export interface ComposerProps {
   plan: ContractPlanSeed | null;
   /** The draft to edit; null for a new contract. */
   existing: Contract | null;
+  /** The season for which the contract is written. */
+  seasonId: string | null;
   /** The seasonal offer for which the contract is written. */
   originQuoteId: string | null;
   /** `plan` is an offer that isn't booked yet, and has the quote's id. */

@@ -13,7 +13,7 @@ import type { Composer } from './useComposer';
 
 /** What the app must know of a contract that is the business's own PDF. */
 export function UploadStep({ composer }: { composer: Composer }) {
-  const { form, change, plan, documentName, savedUpload, hasPdf } = composer;
+  const { form, change, plan, documentName, savedUpload, hasPdf, isForSeason } = composer;
   const { hint } = useTextStyles();
   return (
     <StepBody>
@@ -21,7 +21,7 @@ export function UploadStep({ composer }: { composer: Composer }) {
         <Text style={hint}>{t('contracts.uploadExplainer')}</Text>
         <Text style={hint}>{t('contracts.sameLanguageNotice')}</Text>
         <Text style={hint}>{t('contracts.cancelNoticeHint')}</Text>
-        {plan ? <Text style={hint}>{t('contracts.uploadNoPlanLink')}</Text> : null}
+        {plan && !isForSeason ? <Text style={hint}>{t('contracts.uploadNoPlanLink')}</Text> : null}
       </View>
       <ChoiceCard
         icon={hasPdf ? 'document-attach' : 'folder-open'}

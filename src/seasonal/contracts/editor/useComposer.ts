@@ -29,7 +29,7 @@ export type Composer = ReturnType<typeof useComposer>;
 
 /** The state of one opening of the editor. */
 export function useComposer(props: ComposerProps & { business: ContractParty }) {
-  const { client, plan, originQuoteId, seedIsQuote, business } = props;
+  const { client, plan, seasonId, originQuoteId, seedIsQuote, business } = props;
   // The caller forgets the draft as it closes the editor, which is still seen on its way out.
   const [existing] = useState(props.existing);
   const [drafted] = useState(() => existing && formOfDraft(existing, { client, plan }));
@@ -98,7 +98,7 @@ export function useComposer(props: ComposerProps & { business: ContractParty }) 
     }
     const result = await writer.save(
       isUpload
-        ? { title, terms: cover }
+        ? { title, terms: cover, ...(seasonId && { seasonalPlanId: seasonId }) }
         : {
             title: rendered.title,
             terms,
@@ -157,6 +157,7 @@ export function useComposer(props: ComposerProps & { business: ContractParty }) 
     documentName: isUpload ? (pdf?.name ?? savedUpload?.document_name ?? null) : null,
     savedUpload,
     hasPdf: !!(pdf ?? savedUpload),
+    isForSeason: !!(seasonId ?? originQuoteId),
     choosePdf,
     running,
     isUnconfirmed,

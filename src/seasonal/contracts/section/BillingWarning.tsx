@@ -5,11 +5,14 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/th
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t, type TextKey } from '@/i18n/messages';
 import { stateContractRule } from '../../../../supabase/functions/_shared/contracts/stateRules';
-import type { Contract } from '../contractRow';
+import type { ContractPlanSeed } from '../../types';
+import { type Contract, isForPlan } from '../contractRow';
 
 interface Props {
   /** The newest first. */
   contracts: Contract[];
+  /** The client's running season. */
+  plan: ContractPlanSeed | null;
   /** Of the client's record, for a contract that names none. */
   clientState?: string | null;
   /** Missing where there is nothing to pause. */
@@ -17,14 +20,18 @@ interface Props {
 }
 
 /** What remains to be done about the money once a signed contract has been cancelled. */
-export function BillingWarning({ contracts, clientState, onPauseAutoPay }: Props) {
+export function BillingWarning({ contracts, plan, clientState, onPauseAutoPay }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [isPausing, whilePausing] = useBusy();
   const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
   if (!contract) return null;
+  const isUnlinked = !contract.seasonal_plan_id && !(plan && isForPlan(contract, plan));
   return (
     <View style={styles.warning}>
       <Text style={styles.text}>{t(warningFor(contract, clientState))}</Text>
+      {plan && isUnlinked && contract.cancelled_by === 'client' ? (
+        <Text style={styles.text}>{t('contracts.seasonStillBills', { service: plan.service_type })}</Text>
+      ) : null}
       {onPauseAutoPay ? (
         <Button
           variant="quiet"

@@ -8,6 +8,7 @@ import { aWrittenContract, type ContractFields } from '../../../../tests/support
 import { field, type } from '../../../../tests/support/fields';
 import { MAIL_EVENTS } from '../../../../tests/support/mail';
 import { people } from '../../../../tests/support/people';
+import { aSeasonalPlan } from '../../../../tests/support/records';
 import { button, press } from '../../../../tests/support/taps';
 import { __registerDialogHost, __registerToastHost, type DialogRequest } from '@/core/dialogs';
 import {
@@ -66,17 +67,18 @@ function placeOf(answer: string | undefined, { items }: Extract<DialogRequest, {
 
 interface HostProps {
   client: Row<'clients'>;
+  plan: Row<'seasonal_plans'> | null;
   onState: (state: ReturnType<typeof useClientContracts>) => void;
 }
 
-function Host({ client, onState }: HostProps) {
+function Host({ client, plan, onState }: HostProps) {
   const state = useClientContracts(client.id);
   onState(state);
   return (
     <ClientContractsSection
       state={state}
       client={client}
-      plan={null}
+      plan={plan}
       autoPayPaused={false}
       hasAutoPayAuthority={false}
     />
@@ -86,10 +88,14 @@ function Host({ client, onState }: HostProps) {
 const shows = (text: string | RegExp) => screen.findByRole('button', { name: text });
 
 /** A client's page with one contract on it. */
-async function open(fields: ContractFields = {}, client: Partial<Row<'clients'>> = {}) {
+async function open(
+  fields: ContractFields = {},
+  client: Partial<Row<'clients'>> = {},
+  plan: Row<'seasonal_plans'> | null = null,
+) {
   const written = await aWrittenContract(backend, fields, client);
   let refresh = async () => {};
-  render(<Host client={written.client} onState={(state) => (refresh = state.refresh)} />);
+  render(<Host client={written.client} plan={plan} onState={(state) => (refresh = state.refresh)} />);
   await shows(/^Service agreement/);
   return {
     ...written,
@@ -181,6 +187,13 @@ test.each([
   const terms = { template: 'us_service_v1', client: { state } };
   await open({ status: 'cancelled', cancelled_by: by, signed_at: at, cancelled_at: at, terms });
   await screen.findByText(warning);
+});
+
+test('a client who cancels a contract that was linked to no season leaves a warning that their season bills', async () => {
+  const plan = aSeasonalPlan({ client_id: 'gil', service_type: 'Hedges' });
+  const at = '2026-03-02T15:30:00+00:00';
+  await open({ status: 'cancelled', cancelled_by: 'client', signed_at: at, cancelled_at: at }, {}, plan);
+  await screen.findByText(/isn’t linked to the Hedges season, which still bills/);
 });
 
 test('a list that couldn’t be read again keeps what it had, and a tap tries once more', async () => {

@@ -74,6 +74,7 @@ export function ClientContractsSection(props: Props) {
         client={client}
         plan={plan}
         existing={editor?.draft ?? null}
+        seasonId={scope?.planId ?? null}
         originQuoteId={scope?.quoteId ?? null}
         seedIsQuote={seedIsQuote}
         onClose={closeEditor}
@@ -129,6 +130,7 @@ function ContractList(props: ListProps) {
       </Text>
       <BillingWarning
         contracts={shown}
+        plan={plan}
         clientState={client.state}
         onPauseAutoPay={canPause ? props.onPauseAutoPay : undefined}
       />
@@ -146,7 +148,7 @@ function ContractList(props: ListProps) {
       {loadFailed && (shown.length || !loading) ? (
         <RetryRow message={t('contracts.loadFailed')} onRetry={() => void state.refresh()} />
       ) : null}
-      {plan && !scope && !isUnread && !contractForPlan(contracts, plan.id) ? (
+      {plan && !scope && !isUnread && !contractForPlan(contracts, plan) ? (
         <Text style={texts.hint}>{t('contracts.planHint', { service })}</Text>
       ) : null}
       {add}
