@@ -69,6 +69,7 @@ test('fills the form from a photo, and saves once although the first answer gets
     amount: 110,
     date: '2025-02-30',
     tax_included: true,
+    tax_amount: 10, // of the amount that the user then corrects
     category: 'equipment',
   });
   open();
@@ -126,6 +127,30 @@ test.each([
     expect(screen.getByRole('button', { name: /Suggested/ }).textContent).toMatch(expected),
   );
   expect(screen.getAllByRole('button', { pressed: false })[0]!.textContent).toMatch(expected);
+});
+
+test.each([
+  ['no tax', { tax_included: false }, /^\W*Repairs/, { gst_code: 'gst_free', gst_included: false }],
+  ['no tax on wages', { tax_included: false }, /^\W*Wages/, { gst_code: 'excluded', gst_included: false }],
+  [
+    'less tax than usual',
+    { tax_included: true, tax_amount: 50 },
+    /^\W*Business insurance/,
+    { gst_amount: '50.00' },
+  ],
+  ['nothing of tax', {}, /^\W*Bank/, { gst_code: 'input_taxed', gst_included: false }],
+])('a receipt that shows %s is saved so', async (_case, read, category, expected) => {
+  vi.mocked(chooseJobPhoto).mockResolvedValue(photo());
+  readAs({ description: 'Blade', amount: 599.5, ...read });
+  open();
+  await findAndPress(/^Choose from Gallery/);
+  await screen.findByDisplayValue('Blade');
+  await toCategories();
+  await findAndPress(category);
+  await findAndPress('Next');
+  await findAndPress('Today — Save');
+  await screen.findByText('Expense Saved!');
+  expect(await stored()).toMatchObject([expected]);
 });
 
 test('a business that is not registered is not asked for tax', async () => {

@@ -13,10 +13,10 @@ import { t } from '@/i18n/messages';
 import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
 import { chooseJobPhoto } from '@/jobs/photos/pickers';
 import { ModalLayer } from '@/platform/layers';
-import { defaultGstCodeForCategory, defaultIsCapital } from '../categories';
+import { defaultIsCapital } from '../categories';
 import type { Expense } from '../types';
 import { DoneView } from './DoneView';
-import { typedAmount } from './form';
+import { firstTaxCode, typedAmount } from './form';
 import { StepAmount } from './steps/StepAmount';
 import { StepCategory } from './steps/StepCategory';
 import { StepDescription } from './steps/StepDescription';
@@ -159,7 +159,7 @@ function CurrentStep({ editor, profile, country, taxLabel }: StepProps) {
       return (
         <StepAmount
           amount={form.amount}
-          setAmount={(amount) => change({ amount })}
+          setAmount={(amount) => change({ amount, taxAmount: null })}
           taxLabel={taxLabel}
           onNext={editor.goToCategory}
           onBack={goBack}
@@ -188,7 +188,7 @@ function CurrentStep({ editor, profile, country, taxLabel }: StepProps) {
           rate={taxRate}
           currencySymbol={getCurrencySymbol(country)}
           initial={{
-            code: form.taxCode ?? defaultGstCodeForCategory(form.category),
+            code: firstTaxCode(form),
             gstAmount: form.taxAmount,
             isCapital: form.isCapital ?? defaultIsCapital(form.category),
           }}

@@ -62,6 +62,7 @@ const ReceiptFields = z.object({
   amount: orNothing(z.number().positive()),
   date: orNothing(z.string().refine(isIsoDay)),
   tax_included: orNothing(z.boolean()),
+  tax_amount: orNothing(z.number().positive()),
   category: orNothing(z.string()),
 });
 const Reply = z.object({ success: z.literal(true), extraction: ReceiptFields });

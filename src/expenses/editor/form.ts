@@ -3,7 +3,13 @@ import { getCachedCountry } from '@/core/identity';
 import { amountWithCents, readAmount, withDecimalPoint } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { taxName } from '@/i18n/tax';
-import { defaultIsCapital, GST_CODE_LABEL_KEYS, type GstCode, isGstCode } from '../categories';
+import {
+  defaultGstCodeForCategory,
+  defaultIsCapital,
+  GST_CODE_LABEL_KEYS,
+  type GstCode,
+  isGstCode,
+} from '../categories';
 import type { Expense } from '../types';
 
 /** What the user has answered so far. Null: not answered. */
@@ -17,7 +23,8 @@ export interface ExpenseForm {
   /** As stored, until the user picks one. */
   category: string | null;
   isCategoryPicked: boolean;
-  isTaxIncluded: boolean;
+  /** As chosen, stored, or read from the receipt. */
+  isTaxIncluded: boolean | null;
   taxCode: GstCode | null;
   /** Null: worked out from the amount when it is needed. */
   taxAmount: number | null;
@@ -33,7 +40,8 @@ export const openForm = (expense: Expense | null): ExpenseForm => ({
   date: expense?.date_incurred || getBusinessToday(),
   category: expense?.category ?? null,
   isCategoryPicked: false,
-  isTaxIncluded: expense?.gst_included ?? false,
+  // Rows without a code also have "false" when nobody was asked.
+  isTaxIncluded: expense?.gst_included || null,
   taxCode: storedTaxCode(expense),
   taxAmount: expense?.gst_amount ?? null,
   isCapital: expense?.is_capital ?? null,
@@ -42,6 +50,13 @@ export const openForm = (expense: Expense | null): ExpenseForm => ({
 function storedTaxCode(expense: Expense | null): GstCode | null {
   if (isGstCode(expense?.gst_code)) return expense.gst_code;
   return expense?.gst_included ? 'gst' : null;
+}
+
+/** Where the tax step begins: the category says what the receipt didn't. */
+export function firstTaxCode({ taxCode, isTaxIncluded, category }: ExpenseForm): GstCode {
+  const usual = defaultGstCodeForCategory(category);
+  if (taxCode || isTaxIncluded) return taxCode ?? 'gst';
+  return isTaxIncluded === false && usual === 'gst' ? 'gst_free' : usual;
 }
 
 /** An amount as typed; NaN when it can't be read. A comma stands for the point, or parts the thousands. */
@@ -58,7 +73,7 @@ export const columnsOf = (form: ExpenseForm, hasTax: boolean) => ({
   vendor: vendorOf(form.vendor) || null,
   amount: typedAmount(form.amount),
   date_incurred: form.date,
-  gst_included: hasTax && form.isTaxIncluded,
+  gst_included: hasTax && form.isTaxIncluded === true,
   ...(hasTax && form.taxCode && taxColumns(form, form.taxCode)),
   ...(form.isCategoryPicked && { category: form.category, category_source: 'user' }),
 });

@@ -43,16 +43,13 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
   const [readCategory, setReadCategory] = useState<string | null>(null);
   const receipt = useReceiptPhoto({ country, onRead: fillIn, onReady: () => goTo('description') });
 
-  function fillIn({ description, vendor, amount, date, tax_included, category }: ReceiptFields): void {
+  function fillIn({ description, vendor, amount, date, category, ...tax }: ReceiptFields): void {
     change({
       ...(description && { description }),
       ...(vendor && { vendor: vendorOf(vendor) }),
-      ...(amount && { amount: String(amount) }),
+      ...(amount && { amount: String(amount), taxAmount: tax.tax_amount ?? null }),
       ...(date && { date }),
-      ...(tax_included !== undefined && {
-        isTaxIncluded: tax_included,
-        taxCode: tax_included ? 'gst' : null,
-      }),
+      ...(tax.tax_included !== undefined && { isTaxIncluded: tax.tax_included, taxCode: null }),
     });
     if (isExpenseCategoryKey(category, country)) setReadCategory(category);
   }

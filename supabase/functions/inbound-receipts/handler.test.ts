@@ -154,6 +154,28 @@ test('claims the tax that is printed, and dates nothing after today', async () =
   expect(await held()).toMatchObject([{ amount: 599.5, gst_code: 'gst', gst_amount: 50, date_incurred }]);
 });
 
+test.each([
+  [
+    'the tax that is usual for its category',
+    'Total $88.00',
+    'repairs',
+    { gst_included: true, gst_code: null },
+  ],
+  ['none where that is usual', 'Total $88.00', 'bank_fees', { gst_included: false, gst_code: null }],
+  [
+    'none if it says so',
+    'Total: 88.00\nTax included: no',
+    'repairs',
+    { gst_included: false, gst_code: 'gst_free' },
+  ],
+])('an accepted receipt has %s', async (_case, text, category, expected) => {
+  await send({ text });
+  const member = await backend.clientFor('owner');
+  for (const change of [{ category }, { needs_review: false }])
+    await member.from('expenses').update(change).eq('user_id', people.owner.id).throwOnError();
+  expect(await held()).toMatchObject([expected]);
+});
+
 test("another webhook's signature, or another region's, is refused", async () => {
   const { AU, US } = backend.regions;
   expect((await sendToUs({ ...US, url: AU.url }, mail())).ok).toBe(false);

@@ -139,7 +139,7 @@ async function hold(
     description: (fields.description ?? subject).slice(0, 500),
     amount: fields.amount,
     date_incurred: fields.date,
-    gst_included: fields.tax_included ?? false,
+    gst_included: fields.tax_included,
     gst_amount: fields.tax_amount,
   };
   await context.server.rpc('hold_receipt', { p_expense: storable(expense) }).throwOnError();

@@ -107,7 +107,7 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
                 label={t('tax.gstOnThisReceipt', { tax })}
                 before={currencySymbol}
                 placeholder={twoDecimals(share)}
-                autoFocus
+                autoFocus={gstAmount == null}
                 inputMode="decimal"
                 isWrong={!isValid}
                 value={typedTax}
@@ -129,8 +129,9 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
   );
 }
 
-function YesOrNo({ taxLabel: tax, profileUnknown = false, onSelect, onBack }: Props) {
-  const answer = (code: GstCode) => () => onSelect({ code, gstAmount: null, isCapital: false });
+function YesOrNo({ taxLabel: tax, profileUnknown = false, initial, onSelect, onBack }: Props) {
+  const answer = (code: GstCode) => () =>
+    onSelect({ code, gstAmount: (code === 'gst' && initial.gstAmount) || null, isCapital: false });
   return (
     <StepPage
       title={t('tax.includedQuestion', { tax })}
