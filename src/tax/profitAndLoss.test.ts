@@ -123,6 +123,16 @@ test.each([
   expect(pay.amount).toBe(500 + left.length * 240);
 });
 
+test.each([
+  ['of $90', { amount: 90 }, 90, 870],
+  ['of more than the crew’s month', { amount: 600 }, 600, 480],
+  ['that names a member', { amount: 90, vendor: 'Tom' }, 90, 720],
+])('a subcontractor’s bill %s', (_case, fields, actual, estimate) => {
+  const bill = wages({ category: 'contract_labor', ...fields });
+  const { crew: pay } = pnl({ expenses: [bill], crewEstimate: crew('Tom', 'Una') });
+  expect(pay).toMatchObject({ actual, estimate, amount: actual + estimate });
+});
+
 test('a name of two letters is never looked for', () => {
   const { crew: pay } = pnl({ expenses: [wages({ description: 'Al' })], crewEstimate: crew('Al', 'Tom') });
   expect(pay.members.map(({ months }) => months.length)).toEqual([1, 1]);

@@ -17,13 +17,14 @@ import type {
   ProfitAndLoss,
 } from './types';
 
-/** Pay of the crew, in our categories and in the words that people type or import, without their accents. */
-const CREW_PAY_CATEGORIES = new Set(
-  (
-    'wages wage salaries salary payroll contract_labor contract_labour contractor contractors subcontractor ' +
-    'subcontractors salarios salario sueldos sueldo nomina contratistas contratista subcontratistas mano_de_obra'
-  ).split(' '),
+// Pay of the crew, in our categories and in the words that people type or import, without their accents
+const WAGES = 'wages wage salaries salary payroll salarios salario sueldos sueldo nomina mano_de_obra'.split(
+  ' ',
 );
+const SUBCONTRACTORS = (
+  'contract_labor contract_labour contractor contractors subcontractor subcontractors contratistas contratista ' +
+  'subcontratistas'
+).split(' ');
 
 /** "Mano de obra" and "mano-de-óbra" are both "mano_de_obra". Null for a text without plain letters or digits. */
 export function normaliseCategory(value: string | null | undefined): string | null {
@@ -33,8 +34,11 @@ export function normaliseCategory(value: string | null | undefined): string | nu
   return words && words.join('_');
 }
 
+const isSubcontractor = (category: string | null): boolean =>
+  SUBCONTRACTORS.includes(normaliseCategory(category) ?? '');
+
 export const isCrewPayCategory = (value: string | null | undefined): boolean =>
-  CREW_PAY_CATEGORIES.has(normaliseCategory(value) ?? '');
+  [...WAGES, ...SUBCONTRACTORS].includes(normaliseCategory(value) ?? '');
 
 /** "Contract labor" for "contract_labor" */
 export function humaniseCategory(key: string | null | undefined): string {
@@ -143,20 +147,40 @@ function linesOf(expenses: readonly CostedExpense[], grouped: boolean): PnlExpen
 }
 
 /**
- * Pay that was entered as an expense takes the place of that month's estimate: of the one member whom it names,
- * else of the whole crew.
+ * Pay that was entered as an expense takes the place of that month's estimate: of the one member whom it names, else
+ * of the whole crew. A subcontractor's bill that names no member may be for other work: it takes the place of no more
+ * than its own amount.
  */
 function crewCost(payExpenses: readonly CostedExpense[], input: ProfitAndLossInput): PnlCrew {
   const { crewEstimate, crewUnavailable, includeCrewEstimate } = input;
   const members = crewEstimate?.members ?? [];
-  const covered = new Set(
-    payExpenses.map((expense) => coverage(monthOf(expense.date_incurred), memberNamedOn(expense, members))),
-  );
+  const covered = new Set<string>();
+  const billed = new Map<string, number>();
+  for (const expense of payExpenses) {
+    const month = monthOf(expense.date_incurred);
+    const named = memberNamedOn(expense, members);
+    if (named || !isSubcontractor(expense.category)) covered.add(coverage(month, named));
+    else billed.set(month, (billed.get(month) ?? 0) + expense.cost);
+  }
+  const open = members.map((member) => ({
+    ...member,
+    months: member.months.filter(
+      ({ month }) => !covered.has(coverage(month)) && !covered.has(coverage(month, member.userId)),
+    ),
+  }));
+  const allMonths = open.flatMap(({ months }) => months);
   const uncovered = estimateOf(
-    members.flatMap((member) => {
-      const months = member.months.filter(
-        ({ month }) => !covered.has(coverage(month)) && !covered.has(coverage(month, member.userId)),
-      );
+    open.flatMap((member) => {
+      const months = member.months
+        .map((own) => {
+          const ofMonth = allMonths.filter(({ month }) => month === own.month);
+          return lessBilled(
+            own,
+            billed.get(own.month) ?? 0,
+            sumOf(ofMonth, ({ pay }) => pay),
+          );
+        })
+        .filter(({ hours }) => hours > 0);
       return months.length ? { ...member, ...totalsOf(months), months } : [];
     }),
   );
@@ -174,6 +198,13 @@ function crewCost(payExpenses: readonly CostedExpense[], input: ProfitAndLossInp
     missingRateNames: uncovered.missingRateNames,
     unavailable: crewUnavailable,
   };
+}
+
+/** What a member's month keeps, when a part of the whole crew's pay was billed. */
+function lessBilled(own: CrewMonth, billed: number, wholePay: number): CrewMonth {
+  if (!billed || own.pay === null) return own;
+  const share = Math.max(0, 1 - billed / wholePay);
+  return { ...own, hours: round2Money(own.hours * share), pay: round2Money(own.pay * share) };
 }
 
 const coverage = (month: string, userId = 'everybody') => `${month} ${userId}`;
