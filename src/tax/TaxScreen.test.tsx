@@ -13,7 +13,7 @@ import { setClock } from '../../tests/support/clock';
 import { offlinePhone } from '../../tests/support/offlinePhone';
 import { people } from '../../tests/support/people';
 import { phoneFrame } from '../../tests/support/phoneFrame';
-import { aJob, anExpense } from '../../tests/support/records';
+import { aJob, anExpense, anInvoice } from '../../tests/support/records';
 import '../../tests/support/screens';
 import { findAndPress, isOff, press } from '../../tests/support/taps';
 import { TaxScreen } from './TaxScreen';
@@ -104,6 +104,15 @@ test('a registered business in the US owes all sales tax that it collected', asy
     ['Sales Tax COLLECTED', '$13.20'],
     ['NET Sales Tax PAYABLE', '$13.20'],
   ]);
+});
+
+test('who gave the GST registration up still finds the BAS of a period with GST on its invoices', async () => {
+  await businessIn('AU', 'Australia/Sydney');
+  await sql('update profiles set is_gst_registered = false where id = $1', [people.owner.id]);
+  const paid = { status: 'paid', paid_at: '2026-11-05T02:00:00Z' } as const;
+  await backend.insert('invoices', [anInvoice({ ...paid, total_amount: 110, gst_amount: 10 })]);
+  open();
+  await screen.findByText('1A GST on sales');
 });
 
 test('dates that were typed without a signal load once there is one', async () => {

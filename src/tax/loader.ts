@@ -110,13 +110,16 @@ function figuresOf(
   refunds: RefundRow[],
   mode: ReportMode,
 ): Figures {
-  const { cfg, isRegistered, country } = profile;
+  const { cfg, country } = profile;
+  const billed = [...jobs.map(({ invoice }) => invoice), ...invoices];
+  const isRegistered = profile.isRegistered || billed.some((invoice) => (invoice?.gst_amount ?? 0) > 0);
   const labels = {
     seasonal: t('tax.seasonalBillingLabel'),
     invoice: t('term.invoice'),
     refund: t('tax.refundRowLabel'),
   };
   return {
+    isRegistered,
     income: summariseIncome(jobs, invoices, { cfg, isRegistered, country, labels }, refunds, mode),
     expenses: countedExpenses(expenses),
     expenseStats: summariseExpenses(expenses, cfg, isRegistered, mode),

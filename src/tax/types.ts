@@ -116,6 +116,8 @@ export interface CrewEstimate {
 }
 
 export interface TaxReport {
+  /** Also when the business has since given its registration up: the period's invoices have tax on them. */
+  isRegistered: boolean;
   income: IncomeSummary;
   /** Without those that wait for review. */
   expenses: Expense[];

@@ -30,7 +30,8 @@ create function private.unrecorded_refund(invoice public.invoices) returns numer
 $$;
 
 /**
- * The figures of a period, and the sales and purchases behind them. Without a basis it is the business's own.
+ * The figures of a period, and the sales and purchases behind them. Without a basis it is that on which the period was
+ * lodged, else the business's own.
  * On the cash basis the tax is that of the app's reports (`src/tax/summaries.ts`), but for invoices of which nobody
  * knows when they were paid: they count in no period.
  */
@@ -55,8 +56,17 @@ declare
 begin
   perform private.require(p_business = any (array(select private.sees_finances_of())));
   select * into strict business from public.profiles where id = p_business;
-  is_cash := coalesce(p_basis, business.gst_accounting_basis) = 'cash';
-  is_registered := business.is_gst_registered;
+  select * into lodged from public.bas_lodgements
+    where user_id = p_business and start_on = p_start and end_on = p_end and unlodged_at is null
+      and (p_basis is null or basis = p_basis)
+    order by lodged_at desc limit 1;
+  is_cash := coalesce(p_basis, lodged.basis, business.gst_accounting_basis) = 'cash';
+  -- Who has given the registration up still owes the tax that the period's invoices have.
+  is_registered := business.is_gst_registered or exists (
+    select from public.invoices
+    where user_id = p_business and type = 'invoice' and gst_amount > 0 and status not in ('draft', 'void')
+      and case when is_cash then paid_at >= first_moment and paid_at < end_moment
+        else coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end end);
   tax_share := case when business.custom_tax_rate > 0 then business.custom_tax_rate else 10 end;
   tax_share := case when is_registered then tax_share / (100 + tax_share) else 0 end;
 
@@ -198,9 +208,6 @@ begin
   -- In the order in which changes since the lodgement are read out. There are no exports.
   exact := json_build_object('G1', figures.g1, '1A', figures.a1, '1B', figures.b1, 'net', figures.a1 - figures.b1,
     'G2', 0, 'G3', figures.g3, 'G10', figures.g10, 'G11', figures.g11);
-  select * into lodged from public.bas_lodgements
-    where user_id = p_business and start_on = p_start and end_on = p_end and unlodged_at is null
-      and basis = case when is_cash then 'cash' else 'accrual' end;
   return json_build_object(
     'version', 1,
     'period', json_build_object('start', p_start, 'end', p_end, 'basis', case when is_cash then 'cash' else 'accrual' end),

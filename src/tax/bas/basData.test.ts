@@ -198,6 +198,26 @@ test('a period can still be open, and a business needn’t be registered', async
   expect(report.warnings).toEqual([{ code: 'not_registered' }, { code: 'period_open', ends: '2100-09-30' }]);
 });
 
+test.each(['cash', 'accrual'])(
+  'who gave the registration up still has the last return: %s',
+  async (basis) => {
+    await backend.insert('invoices', [paid({ total_amount: 110, gst_amount: 10, issue_date: start })]);
+    await backend.insert('expenses', [anExpense({ date_incurred: start })]);
+    await sql('update profiles set is_gst_registered = false where id = $1', [businessId]);
+    const report = await load(basis);
+    expect(report.labels).toMatchObject({ '1A': 10, '1B': 6, net: 4 });
+    expect(report.business.registered).toBe(true);
+    expect(await reportedTax()).toEqual({ '1A': 10, '1B': 6, G1: 110 });
+  },
+);
+
+test('a period stays on the basis on which it was lodged', async () => {
+  await markBasLodged(businessId, start, end, 'cash');
+  await sql(`update profiles set gst_accounting_basis = 'accrual' where id = $1`, [businessId]);
+  expect(await load()).toMatchObject({ period: { basis: 'cash' }, lodgement: { lodged_by_kind: 'owner' } });
+  expect((await loadBasReport(businessId, '2025-10-01', '2025-12-31')).period.basis).toBe('accrual');
+});
+
 test('a lodged period keeps its figures, and tells what changed since', async () => {
   await backend.insert('expenses', [anExpense({ date_incurred: start })]);
   await markBasLodged(businessId, start, end, 'cash');

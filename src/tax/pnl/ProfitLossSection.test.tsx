@@ -43,6 +43,7 @@ function open(kit: Partial<CrewMemberPay> = {}) {
       missingRateNames: member.pay === null ? ['Kit'] : [],
     },
     crewUnavailable: false,
+    isRegistered: true,
     ledgerUnavailable: true,
     periodHasRefunds: false,
   };

@@ -10,6 +10,7 @@ import { type DayRange, periodRange, type ReportPeriod, validRange } from './per
 import type { ReportProfile, TaxReport } from '../types';
 
 export interface LoadedReport {
+  /** As the business was in the period. */
   profile: ReportProfile;
   report: TaxReport;
   /** The days that it was loaded for. */
@@ -43,7 +44,10 @@ export function useTaxReport(period: ReportPeriod, first: string, last: string) 
     const range = rangeOf(profile, period, first, last);
     if (!range) return result();
     const report = await loadTaxReport({ businessId, profile, ...range, includeCrew: seePay, isCurrent });
-    if (report) known.current = { profile, loaded: { profile, report, range } };
+    if (report) {
+      const { isRegistered } = report;
+      known.current = { profile, loaded: { profile: { ...profile, isRegistered }, report, range } };
+    }
     return result();
   }
   // Each reload counts as a new load, so that the older figures go until it has ended.

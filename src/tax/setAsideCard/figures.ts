@@ -24,10 +24,10 @@ export async function figuresFor(
   const days = { startKey: window.start, endKey: window.end };
   const report = await loadTaxReport({ businessId, profile, ...days, includeCrew: true, isCurrent });
   if (!report) return null;
-  const { expenseStats, ledgerUnavailable, periodHasRefunds } = report;
+  const { isRegistered, expenseStats, ledgerUnavailable, periodHasRefunds } = report;
   return {
     window,
-    pnl: profitAndLossOf(report, profile, includeCrewEstimate),
+    pnl: profitAndLossOf(report, { ...profile, isRegistered }, includeCrewEstimate),
     gstCredits: expenseStats.gstPaid,
     ledgerUnavailable,
     periodHasRefunds,

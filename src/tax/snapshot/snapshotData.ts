@@ -32,7 +32,9 @@ export async function loadSnapshot(
   const { start, end } = rangeOfPeriod(period, fyStartMonth);
   const days = { startKey: start && toDateKey(start), endKey: end && toDateKey(end) };
   const report = await loadTaxReport({ businessId, profile, ...days, includeCrew: true, isCurrent });
-  return report && { businessId, profile, period, ...days, report };
+  if (!report) return null;
+  const { isRegistered } = report;
+  return { businessId, profile: { ...profile, isRegistered }, period, ...days, report };
 }
 
 /** Hands the period's income on as a file. Answers what the user should know of it, in words. */
