@@ -3,7 +3,7 @@ import { isToDo } from '@/jobs/status';
 import { isBegun } from '@/timer/steps';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { canSendLater, planSend, type SendPlan, summarizePlans } from '../notify/sendLater';
-import { runKeyOf } from '../notify/visitTimes';
+import { isInRunOf } from '../notify/visitTimes';
 import {
   SERVER_SMS_ENABLED,
   serverOnMyWayAllowed,
@@ -66,11 +66,7 @@ function arrivalAt({ options, plannedTimes, runs }: Draft, job: ComposerJob, now
   if (live || !visit || visit.fixed_start_time) return eta;
   // Once a stop is overdue, the planned times of its run are too early.
   const isBehind = runs.some(
-    (stop) =>
-      runKeyOf(stop) === runKeyOf(visit) &&
-      isToDo(stop) &&
-      !isBegun(stop) &&
-      hasPassed(plannedTimes[stop.id]),
+    (stop) => isInRunOf(visit, stop) && isToDo(stop) && !isBegun(stop) && hasPassed(plannedTimes[stop.id]),
   );
   return isBehind ? null : eta;
 }

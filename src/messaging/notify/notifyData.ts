@@ -21,7 +21,7 @@ const jobsOf = (businessId: string) =>
     .select(
       `id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id,
        location_address, sort_order, created_at, duration_minutes, lat, lng, fixed_start_time, assigned_to,
-       started_at, completed_at, clients(lat, lng)`,
+       helper_id, started_at, completed_at, clients(lat, lng)`,
     )
     .eq('user_id', businessId)
     .not('archived', 'is', true);

@@ -1,8 +1,9 @@
 import type { Row } from '@/core/database';
 import { isToDo } from '@/jobs/status';
 import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
-import type { RunEntry } from '@/scheduling/runStops';
-import { calculateRunTimes } from '@/scheduling/runTimes';
+import { isProtectedWork, type RunEntry } from '@/scheduling/runStops';
+import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
+import { inHomeCrewScope } from '@/scheduling/runWorkload';
 import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
 import { isBegun } from '@/timer/steps';
 import { businessClock } from '../templates/arrivalText';
@@ -14,7 +15,13 @@ export interface NotifyClientTime {
   exact: boolean;
 }
 
-export type TimedVisit = RunEntry & Pick<Row<'jobs'>, 'scheduled_date' | 'assigned_to'>;
+export type TimedVisit = RunEntry & Pick<Row<'jobs'>, 'scheduled_date' | 'assigned_to' | 'helper_id'>;
+
+interface Run {
+  workerId: string | null;
+  /** The worker's own visits and those on which they help */
+  visits: TimedVisit[];
+}
 
 const MINUTES_A_DAY = 24 * 60;
 
@@ -22,36 +29,60 @@ const MINUTES_A_DAY = 24 * 60;
  * The arrival that a notice tells, by visit id. `visits` must hold whole runs, or the times come out too early.
  * With the business's clock, a crew that is still at an earlier visit leaves it no earlier than now.
  */
-export function buildNotifyClientTimes(
+export const buildNotifyClientTimes = (
   visits: readonly TimedVisit[],
   startTime: string,
   home: MaybePlaced | null,
   tzid: string | null,
-  clock?: ReturnType<typeof businessClock>,
-): Map<string, NotifyClientTime> {
-  const times = new Map<string, NotifyClientTime>();
-  for (const run of runsOf(visits)) {
-    const date = run[0]?.scheduled_date;
-    const freeFrom = clock && clock.todayKey === date ? clock.nowMinutes : null;
-    const stops = calculateRunTimes(run, startTime, null, home, { date, tzid, freeFrom });
-    const isGuessed = stops.some(({ diagnostics }) =>
-      diagnostics.some(({ code }) => code === 'travel_unknown'),
-    );
-    for (const { id, fixed_start_time, start_min } of stops) {
-      const exact = parseFixedTime(fixed_start_time) !== null;
-      const isKnown = (exact || !isGuessed) && start_min >= 0 && start_min < MINUTES_A_DAY;
-      times.set(id, { time: isKnown ? minutesToTimeStr(Math.floor(start_min)) : null, exact });
-    }
-  }
-  return times;
+  clock?: BusinessClock,
+): Map<string, NotifyClientTime> =>
+  new Map(runsOf(visits).flatMap((run) => timesOfRun(run, { startTime, home, tzid, clock })));
+
+type BusinessClock = ReturnType<typeof businessClock>;
+
+interface RunStart {
+  startTime: string;
+  home: MaybePlaced | null;
+  tzid: string | null;
+  clock?: BusinessClock;
 }
 
-type RunStart = Pick<Row<'profiles'>, 'default_start_time' | 'home_lat' | 'home_lng' | 'tzid'>;
+function timesOfRun({ workerId, visits }: Run, { startTime, home, tzid, clock }: RunStart) {
+  const date = visits[0]?.scheduled_date;
+  const freeFrom = clock && clock.todayKey === date ? clock.nowMinutes : null;
+  const stops = calculateRunTimes(visits, startTime, null, home, { date, tzid, freeFrom });
+  const isGuessed = stops.some(({ diagnostics }) =>
+    diagnostics.some(({ code }) => code === 'travel_unknown'),
+  );
+  const missed = missedPins(stops);
+  return stops.flatMap(({ id, assigned_to, start_min }, index): [string, NotifyClientTime][] => {
+    if ((assigned_to || null) !== workerId) return [];
+    const nextPin = stops.slice(index).find(isPinned)?.id;
+    const exact = nextPin === id;
+    const canBeKept = exact || !(isGuessed || (nextPin && missed.has(nextPin)));
+    const isKnown = canBeKept && start_min >= 0 && start_min < MINUTES_A_DAY;
+    return [[id, { time: isKnown ? minutesToTimeStr(Math.floor(start_min)) : null, exact }]];
+  });
+}
+
+const isPinned = ({ fixed_start_time }: TimedVisit): boolean => parseFixedTime(fixed_start_time) !== null;
+
+/** The fixed starts that come too early for all the visits before them. Those are timed backwards from it. */
+const missedPins = (stops: readonly RunTimeRow<TimedVisit>[]) =>
+  new Set(
+    stops
+      .filter((stop) => !isProtectedWork(stop))
+      .flatMap(({ diagnostics }) => diagnostics)
+      .filter(({ code }) => code === 'before_workday' || code === 'cannot_reach_pin')
+      .map(({ anchorId }) => anchorId),
+  );
+
+type ProfileStart = Pick<Row<'profiles'>, 'default_start_time' | 'home_lat' | 'home_lng' | 'tzid'>;
 
 /** The same for runs that begin as the business has set it. */
 export const timesFrom = (
   visits: readonly TimedVisit[],
-  { default_start_time, home_lat, home_lng, tzid }: RunStart,
+  { default_start_time, home_lat, home_lng, tzid }: ProfileStart,
 ): Map<string, NotifyClientTime> =>
   buildNotifyClientTimes(
     visits,
@@ -65,16 +96,19 @@ export const timesFrom = (
  * What clients can be told now. A run that is late goes on from now, and from where its crew last was; estimates
  * that are over all the same, as after a fixed start that was missed, are left out.
  */
-export function timesToTell(visits: readonly TimedVisit[], profile: RunStart): Map<string, NotifyClientTime> {
+export function timesToTell(
+  visits: readonly TimedVisit[],
+  profile: ProfileStart,
+): Map<string, NotifyClientTime> {
   const { home_lat: lat, home_lng: lng, tzid } = profile;
   const clock = businessClock(tzid);
   const [today, now] = [clock.todayKey, minutesToTimeStr(clock.nowMinutes)];
   const planned = timesFrom(visits, profile);
   const isOverdue = (visit: TimedVisit) => !isBegun(visit) && (planned.get(visit.id)?.time ?? now) < now;
   const late = runsOf(visits.filter(({ scheduled_date }) => scheduled_date === today)).flatMap((run) => {
-    const toDo = run.filter(isToDo);
-    const place = lastPlaceOf(run) ?? { lat, lng };
-    return toDo.some(isOverdue) ? [...buildNotifyClientTimes(toDo, now, place, tzid, clock)] : [];
+    const toDo = run.visits.filter(isToDo);
+    const start = { startTime: now, home: lastPlaceOf(run.visits) ?? { lat, lng }, tzid, clock };
+    return toDo.some(isOverdue) ? timesOfRun({ ...run, visits: toDo }, start) : [];
   });
   const times = new Map([...planned, ...late]);
 
@@ -90,15 +124,16 @@ const lastPlaceOf = (run: readonly TimedVisit[]): TimedVisit | undefined =>
     .sort((a, b) => Date.parse(a.completed_at!) - Date.parse(b.completed_at!))
     .at(-1);
 
-/** There is one run for each day and worker. Unassigned visits are the owner's. */
-export const runKeyOf = (visit: TimedVisit): string => `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;
+/** Whether the stop is part of the day of whoever works the visit. Unassigned visits are the owner's. */
+export const isInRunOf = (visit: TimedVisit, stop: TimedVisit): boolean =>
+  stop.scheduled_date === visit.scheduled_date && inHomeCrewScope(stop, visit.assigned_to || null);
 
-function runsOf(visits: readonly TimedVisit[]): TimedVisit[][] {
-  const runs = new Map<string, TimedVisit[]>();
-  for (const visit of visits) {
-    if (visit.status === 'washed_out' || visit.status === 'skipped') continue;
-    const key = runKeyOf(visit);
-    runs.set(key, [...(runs.get(key) ?? []), visit]);
-  }
-  return [...runs.values()];
+/** One for each day and worker. */
+function runsOf(visits: readonly TimedVisit[]): Run[] {
+  const booked = visits.filter(({ status }) => status !== 'washed_out' && status !== 'skipped');
+  const runs = new Map(booked.map((visit) => [`${visit.scheduled_date} ${visit.assigned_to ?? ''}`, visit]));
+  return [...runs.values()].map((visit) => ({
+    workerId: visit.assigned_to || null,
+    visits: booked.filter((stop) => isInRunOf(visit, stop)),
+  }));
 }
