@@ -62,6 +62,19 @@ test('the season ends as it was shown, with what waited on the phone', async () 
   expect(await billingSeasonForJob(visit)).toBeNull();
 });
 
+test('before the first bill the question says what the finished visits are worth', async () => {
+  const { db } = backend.regions.AU;
+  await db.query('update seasonal_plans set amount_billed_cents = 0 where id = $1', [visit.seasonal_plan_id]);
+  await db.query(
+    `update jobs set status = 'completed', payment_status = 'prepaid', price = 45 where id = $1`,
+    [visit.id],
+  );
+  expect(await endSeason()).toBe('ended');
+  expect(questions[1]).toMatchObject({
+    message: expect.stringContaining('The finished visits are worth $45,'),
+  });
+});
+
 test.each([
   ['a visit was done', () => phone.elsewhere(visit.id, { status: 'completed' }), /totals changed/],
   ['it was ended', () => setState('cancelled'), /already ended/],

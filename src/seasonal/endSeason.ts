@@ -22,6 +22,8 @@ export interface SeasonEndSummary {
   /** Those to come that nobody was billed for: they go with the season. */
   visitsRemovable: number;
   billedCents: number;
+  /** What the finished visits are worth while the season has sent no bill. They can be invoiced once it has ended. */
+  unbilledCents: number;
   /** The server's answer, which it gets back as it was. */
   snapshot: Json;
 }
@@ -45,6 +47,7 @@ async function loadSeasonEndSummary(planId: string): Promise<SeasonEndSummary | 
     visitsLeft: readNumber(snapshot.visits_left),
     visitsRemovable: readNumber(snapshot.visits_removable),
     billedCents: readNumber(snapshot.billed_cents),
+    unbilledCents: readNumber(snapshot.unbilled_cents),
     snapshot,
   };
 }
@@ -76,9 +79,15 @@ export async function confirmEndSeason(
     await onError(t('client.cancelBillingInProgress'));
     return null;
   }
+  const { unbilledCents } = summary;
+  const message = [
+    seasonEndSummaryText(summary),
+    ...(unbilledCents ? [t('seasonals.endUnbilled', { amount: money(unbilledCents) })] : []),
+    t('seasonals.endBody', { name }),
+  ];
   const isSure = await confirmDialog({
     title: t('seasonals.endTitle'),
-    message: `${seasonEndSummaryText(summary)}\n\n${t('seasonals.endBody', { name })}`,
+    message: message.join('\n\n'),
     confirmText: t('seasonals.endConfirm'),
     cancelText: t('seasonals.keepIt'),
     destructive: true,

@@ -7,6 +7,14 @@ create function private.is_removable(visit public.jobs) returns boolean
     and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
 $$;
 
+/** A finished visit of a season that has sent no bill yet. */
+create function private.is_unbilled_work(visit public.jobs, plan public.seasonal_plans) returns boolean
+  language sql immutable set search_path = '' as $$
+  select plan.amount_billed_cents = 0 and visit.status = 'completed'
+    and visit.payment_status in ('prepaid', 'unpaid', 'failed')
+    and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
+$$;
+
 create function private.season_summary(plan public.seasonal_plans) returns json
   language sql stable set search_path = '' as $$
   select json_build_object(
@@ -16,6 +24,7 @@ create function private.season_summary(plan public.seasonal_plans) returns json
     'visits_left', count(*) filter (where status = 'pending'),
     'visits_removable', count(*) filter (where private.is_removable(visit)),
     'billed_cents', plan.amount_billed_cents,
+    'unbilled_cents', coalesce(sum(price * 100) filter (where private.is_unbilled_work(visit, plan)), 0)::integer,
     'billing_status', plan.billing_status)
   from public.jobs visit where seasonal_plan_id = plan.id and not archived
 $$;
@@ -32,21 +41,27 @@ begin
 end $$;
 
 /**
- * No more bills go out, and the visits without invoice or payment come off the calendar. The caller holds the
- * business's `lock_series`.
+ * No more bills go out, and the visits without invoice or payment come off the calendar. Work that is owed, though no
+ * bill has asked for it, becomes single visits, which can be invoiced. The caller holds the business's `lock_series`.
  */
-create function private.end_season(plan_id uuid) returns void
+create function private.end_season(plan_id uuid, is_work_owed boolean) returns void
   language sql set search_path = '' as $$
+  update public.jobs visit
+    set payment_status = 'unpaid', seasonal_plan_id = null, frequency = null, agreed = null, visit_number = null,
+      end_after_visits = null, end_on_date = null
+    from public.seasonal_plans plan
+    where is_work_owed and plan.id = plan_id and visit.seasonal_plan_id = plan.id and not visit.archived
+      and private.is_unbilled_work(visit, plan);
   update public.seasonal_plans set billing_status = 'cancelled', next_billing_date = null where id = plan_id;
   update public.jobs visit set archived = true
     where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
 $$;
 
-/** Members end a season by deleting its quote. Visits that stayed could neither be completed nor billed. */
+/** Members end a season by deleting its quote. Visits to come that stayed could neither be completed nor billed. */
 create function private.end_season_of_quote() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  perform private.end_season(new.id);
+  perform private.end_season(new.id, is_work_owed => true);
   return null;
 end $$;
 create trigger seasonal_plans_cancelled after update of billing_status on seasonal_plans
@@ -74,6 +89,6 @@ begin
   elsif p_summary::jsonb is distinct from private.season_summary(plan)::jsonb then
     return json_build_object('code', 'seasonal_summary_changed');
   end if;
-  perform private.end_season(plan.id);
+  perform private.end_season(plan.id, is_work_owed => true);
   return json_build_object('success', true);
 end $$;

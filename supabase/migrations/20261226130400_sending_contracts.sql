@@ -64,7 +64,7 @@ begin
   perform private.lock_series(new.user_id);
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
-  perform private.end_season(id) from public.seasonal_plans
+  perform private.end_season(id, is_work_owed => false) from public.seasonal_plans
     where id = private.season_of(new) and client_id = new.client_id and billing_status <> 'cancelled';
   return null;
 end $$;

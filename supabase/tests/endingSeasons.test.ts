@@ -67,6 +67,7 @@ test('a season that ends takes along its visits without money, for good', async 
     visits_left: 4,
     visits_removable: 3,
     billed_cents: 12_000,
+    unbilled_cents: 0,
     billing_status: 'active',
   });
   const [first, second] = await Promise.all([end(shown), end(shown)]);
@@ -78,6 +79,39 @@ test('a season that ends takes along its visits without money, for good', async 
   await update(app, left[2]!, { status: 'completed' });
   expect(await visits()).toHaveLength(3);
 });
+
+test.each(['the owner', 'the quote'])(
+  'work of a season that %s ends before its first bill can be invoiced',
+  async (ending) => {
+    const { db } = backend.regions.AU;
+    const quote = anInvoice({ client_id: clientId, type: 'quote', status: 'void' });
+    await backend.insert('invoices', [quote]);
+    const free = 'update seasonal_plans set amount_billed_cents = 0, origin_quote_id = $2 where id = $1';
+    await db.query(free, [planId, quote.id]);
+    const [done] = await visits();
+    const shown = await summary();
+    expect(shown).toMatchObject({ unbilled_cents: done!.price * 100 });
+    if (ending === 'the owner') expect(await end(shown)).toEqual({ success: true });
+    else
+      await app
+        .from('seasonal_plans')
+        .update({ billing_status: 'cancelled' })
+        .eq('id', planId)
+        .throwOnError();
+
+    const billable = async () =>
+      (await db.query('select payment_status from billable_jobs($1, $2)', [done!.user_id, [done!.id]])).rows;
+    expect(await billable()).toEqual([{ payment_status: 'unpaid' }]);
+    await update(app, done!, { status: 'pending' });
+    await update(app, done!, { status: 'completed' });
+    expect(await billable()).toHaveLength(1);
+    expect((await visits()).map(({ scheduled_date }) => scheduled_date)).toEqual([
+      day(-14),
+      day(-7),
+      day(14),
+    ]);
+  },
+);
 
 test('a season whose quote is deleted takes them along too', async () => {
   const quote = anInvoice({ client_id: clientId, type: 'quote', status: 'void' });

@@ -60,6 +60,8 @@ export const seasonals = {
     '{done} of {total} visits done · {skipped} skipped · {billed} billed so far · {left} · {removable}',
   endTheSeason: 'End the season',
   endTitle: 'End this seasonal?',
+  endUnbilled:
+    'The finished visits are worth {amount}, and no bill has asked for it yet. Invoice them one by one after this.',
   finishHelper:
     'Pick about when it wraps up. Every {cadence} visit from the first one up to there is counted.',
   finishTitle: 'When does the season finish, roughly?',

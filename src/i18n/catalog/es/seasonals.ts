@@ -67,6 +67,8 @@ export const seasonals: Translation<typeof english> = {
     'Visitas listas: {done} de {total} · saltadas: {skipped} · cobrado hasta ahora: {billed} · {left} · {removable}',
   endTheSeason: 'Terminar la temporada',
   endTitle: '¿Terminar esta temporada?',
+  endUnbilled:
+    'Las visitas terminadas valen {amount}, y ninguna factura lo ha cobrado todavía. Factúralas una por una después de esto.',
   finishHelper:
     'Elige más o menos cuándo termina. Se cuenta cada visita desde la primera hasta ahí (frecuencia: {cadence}).',
   finishTitle: '¿Más o menos cuándo termina la temporada?',
