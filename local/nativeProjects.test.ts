@@ -55,6 +55,7 @@ test('Android asks only for the permissions that the app uses', () => {
     'READ_CONTACTS',
     'READ_EXTERNAL_STORAGE',
     'RECEIVE_BOOT_COMPLETED',
+    'SCHEDULE_EXACT_ALARM',
     'USE_BIOMETRIC',
     'USE_FINGERPRINT',
     'VIBRATE',

@@ -21,6 +21,7 @@ import { syncExpenseReviewActions } from '@/expenses/reviewQueue';
 import { maybeCheckForUpdates } from '@/help/updates/checkForUpdates';
 import { intlPartsRepairState } from '@/i18n/intlParts';
 import { t } from '@/i18n/messages';
+import { rescueLostPhoto } from '@/jobs/photos/gallery';
 import { registerForPushNotifications } from '@/messaging/push/registration';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
@@ -149,7 +150,9 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
   // Who still sets up the business isn't asked for notifications yet.
   const isWorking = isAtWork(state);
   useEffect(() => {
-    if (isWorking && userId) startReminders(userId);
+    if (!isWorking || !userId) return;
+    startReminders(userId);
+    void rescueLostPhoto();
   }, [isWorking, userId]);
 
   useEffect(() => {

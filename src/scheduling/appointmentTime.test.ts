@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
 import { formatAppointmentTime } from './appointmentTime';
 
@@ -13,4 +13,15 @@ test.each([
 ])('the appointment time "%s" reads "%s"', (time, text) => {
   setCachedCountry('US');
   expect(formatAppointmentTime(time)).toBe(text);
+});
+
+test('the half of the day is whole where the platform splits it at its full stops', () => {
+  setCachedCountry('CA');
+  const { prototype } = Intl.DateTimeFormat;
+  const formatToParts: Intl.DateTimeFormat['formatToParts'] = Reflect.get(prototype, 'formatToParts');
+  vi.spyOn(prototype, 'formatToParts').mockImplementation(function (this: Intl.DateTimeFormat, date) {
+    return formatToParts.call(this, date).map((part) => ({ ...part, value: part.value.split('.')[0]! }));
+  });
+  expect(formatAppointmentTime('09:30')).toBe('9:30 a.m.');
+  vi.restoreAllMocks();
 });

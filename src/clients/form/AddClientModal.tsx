@@ -48,7 +48,13 @@ export function AddClientModal(props: Props) {
   const title = t(form.isEdit ? 'clientForm.edit' : 'clientForm.new');
 
   return (
-    <ModalLayer visible={isVisible} animationType="slide" aria-label={title} onRequestClose={onClose}>
+    <ModalLayer
+      visible={isVisible}
+      animationType="slide"
+      aria-label={title}
+      onShow={form.onShown}
+      onRequestClose={onClose}
+    >
       <KeyboardSafeView key={opening.clientId} style={styles.screen}>
         <FormHeader
           title={title}

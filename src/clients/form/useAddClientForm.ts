@@ -15,7 +15,6 @@ import { type Opening, useOpening, useOpeningState } from './useOpening';
 import { type ClientValues, type InitialNote, valuesOfClient, valuesOfNewClient } from './values';
 
 const SLOW_SAVE_MS = 15_000;
-const AUTO_IMPORT_AFTER_MS = 500;
 
 export interface FormInput {
   isVisible: boolean;
@@ -45,6 +44,8 @@ export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, init
     if (!isEdit) fill((before) => ({ ...before, passFees }));
   });
 
+  const contactImport = useContactImport(opening, change);
+
   return {
     opening,
     isEdit,
@@ -56,7 +57,11 @@ export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, init
     ...business,
     isAuNz: allowsTaxFree(business.operatorCountry),
     ...useSaving(opening, isVisible),
-    ...useContactImport(opening, isVisible && !isEdit && !!autoOpenImport, change),
+    ...contactImport,
+    /** For when the form has slid in: until then iOS shows no picker over it. */
+    onShown: () => {
+      if (!isEdit && autoOpenImport) void contactImport.handleImportContact();
+    },
   };
 }
 
@@ -119,7 +124,7 @@ function useSaving(opening: Opening, isVisible: boolean) {
   return { saving, setSaving };
 }
 
-function useContactImport(opening: Opening, startsByItself: boolean, change: Change) {
+function useContactImport(opening: Opening, change: Change) {
   const [isImporting, setImporting] = useOpeningState(opening, () => false);
   const [last, setLast] = useState<ContactImport>({});
 
@@ -132,13 +137,6 @@ function useContactImport(opening: Opening, startsByItself: boolean, change: Cha
     setLast(outcome);
     setImporting(() => false);
   }
-
-  const start = useEffectEvent(handleImportContact);
-  useEffect(() => {
-    if (!startsByItself) return;
-    const timer = setTimeout(() => void start(), AUTO_IMPORT_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [startsByItself]);
 
   return {
     isImporting,

@@ -1,7 +1,10 @@
+import { toast } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
 import { files } from '@/platform/files';
 import type { FilePath } from '@/platform/files/types';
 import { findGallery } from '@/platform/gallery';
+import { pictures } from '@/platform/pictures';
 
 export function canSaveToGallery(): boolean {
   try {
@@ -9,6 +12,12 @@ export function canSaveToGallery(): boolean {
   } catch {
     return false;
   }
+}
+
+/** Puts a photo whose form ended with the app where the form can pick it. */
+export async function rescueLostPhoto(): Promise<void> {
+  const photo = await pictures.takeLost().catch(() => null);
+  if (photo && (await savePhotoToGallery(photo)) === 'saved') toast(t('jobCard.lostPhotoInGallery'));
 }
 
 /** Saves the picture behind a link into the phone's gallery. "denied": the user didn't allow it. */

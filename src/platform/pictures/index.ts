@@ -2,6 +2,7 @@ import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
 import {
   getCameraPermissionsAsync,
   getMediaLibraryPermissionsAsync,
+  getPendingResultAsync,
   launchCameraAsync,
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
@@ -38,6 +39,12 @@ export const pictures: Pictures = {
     readPermission: () => getMediaLibraryPermissionsAsync(),
     askPermission: () => requestMediaLibraryPermissionsAsync(),
     pick: pickWith(launchImageLibraryAsync),
+  },
+  async takeLost() {
+    const result = await getPendingResultAsync();
+    const picture = result && 'assets' in result ? result.assets?.[0] : null;
+    // One that was picked is in the gallery already.
+    return picture && !picture.assetId ? picture.uri : null;
   },
   async pickSquare({ quality }) {
     const { assets } = await launchImageLibraryAsync({

@@ -26,6 +26,11 @@ export interface Pictures {
   camera: PictureSource;
   gallery: PictureSource;
   /**
+   * The address of a photo that was taken while Android had ended the app, as it does to free memory while the
+   * camera is open. Each is answered once.
+   */
+  takeLost(): Promise<string | null>;
+  /**
    * The address of a square cut from a picture of the gallery; null when the user left without. Phones let the user
    * choose the square, browsers take the middle.
    */

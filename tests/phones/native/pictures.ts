@@ -17,6 +17,7 @@ export const ExponentImagePicker = {
   requestMediaLibraryPermissionsAsync: allowed,
   launchCameraAsync: jest.fn(leave),
   launchImageLibraryAsync: jest.fn(leave),
+  getPendingResultAsync: jest.fn(async (): Promise<object | null> => null),
 };
 
 let made = 0;
