@@ -1,6 +1,5 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
-import { payoutLine } from '../_shared/bank/notClients.ts';
 import type { DirectionQuestion, StatementReading } from '../_shared/bank/types.ts';
 import { currencyOf } from '../_shared/cards/terms.ts';
 import { limit } from '../_shared/limits.ts';
@@ -42,15 +41,12 @@ export const handler: Handler = async (request, env) => {
   if ('needsDirection' in read) return Response.json({ success: true, ...read });
   const { credits, ignored, fileRead } = read;
   if (credits.length > MOST_CREDITS) throw new Refusal('reconcile_too_many_credits');
-  const fromClients = credits.filter(
-    ({ trusted, description }) => trusted || !payoutLine(description, bookkeeper.region),
-  );
-  const match = await matchCredits(bookkeeper, fromClients);
+  const match = await matchCredits(bookkeeper, credits);
   const answer: StatementReading = {
     ...(fileRead && { fileRead }),
     ...(await propose(bookkeeper, match)),
     ignored,
-    stripePayouts: credits.length - fromClients.length,
+    stripePayouts: match.payouts,
     truncated: false,
   };
   return Response.json({ success: true, ...answer });

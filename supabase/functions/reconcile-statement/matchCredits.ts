@@ -1,5 +1,7 @@
 import { paidAmountsOf } from '../_shared/bank/feedState.ts';
+import { strongReference } from '../_shared/bank/invoiceReferences.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
+import { payoutLine } from '../_shared/bank/notClients.ts';
 import type {
   MatchInvoice,
   PayerAliases,
@@ -12,7 +14,7 @@ import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
-import { withUnbilledWork } from './unbilledWork.ts';
+import { namedClients, withUnbilledWork } from './unbilledWork.ts';
 
 /** Invoices may be marked paid long before their payment shows on a statement. */
 const PAID_BEFORE_DAYS = 90;
@@ -21,20 +23,26 @@ const RECORDED_BEFORE_DAYS = 3;
 
 export interface CreditsMatch extends StatementMatch {
   owed: OwedInvoice[];
+  /** How many credits are payouts of card processors. */
+  payouts: number;
 }
 
 /** Finds what each credit may have paid: an invoice, else a visit that was never billed, else other work of a client. */
-export async function matchCredits(
-  bookkeeper: Bookkeeper,
-  credits: StatementCredit[],
-): Promise<CreditsMatch> {
-  const first = credits.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
-  const [owed, paid, history, lines] = await Promise.all([
+export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[]): Promise<CreditsMatch> {
+  const first = all.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
+  const [owed, paid, history, lines, clientsIn] = await Promise.all([
     owedInvoices(bookkeeper),
     paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
     historyOf(bookkeeper, daysAfter(first, -RECORDED_BEFORE_DAYS)),
     settledLines(bookkeeper, first),
+    namedClients(bookkeeper),
   ]);
+  // Clients write "settlement" too, so a line that names an open invoice is no payout.
+  const isPayout = ({ trusted, description }: StatementCredit) =>
+    !trusted &&
+    payoutLine(description, bookkeeper.region) &&
+    !owed.some(({ invoice_number }) => strongReference(description, invoice_number));
+  const credits = all.filter((credit) => !isPayout(credit));
   const recorded = Object.fromEntries(
     [...history.recorded.map((credit) => credit.fingerprint), ...inFeed(credits, lines)].map(
       (fingerprint) => [fingerprint, true],
@@ -58,6 +66,7 @@ export async function matchCredits(
     recorded,
     history.shortRules,
     history.refused,
+    (description) => clientsIn(description).map(({ id }) => id),
   );
   // What another deposit paid can't be what this one pays. An open invoice can: some clients pay before they are billed.
   const explained = new Set([
@@ -65,7 +74,11 @@ export async function matchCredits(
     ...match.matched.map(({ invoiceId }) => invoiceId),
   ]);
   const unexplained = [...paid, ...open].filter(({ id }) => !explained.has(id));
-  return { ...(await withUnbilledWork(bookkeeper, match, unexplained, history)), owed };
+  return {
+    ...(await withUnbilledWork(bookkeeper, match, clientsIn, unexplained, history)),
+    owed,
+    payouts: all.length - credits.length,
+  };
 }
 
 async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {

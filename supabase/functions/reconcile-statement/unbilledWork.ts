@@ -24,54 +24,66 @@ interface Visit {
 }
 
 type Client = NamedClient & { id: string };
+type ClientFinder = (description: string) => Client[];
 
 /**
- * For credits that match no invoice but name a client: proposes a visit that was never billed, or to record the money as
- * income. `unexplained` are invoices that no known deposit has paid: the credit may have been for them.
+ * For credits that match no invoice of the client whom they name: proposes a visit that was never billed, or to record the
+ * money as income. `unexplained` are invoices that no known deposit has paid: the credit may have been for them.
  */
 export async function withUnbilledWork(
   bookkeeper: Bookkeeper,
   match: StatementMatch,
+  clientsIn: ClientFinder,
   unexplained: MatchInvoice[],
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
   const { region, owner } = bookkeeper;
   const isFromClient = ({ blocked, trusted, description }: StatementCredit) =>
     !blocked && !trusted && !matchesNoClient(description, region) && !ownMoneyLine(description, owner);
-  if (!match.unmatched.some(isFromClient)) return match;
+  // An equal amount of somebody else's invoice is no match for a credit that names its payer.
+  const clientOf = new Map(unexplained.map(({ id, clientId }) => [id, clientId]));
+  const isOthers = ({ credit, candidates }: StatementMatch['review'][number]) => {
+    const named = clientsIn(credit.description);
+    const isOfOthers = ({ note, invoiceIds }: MatchCandidate) =>
+      note === 'same_amount' && !named.some(({ id }) => id === clientOf.get(invoiceIds[0]!));
+    return candidates.length > 0 && candidates.every(isOfOthers);
+  };
+  const open = [
+    ...match.unmatched.map((credit) => ({ credit, candidates: [] as MatchCandidate[] })),
+    ...match.review.filter(isOthers),
+  ].filter(({ credit }) => isFromClient(credit));
+  if (!open.length) return match;
 
-  const [clients, visits] = await Promise.all([clientsOf(bookkeeper), unbilledVisits(bookkeeper)]);
-  const clientsIn = clientFinder(clients);
-  const visitsOf = Map.groupBy(visits, ({ client_id }) => client_id);
+  const visitsOf = Map.groupBy(await unbilledVisits(bookkeeper), ({ client_id }) => client_id);
   const invoicesOf = Map.groupBy(unexplained, ({ clientId }) => clientId);
-  const review = match.unmatched.flatMap((credit) => {
-    if (!isFromClient(credit)) return [];
-    // Another document, or another reading of the same photo, can tell of one deposit in other words.
-    const isRecordedFor = ({ id }: Client) =>
-      recorded.some(
-        ({ client_id, credited_on, amount_cents }) =>
-          client_id === id && credited_on === credit.date && amount_cents === toCents(credit.amount),
-      );
-    const candidates = clientsIn(credit.description)
-      .filter((client) => !isRecordedFor(client))
-      .flatMap((client) =>
-        proposalsFor(credit, client, visitsOf.get(client.id) ?? [], invoicesOf.get(client.id) ?? []),
-      )
-      .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
-      .slice(0, PROPOSED);
-    return candidates.length ? { credit, candidates } : [];
-  });
-  const found = new Set(review.map(({ credit }) => credit));
+  const found = new Map(
+    open.flatMap(({ credit, candidates }) => {
+      // Another document, or another reading of the same photo, can tell of one deposit in other words.
+      const isRecordedFor = ({ id }: Client) =>
+        recorded.some(
+          ({ client_id, credited_on, amount_cents }) =>
+            client_id === id && credited_on === credit.date && amount_cents === toCents(credit.amount),
+        );
+      const proposed = clientsIn(credit.description)
+        .filter((client) => !isRecordedFor(client))
+        .flatMap((client) =>
+          proposalsFor(credit, client, visitsOf.get(client.id) ?? [], invoicesOf.get(client.id) ?? []),
+        )
+        .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
+        .slice(0, PROPOSED);
+      return proposed.length ? [[credit, { credit, candidates: [...proposed, ...candidates] }]] : [];
+    }),
+  );
   return {
     ...match,
-    review: [...match.review, ...review],
+    review: [...match.review.filter(({ credit }) => !found.has(credit)), ...found.values()],
     unmatched: match.unmatched.filter((credit) => !found.has(credit)),
   };
 }
 
-async function clientsOf({ server, business }: Bookkeeper): Promise<Client[]> {
+export async function namedClients({ server, business }: Bookkeeper): Promise<ClientFinder> {
   const read = server.from('clients').select(`id, ${CLIENT_COLUMNS}`).eq('user_id', business.id);
-  return (await read.order('name').order('id').throwOnError()).data as unknown as Client[];
+  return clientFinder((await read.order('name').order('id').throwOnError()).data as unknown as Client[]);
 }
 
 /** As the database's `private.is_billable` has them. */
@@ -132,7 +144,7 @@ function proposalsFor(
 }
 
 /** Finds the clients that a text names: none where it would fit many. To compare it with thousands takes too long. */
-function clientFinder(clients: Client[]): (description: string) => Client[] {
+function clientFinder(clients: Client[]): ClientFinder {
   const known = clients.map((client) => {
     const names = { clientName: client.name, ...namesOf(client) };
     const stems = [

@@ -6,7 +6,7 @@ import { Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import type { MatchReason } from '../../../../supabase/functions/_shared/bank/types';
 import { feedMoney } from '../feedTexts';
-import { type Answer, canSplit, type Choices, isOtherPayers, pickedOf } from './choices';
+import { type Answer, canSplit, type Choices, gapOf, isOtherPayers, pickedOf } from './choices';
 import { ConfirmOne, ConfirmSeveral } from './Confirm';
 import { PickedInvoice, SplitTotal, TickedInvoice } from './InvoiceRows';
 import { payersText } from './payersText';
@@ -35,6 +35,8 @@ export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: ()
   const picked = isSplit ? undefined : pickedOf(answer, choices);
   const canRemember = choices.canRemember && !(picked && isOtherPayers(payment.amountMinor, picked, choices));
   const Row = isSplit ? TickedInvoice : PickedInvoice;
+  const isExact = choices.offered.every((invoice) => gapOf(payment.amountMinor, invoice) === 0);
+  const hint = isSplit ? 'bankFeed.splitHint' : (HINTS[payment.reason] ?? (isExact && 'bankFeed.pickHint'));
   return (
     <FlatList
       data={isSplit ? choices.splittable : choices.offered}
@@ -49,9 +51,7 @@ export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: ()
           {choices.payerClients.length ? (
             <Text style={texts.hint}>{t('bankFeed.usuallyPaysFor', { client: payersText(choices) })}</Text>
           ) : null}
-          <Text style={texts.hint}>
-            {t(isSplit ? 'bankFeed.splitHint' : (HINTS[payment.reason] ?? 'bankFeed.pickHint'))}
-          </Text>
+          {hint ? <Text style={texts.hint}>{t(hint)}</Text> : null}
           {isSplit && !canSplit(choices.splittable) ? (
             <Text style={texts.quiet}>{t('bankFeed.splitNone')}</Text>
           ) : null}

@@ -13,7 +13,7 @@ import { lineOf } from '../feedModel';
 // What the owner can say of a payment, worked out anew from each feed.
 
 export interface Choices {
-  /** That the payment may have paid by itself. */
+  /** That the payment may have paid by itself, the likeliest first. */
   offered: FeedInvoice[];
   /** That it may have paid together with others. */
   splittable: FeedInvoice[];
@@ -31,7 +31,9 @@ export function choicesFor(
 ): Choices {
   const line = lineOf(feed, payment.id);
   return {
-    offered: invoices.filter(({ id, status }) => status === 'sent' && payment.invoiceIds.includes(id)),
+    offered: payment.invoiceIds.flatMap(
+      (offeredId) => invoices.find(({ id, status }) => id === offeredId && status === 'sent') ?? [],
+    ),
     splittable: splittableFor(payment, openInvoicesOf(feed, invoices)),
     payerClients: line?.payerClients ?? [],
     canRemember: line?.canRemember === true,

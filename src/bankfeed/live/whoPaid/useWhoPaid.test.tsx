@@ -95,6 +95,14 @@ test.each([
   expect(told()).toEqual([['601', true]]);
 });
 
+test('the list opens with what the feed found likeliest', () => {
+  const invoices = [invoice(606, 5000, ofToby), invoice(604, 10000)];
+  openPicker({ paid: 5000, invoices, payment: { invoiceIds: ['604', '606'] } });
+  const names = screen.getAllByRole('radio').map((row) => row.getAttribute('aria-label'));
+  expect(names).toMatchObject([expect.stringContaining('604'), expect.stringContaining('606')]);
+  expect(isShown(/at this exact amount/)).toBe(false);
+});
+
 const MISMATCH = /^This payer is remembered for a different client/;
 const knownToby = { payerClients: [{ id: 'toby', name: 'Toby Bell' }] };
 

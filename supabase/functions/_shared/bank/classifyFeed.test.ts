@@ -70,6 +70,11 @@ test.each<[string, Case, unknown]>([
   ['not posted yet', { line: { status: 'pending' } }, ['waiting', 'pending', '', false]],
   ['another currency', { line: { currency: 'USD' } }, ['ignored', 'currency', '', false]],
   ['a payout', { line: { description: 'STRIPE PAYOUT' } }, ['ignored', 'payout', '', false]],
+  [
+    '… as which a client’s own words read',
+    { line: { description: 'SETTLEMENT INV601' } },
+    ['best_guess', 'reference', 'i1', false],
+  ],
   ['set aside by the owner', { line: { action: 'ignored', reason: 'not_an_invoice' } }, undefined],
   [
     'ignored before as a payout',
@@ -207,6 +212,34 @@ test.each<[string, Case, unknown]>([
       ],
     },
     ['review', 'several', 'a b', false],
+  ],
+  [
+    'a part of what the payer owes, while another owes as much',
+    { line: { description: 'OSKO K HALE' }, open: [{ cents: 19000 }, BELL] },
+    ['review', 'none', 'i1 i2', false],
+  ],
+  [
+    '… with the number',
+    { line: { description: 'INV 601 PART 1' }, open: [BELL, { cents: 30000 }] },
+    ['review', 'none', 'i1 i2', false],
+  ],
+  [
+    '… from a remembered payer',
+    {
+      line: { description: 'KAYBEE' },
+      open: [BELL, { cents: 19000 }],
+      aliases: { kim: ['KAYBEE'] },
+    },
+    ['review', 'none', 'i1 i2', false],
+  ],
+  [
+    '… in the United States',
+    {
+      line: { description: 'ZELLE FROM KIM HALE' },
+      open: [BELL, { cents: 10000 }],
+      options: { region: 'US' },
+    },
+    ['review', 'difference', 'i1 i2', false],
   ],
   ['much more than is owed', { line: { ...TO_KIM, amountCents: 20000 } }, ['review', 'several', '', false]],
 

@@ -10,6 +10,7 @@ import {
   idsOf,
   isRepeat,
   type LineClues,
+  offersOf,
 } from './lineClues.ts';
 import { matchesNoClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
 import { onlyOne } from './onlyOne.ts';
@@ -33,7 +34,6 @@ import type {
 const TIER3_WINDOW_DAYS = 90;
 /** Says that more money will follow, so what is missing is no bank fee. */
 const BAND_REFUSE = /\b(?:PARTIAL|INSTALL?MENT|DEPOSIT|PART)\b/i;
-const PROPOSED = 6;
 
 /** Settled by the owner or by itself, so it needs no verdict. */
 const isSettledByOperator = ({ action, reason }: Pick<FeedLine, 'action' | 'reason'>): boolean =>
@@ -97,17 +97,21 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
   if (line.status === 'void') return ignore('void');
   if (line.status !== 'posted') return verdict('waiting', 'pending');
   if (line.currency.toLowerCase() !== currency) return ignore('currency');
-  if (payoutLine(line.description, region)) return ignore('payout');
 
   const clues = cluesOf(line, books);
-  const { cents, referenced, paidReferences, payerClients, payerExact, shortlist } = clues;
+  const { cents, referenced, paidReferences, payerClients, payerExact } = clues;
+  // Clients write "settlement" too.
+  const isPayout = payoutLine(line.description, region);
+  if (isPayout && !referenced.length) return ignore('payout');
   if (!referenced.length && paidReferences.some((invoice) => invoice.cents === cents))
     return ask('already_paid');
-  if (isRepeat(books.recentPayments, cents, line.date)) return ask('possible_duplicate', shortlist);
+  if (isRepeat(books.recentPayments, cents, line.date))
+    return ask('possible_duplicate', offersOf(clues, clues.named()));
 
   const maySettle =
     autoSettle &&
     complete &&
+    !isPayout &&
     !line.noAuto &&
     !line.historic &&
     !line.ownTransfer &&
@@ -132,7 +136,9 @@ const paysByItself = ({ status, prepaid }: OpenInvoice) => status === 'sent' && 
 
 /** Nothing says that the payment was recorded before, or that another client made it. */
 const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
-  !clues.isPaidAlready(invoice.clientId) && !clues.fitsOthers(invoice);
+  !clues.isPaidAlready(invoice.clientId) &&
+  // Only in Australia do lines say so much of the payer.
+  !(clues.region === 'AU' && clues.fitsOthers(invoice));
 
 /** The line is for the only invoice of its amount. */
 function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVerdict | undefined {
@@ -142,8 +148,11 @@ function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVe
   const invoice = onlyOne(clues.candidates.filter((candidate) => candidate.cents === cents));
   if (!invoice?.selectable || !invoice.clientId || !paysByItself(invoice)) return undefined;
   if (daysApart(invoice.createdDate ?? '', clues.date) > TIER3_WINDOW_DAYS) return undefined;
-  if (region === 'US')
-    return clues.isPaidAlready() ? undefined : { ...settle('unique', invoice), learn: true };
+  if (region === 'US') {
+    const named = clues.named();
+    const isOthers = named.length > 0 && !named.includes(invoice);
+    return isOthers || clues.isPaidAlready() ? undefined : { ...settle('unique', invoice), learn: true };
+  }
   return identifiesClient(description, invoice) && isUndisputed(invoice, clues)
     ? { ...settle('unique', invoice), learn: namesAny(description, invoice) }
     : undefined;
@@ -183,16 +192,15 @@ const splitOf = (clientId: string, { cents, candidates }: LineClues) =>
     candidates.filter((invoice) => invoice.selectable && invoice.clientId === clientId),
   );
 
-/** What the owner is asked. */
+/** What the owner is asked. A line that names an invoice or a client opens with it, whoever else owes its amount. */
 function proposal(clues: LineClues): FeedVerdict {
-  const { exact, referenced, payerClients, payerExact, shortlist, key, keyWords } = clues;
-  if (referenced.length) return withDifference(referenced, clues) ?? ask('none', shortlist);
-  if (exact.length && clues.isPaidAlready()) return ask('possible_duplicate', shortlist);
-  if (payerClients.length && !payerExact.length)
-    return (
-      withDifference(clues.candidates.filter(clues.isPayer), clues) ??
-      ask(shortlist.length ? 'other_client' : 'none', shortlist)
-    );
+  const { exact, referenced, payerClients, payerExact, key, keyWords } = clues;
+  const named = clues.named();
+  const offers = offersOf(clues, named);
+  if (!referenced.length && exact.length && clues.isPaidAlready()) return ask('possible_duplicate', offers);
+  if (referenced.length || (named.length && !exact.some((invoice) => named.includes(invoice))))
+    return withDifference(named, clues, offers) ?? ask('none', offers);
+  if (payerClients.length && !payerExact.length) return ask(offers.length ? 'other_client' : 'none', offers);
 
   const only = onlyOne(exact);
   if (only) return guess('elimination', only);
@@ -201,43 +209,33 @@ function proposal(clues: LineClues): FeedVerdict {
       normalizePayer(clientName)
         .split(' ')
         .some((word) => word.length >= 3 && keyWords.includes(word));
-    const named = onlyOne(exact.filter(sharesName));
-    if (named) return guess('name_match', named);
+    const namesake = onlyOne(exact.filter(sharesName));
+    if (namesake) return guess('name_match', namesake);
     const remembered = onlyOne(payerExact);
     if (remembered) return guess('payer', remembered);
   }
-  if (!exact.length && key) {
-    const hinted = clues.candidates.filter((invoice) => isHinted(invoice.clientName, clues));
-    const clientId = onlyOne([...new Set(hinted.flatMap((invoice) => invoice.clientId || []))]);
-    const owed = clues.candidates.filter((invoice) => invoice.clientId === clientId);
-    const found = clientId && withDifference(owed, clues);
-    if (found) return found;
-  }
-  return ask('none', shortlist);
-}
-
-/** One word of the name is enough, as the owner is asked. */
-function isHinted(name: string, { keyWords, payerTexts, nameTokens }: LineClues) {
-  const tokens = nameTokens.get(name)!;
-  if (tokens.length) return tokens.some((word) => keyWords.includes(word));
-  return payerTexts.includes(normalizePayer(name));
+  return ask('none', offers);
 }
 
 /** Invoices that the line pays together, or not exactly. */
-function withDifference(invoices: OpenInvoice[], clues: LineClues): FeedVerdict | undefined {
-  const { cents, shortlist } = clues;
+function withDifference(
+  invoices: OpenInvoice[],
+  clues: LineClues,
+  offers: string[],
+): FeedVerdict | undefined {
+  const { cents, exact } = clues;
   const selectable = invoices.filter((invoice) => invoice.selectable);
   const clients = [...new Set(selectable.flatMap(({ clientId }) => clientId || []))];
   const splits = clients.flatMap((clientId) => {
     const split = splitOf(clientId, clues);
     return split ? [split] : [];
   });
-  if (splits.length) return ask('several', onlyOne(splits));
+  if (splits.length) return ask('several', [...(onlyOne(splits) ?? []), ...idsOf(exact)]);
 
-  const gap = (invoice: OpenInvoice) => Math.abs(cents - faceOf(invoice));
-  const near = selectable
-    .filter((invoice) => invoice.cents !== cents && suggestsDifference(cents, faceOf(invoice)))
-    .sort((a, b) => gap(a) - gap(b) || (a.id < b.id ? -1 : 1));
-  if (near.length) return ask('difference', [...new Set([...idsOf(near), ...shortlist])].slice(0, PROPOSED));
-  return selectable.some((invoice) => overTipCap(cents, faceOf(invoice))) ? ask('several') : undefined;
+  const isNear = (invoice: OpenInvoice) =>
+    invoice.cents !== cents && suggestsDifference(cents, faceOf(invoice)) && offers.includes(invoice.id);
+  if (selectable.some(isNear)) return ask('difference', offers);
+  return selectable.some((invoice) => overTipCap(cents, faceOf(invoice)))
+    ? ask('several', exact.length ? offers : [])
+    : undefined;
 }

@@ -1,7 +1,9 @@
 import { daysApart } from '../businessDay.ts';
 import { clientTest, identifiesClient, type LineText, lineTextOf, namesClient } from './clientIdentity.ts';
+import { suggestsDifference } from './differences.ts';
 import { strongReferences } from './invoiceReferences.ts';
-import { askedFor } from './payable.ts';
+import { onlyOne } from './onlyOne.ts';
+import { askedFor, faceOf } from './payable.ts';
 import { MIN_KEY_LENGTH, payerKey, provisionalKey } from './payerKeys.ts';
 import { normalizePayer } from './payerText.ts';
 import type {
@@ -16,7 +18,8 @@ import type {
 const DUPLICATE_WINDOW_DAYS = 3;
 /** Card payments reach the bank days later. */
 const CARD_DUPLICATE_WINDOW_DAYS = 7;
-const SHORTLIST_SIZE = 6;
+/** Most invoices that are put to the owner. */
+export const PROPOSED = 6;
 
 /**
  * What all lines are matched to. Three months can have thousands of lines and of invoices, and the hosted service ends a
@@ -77,6 +80,8 @@ export function cluesOf(line: FeedLine, books: Books) {
   const payerTexts = [key, normalizePayer(description)].filter((text) => text.length >= MIN_KEY_LENGTH);
   const payerClients = [...new Set(payerTexts.flatMap((text) => books.clientsByKey.get(text) ?? []))];
   const isPayer = ({ clientId }: OpenInvoice) => Boolean(clientId && payerClients.includes(clientId));
+  const referenced = candidates.filter(({ number }) => numbers.includes(number!));
+  const keyWords = key.split(' ');
 
   return {
     cents,
@@ -84,14 +89,12 @@ export function cluesOf(line: FeedLine, books: Books) {
     description,
     region,
     key,
-    keyWords: key.split(' '),
-    nameTokens: books.nameTokens,
-    payerTexts,
+    keyWords,
     candidates,
     /** Those of exactly this amount. */
     exact,
-    shortlist: idsOf(exact.slice(0, SHORTLIST_SIZE)),
-    referenced: candidates.filter(({ number }) => numbers.includes(number!)),
+    referenced,
+    named,
     paidReferences: numbers
       .flatMap((number) => books.paidByNumber.get(number) ?? [])
       .map((invoice) => askedFor(cents, invoice)),
@@ -110,14 +113,8 @@ export function cluesOf(line: FeedLine, books: Books) {
           !provisional?.includes(provisionalKey(clientId, text)),
       ),
 
-    /** The line also fits a client who owes another invoice. Only in Australia do lines say so much of the payer. */
-    fitsOthers({ clientId }: OpenInvoice) {
-      if (region !== 'AU') return false;
-      const text = lineTextOf(description);
-      return candidates.some(
-        (other) => other.clientId !== clientId && books.clientTests.get(other.id)?.(text),
-      );
-    },
+    /** The line also fits a client who owes another invoice. */
+    fitsOthers: ({ clientId }: OpenInvoice) => identified().some((other) => other.clientId !== clientId),
 
     /** An invoice of this amount was paid just now, so the line may be that payment. Without a client, anybody's. */
     isPaidAlready: (clientId?: string | null) =>
@@ -129,10 +126,49 @@ export function cluesOf(line: FeedLine, books: Books) {
       }),
   };
 
+  /** Their client's name, phone or address is in the line. */
+  function identified(): OpenInvoice[] {
+    const text = lineTextOf(description);
+    return candidates.filter(({ id }) => books.clientTests.get(id)?.(text));
+  }
+
+  /** The invoices that the line names, or else those of the client whom it names. */
+  function named(): OpenInvoice[] {
+    if (referenced.length) return referenced;
+    const known = candidates.filter(isPayer);
+    const sure = known.length ? known : identified();
+    if (sure.length) return sure;
+    const hinted = candidates.filter(({ clientName }) => isHinted(clientName));
+    const clientId = onlyOne([...new Set(hinted.flatMap((invoice) => invoice.clientId || []))]);
+    return clientId ? hinted.filter((invoice) => invoice.clientId === clientId) : [];
+  }
+
+  /** One word of the name is enough, as the owner is asked. */
+  function isHinted(name: string): boolean {
+    const tokens = books.nameTokens.get(name)!;
+    if (tokens.length) return tokens.some((word) => keyWords.includes(word));
+    return payerTexts.includes(normalizePayer(name));
+  }
+
   function identifies({ clientName, ...client }: PaidInvoice) {
     if (!clientName) return false;
     return region === 'AU'
       ? identifiesClient(description, { ...client, clientName })
       : namesClient(description, clientName);
   }
+}
+
+/** What the owner may choose from: what the line names, the likeliest first, then all of exactly its amount. */
+export function offersOf({ cents, exact }: LineClues, named: OpenInvoice[]): string[] {
+  const equal = exact.filter((invoice) => named.includes(invoice));
+  const gap = (invoice: OpenInvoice) => Math.abs(cents - faceOf(invoice));
+  const others = named
+    .filter(({ selectable }) => selectable)
+    .sort((a, b) => gap(a) - gap(b) || (a.id < b.id ? -1 : 1));
+  const near = others.filter((invoice) => suggestsDifference(cents, faceOf(invoice)));
+  // A client may pay in parts.
+  const larger = others.filter((invoice) => faceOf(invoice) > cents);
+  const likeliest = [equal, near, larger, exact.length ? others : []].find(({ length }) => length) ?? [];
+  const room = PROPOSED - Math.min(exact.length, PROPOSED / 2);
+  return [...new Set(idsOf([...likeliest.slice(0, room), ...exact]))].slice(0, PROPOSED);
 }

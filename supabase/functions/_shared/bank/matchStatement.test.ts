@@ -108,7 +108,12 @@ test.each<[string, Case, string]>([
   [
     '… and less than another asks of who paid',
     { credits: [{ description: 'TOBY BELL' }], open: [{}, { ...BELL, cents: 10000 }] },
-    'review i1:same_amount i2:short_name',
+    'review i2:short_name i1:same_amount',
+  ],
+  [
+    '… of a client whom the line doesn’t name',
+    { credits: [{ description: 'TOBY BELL PART 1' }], open: [{}, { ...BELL, cents: 30000 }] },
+    'review i1:same_amount',
   ],
   ['nothing matched by itself', { credits: [NUMBERED], automatic: false }, 'review i1:reference'],
   [

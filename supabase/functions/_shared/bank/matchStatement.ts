@@ -22,7 +22,7 @@ const PAID_WINDOW_DAYS = 3;
 /**
  * Sorts a statement's credits by what is to happen with them. `recorded` and `exclusions` go by fingerprint: what was
  * recorded before, and which invoices the owner said a credit didn't pay. Without `shortRules` (false), payments that are
- * less than their invoice aren't proposed.
+ * less than their invoice aren't proposed. `clientsIn` answers whom a text names.
  */
 export function matchStatement(
   credits: StatementCredit[],
@@ -33,6 +33,8 @@ export function matchStatement(
   recorded: Record<string, boolean>,
   shortRules: ShortRule[] | false = [],
   exclusions: Record<string, string[]> = {},
+  clientsIn: ClientFinder = (description) =>
+    openInvoices.filter((invoice) => matchesClient(description, invoice)).map(({ clientId }) => clientId),
 ): StatementMatch {
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
@@ -59,6 +61,7 @@ export function matchStatement(
       shortRules,
       excluded: exclusions[fingerprint],
       matched,
+      clientsIn,
     });
     for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
     result.matched.push(...(place.matched ?? []));
@@ -68,6 +71,8 @@ export function matchStatement(
   }
   return withoutRivals(result, matched);
 }
+
+type ClientFinder = (description: string) => MatchInvoice['clientId'][];
 
 interface Books {
   cents: number;
@@ -80,6 +85,7 @@ interface Books {
   excluded: string[] | undefined;
   /** Invoices that an earlier credit pays. */
   matched: ReadonlySet<string>;
+  clientsIn: ClientFinder;
 }
 
 /** The lists into which one credit goes. */
@@ -138,9 +144,14 @@ function placeFound(given: StatementCredit, books: Books): Place {
   const candidates = proposalsOf(clues, cents, isTicked);
   if (shorts.length && (!candidates.length || isShortLikelier)) {
     const isUnsure = !isSingle || isPaidAlready || isShortLikelier;
-    return {
-      review: [{ credit, candidates: [...candidates, ...(isUnsure ? shorts.map(unticked) : shorts)] }],
-    };
+    const isMeant = ({ invoiceIds }: MatchCandidate) =>
+      open.some((invoice) => invoiceIds.includes(invoice.id) && clues.isMeant(invoice));
+    const proposed = [
+      ...candidates.filter(isMeant),
+      ...(isUnsure ? shorts.map(unticked) : shorts),
+      ...candidates.filter((candidate) => !isMeant(candidate)),
+    ];
+    return { review: [{ credit, candidates: proposed }] };
   }
   if (candidates.length || paidOne) return { review: [{ credit, candidates }] };
   if (isBlocked) return { unmatched: [{ ...credit, blocked: true }] };
@@ -153,11 +164,15 @@ type Clues = ReturnType<typeof cluesOf>;
 function cluesOf(
   { description, date }: StatementCredit,
   numbers: number[],
-  { cents, open, paid, payerAliases, shortRules }: Books,
+  { cents, open, paid, payerAliases, shortRules, clientsIn }: Books,
 ) {
   const known = knownClients(normalizePayer(description), payerAliases);
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
+  const payers = clientsIn(description);
+  /** The credit names the invoice or its client. */
+  const isMeant = (invoice: MatchInvoice) =>
+    isNamed(invoice) || isKnown(invoice) || payers.includes(invoice.clientId);
 
   const eligible = open.filter((invoice) => invoice.date <= date && invoice.cents > 0);
   const sameAmount = eligible.filter((invoice) => invoice.cents === cents);
@@ -181,6 +196,9 @@ function cluesOf(
     exact,
     reference: exact ?? (numbers.length ? undefined : onlyOne(sameAmount.filter(isNamedBarely))),
     isKnown,
+    isMeant,
+    /** It names a client, so the amount alone says nothing of others. */
+    hasPayer: payers.length > 0,
     fitsPayer: (invoice: MatchInvoice) => !known.length || isKnown(invoice),
     isPaidAlready: paid.some(
       (invoice) => invoice.cents === cents && daysApart(invoice.date, date) <= PAID_WINDOW_DAYS,
@@ -192,25 +210,27 @@ function cluesOf(
   };
 }
 
-function sureMatch({ exact, hasReference, sameAmount, isKnown }: Clues) {
+function sureMatch({ exact, hasReference, sameAmount, isKnown, isMeant, hasPayer }: Clues) {
   if (exact) return { invoice: exact, reason: 'reference' as const };
   if (hasReference) return undefined;
   const remembered = onlyOne(sameAmount.filter(isKnown));
   if (remembered) return { invoice: remembered, reason: 'payer' as const };
   const only = onlyOne(sameAmount);
-  return only && { invoice: only, reason: 'amount' as const };
+  return only && (!hasPayer || isMeant(only)) ? { invoice: only, reason: 'amount' as const } : undefined;
 }
 
-/** The invoice that the credit names, then others of its amount, then pairs. */
+/** The invoice that the credit names, then others of its amount, those of the client whom it names first, then pairs. */
 function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandidate[] {
-  const { hasReference, referenced, free, isPaidAlready, isKnown } = clues;
+  const { hasReference, referenced, free, isPaidAlready, isKnown, isMeant } = clues;
   const noteOf = (invoice: MatchInvoice) => {
     if (hasReference && !referenced.length) return 'reference_conflict';
     if (isPaidAlready) return 'paid_history';
     return isKnown(invoice) ? 'known_payer' : 'same_amount';
   };
   const reference = free.filter((invoice) => invoice === clues.reference);
-  const others = free.filter((invoice) => invoice.cents === cents && invoice !== clues.reference);
+  const others = free
+    .filter((invoice) => invoice.cents === cents && invoice !== clues.reference)
+    .sort((a, b) => Number(isMeant(b)) - Number(isMeant(a)));
   return [
     ...reference.map(({ id }) => ({
       invoiceIds: [id],
