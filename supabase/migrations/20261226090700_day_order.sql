@@ -5,6 +5,8 @@ declare
   own uuid[] := array(select private.staff_of());
 begin
   perform private.require(cardinality(own) > 0);
+  -- Two phones that sort the same day would wait for each other's visits.
+  perform private.lock_series(business) from unnest(own) business order by business;
   update public.jobs j set sort_order = place
     from (
       select id, row_number() over (order by min(ordinality)) as place
@@ -22,6 +24,7 @@ declare
   business uuid := (select user_id from public.jobs where id = p_job_id and scheduled_date = p_target_date);
 begin
   perform private.require(business = any (array(select private.staff_of())));
+  perform private.lock_series(business);
   perform public.set_day_order(p_target_date, array(
     select id
     from (

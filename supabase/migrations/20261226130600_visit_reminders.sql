@@ -2,10 +2,11 @@
 
 /**
  * Queues a text for each client with a visit tomorrow where it is between 17:00 and 20:00, and where nobody has sent
- * one. The minute job words it and sends it, or drops it when it can't go.
+ * one. The minute job words it and sends it, or drops it when it can't go. A business at a time, so that no member's text
+ * waits for another business's reminders.
  */
-create function private.queue_visit_reminders() returns void
-  language plpgsql set search_path = '' as $$
+create procedure private.queue_visit_reminders()
+  language plpgsql as $$
 declare
   business uuid;
 begin
@@ -32,7 +33,8 @@ begin
             and status in ('scheduled', 'queued', 'sent', 'delivered'))
       order by client.id, job.id
       on conflict (user_id, idempotency_key) do nothing;
+    commit;
   end loop;
 end $$;
 
-select cron.schedule('queue-visit-reminders', '0 * * * *', 'select private.queue_visit_reminders()');
+select cron.schedule('queue-visit-reminders', '0 * * * *', 'call private.queue_visit_reminders()');

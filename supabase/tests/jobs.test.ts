@@ -1,6 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
+import { asCaller } from '../../local/db.ts';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { untilOneWaits } from '../../tests/support/locks.ts';
 import { openAllHours } from '../../tests/support/openHours.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
@@ -236,6 +238,27 @@ test('a place in the run is no change of the visit', async () => {
     [first, 3],
     [elsewhere.id, 9],
   ]);
+});
+
+test('two members who sort the same day at once keep what each has moved', async () => {
+  const { db } = backend.regions.US;
+  const p_target_date = '2025-01-08';
+  const run = [1, 2, 3, 4].map((sort_order) => aJob({ scheduled_date: p_target_date, sort_order }));
+  const ids = run.map(({ id }) => id);
+  await backend.insert('jobs', run, 'US');
+  const app = await backend.clientFor('office', 'US');
+  let second: PromiseLike<unknown> | undefined;
+  await asCaller(db, { role: 'authenticated', sub: owner.id }, async (tx) => {
+    await tx.query('select set_day_order($1, $2)', [p_target_date, ids.toReversed()]);
+    const move = { p_target_date, p_job_id: ids[0]!, p_insert_index: 0 };
+    second = app.rpc('reorder_jobs_for_day', move).throwOnError().then();
+    await untilOneWaits(db);
+  });
+  await second;
+  const { rows } = await db.query('select id from jobs where scheduled_date = $1 order by sort_order', [
+    p_target_date,
+  ]);
+  expect(rows.map(({ id }) => ids.indexOf(id) + 1)).toEqual([1, 4, 3, 2]);
 });
 
 test('who owns one business and is crew in another moves no visit between them', async () => {
