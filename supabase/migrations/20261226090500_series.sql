@@ -224,6 +224,16 @@ declare
   visit public.jobs;
 begin
   series := private.visit_like(json_populate_record(series, series.agreed), number);
+  if series.agreed::jsonb ? 'property_id' then
+    -- A corrected address reaches the visits there, and not what others keep of it.
+    select coalesce(address_text, series.location_address), lat, lng
+      into series.location_address, series.lat, series.lng
+      from (
+        select address_text, lat, lng from public.client_properties where id = series.property_id
+        union all
+        select address_text, lat, lng from public.clients where id = series.client_id and series.property_id is null
+      ) place;
+  end if;
   series.frequency := last.frequency;
   series.end_on_date := last.end_on_date;
   series.end_after_visits := last.end_after_visits;

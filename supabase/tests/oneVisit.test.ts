@@ -70,6 +70,37 @@ test('later visits follow the corrected address and card fee of the last one, bu
   ]);
 });
 
+test.each(['clients', 'client_properties'] as const)(
+  'an address in %s that is corrected while the last visit alone is elsewhere holds for later ones',
+  async (table) => {
+    const app = await backend.clientFor('owner');
+    const due = await lastBooked(backend, { location_address: '1 Old Road' });
+    const place = {
+      id: randomUUID(),
+      user_id: owner.id,
+      client_id: due.client_id!,
+      address_text: '1 Old Road',
+    };
+    await backend.insert('client_properties', [place]);
+    const [usual, elsewhere] = table === 'clients' ? [null, place.id] : [place.id, null];
+    await backend.regions.AU.db.query('update jobs set property_id = $1 where id = $2', [usual, due.id]);
+    await update(app, due, { property_id: elsewhere, location_address: 'Elsewhere' });
+    const id = usual ?? due.client_id!;
+    const corrected = { lat: 1, lng: 2 };
+    await app
+      .from(table)
+      .update({ address_text: '7 New Road', ...corrected })
+      .eq('id', id)
+      .throwOnError();
+    await update(app, due, done);
+    expect((await seriesOf(due))[1]).toMatchObject({
+      property_id: usual,
+      location_address: '7 New Road',
+      ...corrected,
+    });
+  },
+);
+
 test('a change for all that follow a long postponed visit leaves none behind', async () => {
   const app = await backend.clientFor('owner');
   const due = await lastBooked(backend);
