@@ -2395,7 +2395,7 @@ export type Database = {
         Returns: undefined;
       };
       end_collecting: {
-        Args: { p_invoice_id: string | null; p_outcome?: string | null };
+        Args: { p_invoice_id: string | null; p_is_refused: boolean | null };
         Returns: undefined;
       };
       ensure_job_recurrence_horizon: {

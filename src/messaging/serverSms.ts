@@ -133,6 +133,12 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
   return useSyncExternalStore(subscribe, () => (enabled && serverSmsAvailableHere() ? keptStatus() : null));
 }
 
+/** Whether our number can text the business's clients now. */
+export function useServerTexts(enabled: boolean): boolean {
+  const status = useServerSmsStatus(enabled);
+  return status?.step === 'approved' && status.usage.left > 0;
+}
+
 /** Follows why there is no status. */
 export const useServerSmsUnavailable = () => useSyncExternalStore(subscribe, getServerSmsUnavailable);
 

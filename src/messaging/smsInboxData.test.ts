@@ -5,7 +5,7 @@ import { answerText } from '../../local/outside/sms.ts';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { aTextableClient, withTextSender } from '../../tests/support/sms.ts';
+import { aTextableClient, sendDueTexts, withTextSender } from '../../tests/support/sms.ts';
 import { countSmsNeedsYou, fetchUnreadSmsReplies, markSmsRead } from './smsInboxData';
 
 const backend = freshBackend();
@@ -38,6 +38,20 @@ test('replies and failures count until they are seen, and a reply that came late
   expect(await count()).toEqual({ replies: 1, failed: 0, clientId: bea.client.id });
   const crew = await backend.clientFor('crew');
   expect((await crew.from('sms_messages').select()).data).toEqual([]);
+});
+
+test('a text counts while it waits for credits, until it is cancelled', async () => {
+  const bea = await aTextableClient(backend);
+  await bea.send({ send_after: new Date(Date.now() + 3_600_000).toISOString() });
+  expect(await count()).toMatchObject({ failed: 0 });
+  await backend.regions.AU.db.query(
+    'insert into sms_credits select user_id, month, allowance, allowance from private.sms_credits_of($1)',
+    [people.owner.id],
+  );
+  await sendDueTexts(backend);
+  expect(await count()).toEqual({ replies: 0, failed: 1, clientId: bea.client.id });
+  await bea.send({ action: 'cancel', message_id: (await bea.rows())[0]!.id });
+  expect(await count()).toMatchObject({ failed: 0 });
 });
 
 test('a read that fails is not taken for none', async () => {

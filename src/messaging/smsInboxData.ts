@@ -3,7 +3,8 @@ import { countedOf, dataOf } from '@/core/net';
 import { getServerSmsUnavailable, serverSmsAvailableHere } from './serverSms';
 import { callSms } from './serverSmsCall';
 
-// Clients' replies, and texts that didn't arrive, until somebody has seen them. Nothing here throws.
+// Clients' replies, and texts that didn't arrive, until somebody has seen them, and texts that wait for credits.
+// Nothing here throws.
 
 const MOST_ROWS = 50;
 const REPLY = { direction: 'in', kind: 'reply' } as const;
@@ -32,8 +33,9 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   const counted = () => unread(businessId, 'client_id', 'exact');
   const failures = counted()
     .eq('direction', 'out')
-    .in('status', ['failed', 'undelivered'])
-    .not('surfaced_at', 'is', null);
+    .or(
+      'and(status.in.(failed,undelivered),surfaced_at.not.is.null),and(status.eq.scheduled,send_after.is.null)',
+    );
   const found = await Promise.all([countedOf(counted().match(REPLY)), countedOf(failures)]).catch(() => null);
   if (!found) return null;
 

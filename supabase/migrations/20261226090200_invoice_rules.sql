@@ -47,8 +47,9 @@ create function private.date_sent_invoice() returns trigger
 declare
   days_waited integer := private.today_of(new.user_id) - new.issue_date;
 begin
-  -- The server dates its own, and has worded their mails by the time that it marks them.
-  if current_user = 'authenticated' and days_waited > 0 then
+  -- The server dates its own, and has worded their mails by the time that it marks them. A text only links to the
+  -- invoice, and may have waited for credits.
+  if (current_user = 'authenticated' or new.sent_via = 'sms') and days_waited > 0 then
     new.issue_date := new.issue_date + days_waited;
     new.due_date := new.due_date + days_waited;
   end if;

@@ -145,10 +145,10 @@ create function claim_invoice_to_collect(p_charges boolean) returns setof invoic
 $$;
 
 /**
- * Nothing is left to do for this invoice. `p_outcome` tells what its row doesn't know yet: that the charge was
- * "refused", or that the client was only "texted". An invoice that has reached nobody is a draft again.
+ * Nothing is left to do for this invoice, whose charge may have been refused. One that has reached nobody is a draft
+ * again.
  */
-create function end_collecting(p_invoice_id uuid, p_outcome text default null) returns void
+create function end_collecting(p_invoice_id uuid, p_is_refused boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
   invoice public.invoices;
@@ -156,13 +156,10 @@ begin
   -- The invoice first, as wherever it is paid or sent.
   select * into invoice from public.invoices where id = p_invoice_id for no key update;
   delete from public.invoices_to_collect where invoice_id = p_invoice_id;
-  if p_outcome = 'texted' then
-    perform private.mark_draft_sent(p_invoice_id);
-    update public.invoices set last_sent_at = now(), sent_via = 'sms' where id = p_invoice_id;
-  elsif invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then
-    update public.invoices set status = case p_outcome when 'refused' then 'failed' else 'draft' end
+  if invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then
+    update public.invoices set status = case when p_is_refused then 'failed' else 'draft' end
       where id = p_invoice_id;
-    update public.jobs set payment_status = case p_outcome when 'refused' then 'failed' else 'unpaid' end
+    update public.jobs set payment_status = case when p_is_refused then 'failed' else 'unpaid' end
       where invoice_id = p_invoice_id and payment_status in ('unpaid', 'invoiced');
   end if;
   update public.seasonal_plans

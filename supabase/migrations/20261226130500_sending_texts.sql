@@ -182,7 +182,8 @@ end $$;
 /**
  * Notes a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Answers
  * {id, is_claimed} or {error}. A known idempotency key gets the earlier text's id.
- * An "on my way" and a "coming tomorrow" can't wait for credits.
+ * An "on my way" and a "coming tomorrow" can't wait for credits. Nor can an invoice that a member texts: their own phone
+ * can send it now.
  */
 create function add_sms(p_text json) returns json
   language plpgsql set search_path = '' as $$
@@ -216,7 +217,8 @@ begin
         or latest.eta is not distinct from asked.eta and latest.sent_at > now() - interval '2 minutes') then
     return json_build_object('error', case latest.status when 'queued' then 'unconfirmed' else 'already_sent' end);
   end if;
-  if asked.template in ('on_my_way', 'day_before') and private.sms_credits_left(asked.user_id) < asked.credits then
+  if (asked.template in ('on_my_way', 'day_before') or asked.invoice_id is not null and asked.send_after is null)
+    and private.sms_credits_left(asked.user_id) < asked.credits then
     return json_build_object('error', 'allowance_used');
   end if;
 
@@ -236,6 +238,38 @@ begin
       then public.claim_sms(text_id, asked.phone, asked.body, asked.credits, asked.visit_date)
       else false end);
 end $$;
+
+/**
+ * An unsent invoice is sent as soon as its text is noted, and unsent again if that text is cancelled or has to wait for
+ * credits: its `last_sent_at` is then still the moment at which the text was noted.
+ */
+create function private.note_invoice_text() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  if tg_op = 'UPDATE' and (new.status = 'failed' or new.status = 'scheduled' and new.send_after is null) then
+    with unsent as (
+      update public.invoices
+        set status = case status when 'sent' then 'draft' else status end, last_sent_at = null, sent_via = null
+        where id = new.invoice_id and last_sent_at = new.created_at and status in ('draft', 'sent', 'failed')
+        returning id)
+    update public.jobs set payment_status = 'unpaid'
+      where invoice_id = (select id from unsent) and payment_status = 'invoiced';
+  else
+    with sent as (
+      update public.invoices
+        set status = case status when 'draft' then 'sent' else status end, last_sent_at = now(), sent_via = 'sms'
+        where id = new.invoice_id and last_sent_at is null
+        returning id)
+    update public.jobs set payment_status = 'invoiced'
+      where invoice_id = (select id from sent) and payment_status = 'unpaid';
+  end if;
+  return null;
+end $$;
+create trigger sms_messages_new_invoice after insert on sms_messages
+  for each row when (new.template = 'invoice_send') execute function private.note_invoice_text();
+create trigger sms_messages_invoice after update of status, send_after on sms_messages
+  for each row when (new.template = 'invoice_send' and old.status = 'scheduled')
+  execute function private.note_invoice_text();
 
 /**
  * Notes what the SMS service says of a text that it took. Its answer and its events come in any order, or so late that
@@ -293,10 +327,23 @@ create function texts_due() returns setof sms_messages
   where is_day or private.is_just_asked(text.created_at)
 $$;
 
+/** Texts that wait for credits, but have nothing left to tell. */
+create function private.pointless_texts() returns setof sms_messages
+  language sql stable set search_path = '' as $$
+  select text.* from public.sms_messages text
+  left join public.invoices invoice on invoice.id = text.invoice_id
+  left join public.jobs job on job.id = text.job_id
+  where text.status = 'scheduled' and text.send_after is null
+    and (invoice.status not in ('draft', 'sent', 'failed') or invoice.last_sent_at > text.created_at
+      or job.status <> 'pending' or job.archived or job.scheduled_date < private.today_of(text.user_id))
+$$;
+
 -- Within 35 days a text that waits for credits has met a new month's allowance.
 -- One that the SMS service took would have been reported within minutes. Without word of it in an hour it never arrived,
 -- and the business has to hear of that.
 select cron.schedule('send-due-texts', '* * * * *', $$
+  update public.sms_messages set status = 'failed', error_code = 'cancelled'
+    where id in (select id from private.pointless_texts());
   update public.sms_messages set status = 'failed', error_code = 'expired', surfaced_at = now()
     where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days';
   update public.sms_messages set status = 'failed', error_code = 'unconfirmed', surfaced_at = now()

@@ -1,7 +1,7 @@
 import { readAccessToken } from '@/core/backend/directCall';
 import { confirmDialog } from '@/core/dialogs';
 import { piecesOf } from '@/core/piecesOf';
-import { t } from '@/i18n/messages';
+import { t, tPlural } from '@/i18n/messages';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { chargeRefusalText } from '@/payments/chargeRefusals';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
@@ -31,6 +31,7 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
       : { outcome: 'unsent' };
 
   let queued = 0;
+  let unsent = 0;
   const failures: BatchReply[] = [];
   for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {
     let reply = await send(ids);
@@ -39,10 +40,13 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
       acceptsNoRail = true;
       reply = await send(ids);
     }
-    if (reply.outcome === 'taken') queued += reply.queued;
-    else failures.push(reply);
+    if (reply.outcome === 'taken') {
+      queued += reply.queued;
+      unsent += reply.unsent;
+    } else failures.push(reply);
   }
-  if (!failures.length) return { count: jobIds.length, notice: null };
+  if (!failures.length)
+    return { count: jobIds.length - unsent, notice: unsent ? tPlural('dayClosure.notSent', unsent) : null };
   const notice = queued
     ? (refusalIn(failures) ?? t('dayClosure.processingIssue', { queued, total: jobIds.length }))
     : whyNothingWent(failures);

@@ -69,6 +69,16 @@ test('500 jobs go at a time, and who sends invoices without a way to pay is aske
   expect(day.now).toMatchObject({ batchInvoicedCount: 1201, batchComplete: true, notice: null });
 });
 
+test('invoices that stay drafts aren’t called sent', async () => {
+  answerWith({ status: 200, body: { success: true, queued: 3, skipped: 0, unsent: 2 } });
+  const day = openClosure({ uninvoicedJobs: jobs(3) });
+  await day.tap(({ handleInvoiceAll }) => handleInvoiceAll());
+  expect(day.now).toMatchObject({
+    batchInvoicedCount: 1,
+    notice: expect.stringMatching(/^2 invoices are recorded but not sent/),
+  });
+});
+
 describe('a run that finishes the review', () => {
   test.each<[string, Fault[], number, string]>([
     ['first half lost', ['lost-answer', taken(500)], 500, 'Only 500 of 1000 went through. Check the day'],

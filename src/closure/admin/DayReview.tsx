@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { useServerSmsStatus } from '@/messaging/serverSms';
+import { useServerTexts } from '@/messaging/serverSms';
 import type { ClosureDayJob } from '../day/closureData';
 import { deliveryOf } from '../review/reviewedJob';
 import { ReviewList } from '../review/ReviewList';
@@ -10,7 +10,7 @@ import type { AdminClosure } from './useAdminClosure';
 /** The day's jobs that can be charged or invoiced, and then the run that does it. */
 export function DayReview({ closure }: { closure: AdminClosure }) {
   const { day, actions, review, closeRun, headHome } = closure;
-  const canText = useServerSmsStatus(true)?.step === 'approved';
+  const canText = useServerTexts(true);
   const business = { country: day.businessCountry, accountDefault: day.accountDefault, canText };
   const isUnreached = (job: ClosureDayJob) => deliveryOf(job, business) === 'share';
 

@@ -13,7 +13,7 @@ import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
-import { useServerSmsStatus } from '@/messaging/serverSms';
+import { useServerTexts } from '@/messaging/serverSms';
 import { ModalLayer } from '@/platform/layers';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { fetchUninvoicedJob, type UninvoicedJob } from '../day/closureData';
@@ -61,7 +61,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
   const insets = useContext(SafeAreaInsetsContext);
   const data = useDayClosureData({ visible, uninvoicedWindowDays: WINDOW_DAYS });
   const gate = useInvoiceSetup();
-  const canText = useServerSmsStatus(visible)?.step === 'approved';
+  const canText = useServerTexts(visible);
   const actions = useDayClosureActions({
     ...data,
     // None are completed here.

@@ -71,15 +71,16 @@ test.each([
 });
 
 test.each([
-  [{ ok: true }, false, t('sms.invoiceTexted'), 0],
-  [{ ok: true }, true, null, 1],
-  [{ error: 'opted_out' }, false, t('sms.invoiceFellBack', { reason: 'they replied STOP' }), 1],
-  [{ error: 'unconfirmed' }, false, new Error(t('sms.invoiceUnconfirmed')), 0],
-])('the shared number answers %j (quote: %s)', async (answer, isQuote, told, composers) => {
+  // The real one has noted it by then.
+  [{ ok: true }, false, t('sms.invoiceTexted'), 0, null],
+  [{ ok: true }, true, null, 1, 'sms'],
+  [{ error: 'opted_out' }, false, t('sms.invoiceFellBack', { reason: 'they replied STOP' }), 1, 'sms'],
+  [{ error: 'unconfirmed' }, false, new Error(t('sms.invoiceUnconfirmed')), 0, 'sms'],
+])('the shared number answers %j (quote: %s)', async (answer, isQuote, told, composers, recorded) => {
   sharedNumberAnswers(answer);
   const { text, sentVia } = await aText({ isQuote });
   expect(await text().catch((failure: unknown) => failure)).toEqual(told);
-  expect([opened.length, await sentVia()]).toEqual([composers, 'sms']);
+  expect([opened.length, await sentVia()]).toEqual([composers, recorded]);
 });
 
 test('without a usable number the text is copied, and said to be only when it was', async () => {

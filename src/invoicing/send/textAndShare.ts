@@ -67,7 +67,9 @@ export async function openSmsComposer(
         reminder: false,
         sameAsClientPhone: true,
       });
-  if (!emailAlsoSent) await recordSend(invoiceId, 'sms').catch(() => {});
+  // The server notes an invoice's first text itself, and takes that back if the text is cancelled.
+  const isNoted = emailAlsoSent || (route.via === 'server' && !request.loaded?.last_sent_at);
+  if (!isNoted) await recordSend(invoiceId, 'sms').catch(() => {});
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
   if (route.via === 'server') return t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted');
 

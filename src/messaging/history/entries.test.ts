@@ -138,16 +138,22 @@ const CASES: [string, Partial<MessageSources>, string[]][] = [
     ['Booking notice · Email · Bounced'],
   ],
   [
-    'texts that wait: for their time, and for texting hours',
+    'texts that wait: for their time, for texting hours, and for credits',
     {
       texts: [
-        aText({ status: 'scheduled', scheduled_for: '2026-03-03T23:00:00Z' }),
+        aText({
+          status: 'scheduled',
+          scheduled_for: '2026-03-03T23:00:00Z',
+          send_after: '2026-03-03T23:00:00Z',
+        }),
         aText({ status: 'scheduled', send_after: '2026-03-02T23:00:00Z' }),
+        aText({ status: 'scheduled' }),
       ],
     },
     [
       'Booking notice · Text · Scheduled for Wed 4 Mar, 9:00 am',
       'Booking notice · Text · Waiting for allowed hours',
+      'Booking notice · Text · Not sent: waiting for more texts',
     ],
   ],
   [

@@ -84,8 +84,9 @@ function textEntry(text: SmsText): MessageHistoryEntry {
 function textStatus({ error_code, status, scheduled_for, send_after }: SmsText): string {
   if (error_code === 'cancelled') return t('sms.statusCancelled');
   if (error_code === 'expired') return t('sms.statusExpired');
-  if (status !== 'scheduled' || !scheduled_for) return statusLabel(status);
-  return t('sms.statusScheduled', { time: scheduledLabel(send_after ?? scheduled_for) });
+  if (status !== 'scheduled') return statusLabel(status);
+  if (!send_after) return t('sms.statusWaiting');
+  return scheduled_for ? t('sms.statusScheduled', { time: scheduledLabel(send_after) }) : statusLabel(status);
 }
 
 function emailEntry(email: Email, now: number): MessageHistoryEntry {

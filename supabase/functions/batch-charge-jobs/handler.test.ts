@@ -10,7 +10,7 @@ import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
-import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
+import { dayIn, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
 
 const backend = freshBackend();
@@ -41,7 +41,7 @@ const batch = (
 };
 const charging = { forceInvoice: false };
 const collect = () => runServerJob(backend, 'collect-invoices');
-const taken = (queued: number, skipped = 0) => ({ success: true, queued, skipped });
+const taken = (queued: number, skipped = 0, unsent = 0) => ({ success: true, queued, skipped, unsent });
 const paymentsFor = (invoices: { id: string }[]) =>
   region()
     .cards.payments()
@@ -176,7 +176,7 @@ test.each([
   `billable_jobs('${people.owner.id}', '{}')`,
   `take_batch_jobs('${people.owner.id}', '[]')`,
   `claim_invoice_to_collect(true)`,
-  `end_collecting('${people.owner.id}', 'texted')`,
+  `end_collecting('${people.owner.id}', true)`,
   `add_season_bill('{}')`,
 ])('no member calls %s', async (call) => {
   expect(await whoCan(region().db, `select count(*) from ${call}`)).toBe('');
@@ -241,6 +241,87 @@ test('an invoice goes the way that is listed for its client', async () => {
     expect(await now()).toMatchObject(state);
     expect([mails().length, texts.rowCount]).toEqual([mailed, texted]);
   }
+});
+
+const leaveCredits = (left: number) =>
+  sql(
+    `insert into sms_credits select user_id, month, allowance, allowance - $2 from private.sms_credits_of($1)
+     on conflict (user_id, month) do update set used = excluded.used`,
+    people.owner.id,
+    left,
+  );
+const TEXTED = { payment_status: 'invoiced', invoices: [{ status: 'sent', sent_via: 'sms' }] };
+const byText = { email: null, phone: '0412 555 204', invoice_delivery: 'sms' } as const;
+
+test('without texts left, a batch e-mails whom it can and says that the other invoices stay drafts', async () => {
+  await leaveCredits(0);
+  const [phone, both] = [
+    await finishedWork(backend, {}, byText),
+    await finishedWork(backend, {}, { phone: '0412 555 205', invoice_delivery: 'sms' }),
+  ];
+  expect(await batch([phone, both])).toEqual(taken(2, 0, 1));
+  await collect();
+  expect(await phone.now()).toMatchObject(UNSENT);
+  expect(both.mails()).toHaveLength(1);
+});
+
+test('an invoice is unsent while its text waits for credits, and the text goes only if it is still owed then', async () => {
+  const works = [];
+  for (const number of [206, 207, 208])
+    works.push(await finishedWork(backend, {}, { ...byText, phone: `0412 555 ${number}` }));
+  const [waiting, paid, mailed] = works as [Work, Work, Work];
+  await batch(works);
+  await collect();
+  await leaveCredits(0);
+  await sendDueTexts(backend);
+  for (const { now } of works) expect(await now()).toMatchObject(UNSENT);
+
+  const idOf = async ({ now }: Work) => (await now()).invoice_id;
+  await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: await idOf(paid) });
+  await sql('update invoices set last_sent_at = now() where id = $1', await idOf(mailed));
+  await sql(
+    `update invoices set issue_date = issue_date - 20, due_date = due_date - 20 where id = $1`,
+    await idOf(waiting),
+  );
+  await runJobs(region(), new Date());
+  await leaveCredits(10);
+  await sendDueTexts(backend);
+  const { rows } = await sql(
+    'select status, error_code from sms_messages where client_id = any ($1) order by created_at',
+    works.map(({ client }) => client.id),
+  );
+  const dropped = { status: 'failed', error_code: 'cancelled' };
+  expect(rows).toEqual([
+    { status: expect.stringMatching(/sent|delivered/), error_code: null },
+    dropped,
+    dropped,
+  ]);
+  const { invoices, ...job } = await waiting.now();
+  expect({ ...job, invoices }).toMatchObject(TEXTED);
+  expect(invoices[0]!.due_date! > dayIn(0)).toBe(true);
+});
+
+test('an invoice whose text is cancelled is unsent, and can be billed again', async () => {
+  const work = await finishedWork(backend, {}, { ...byText, phone: '0412 555 209' });
+  const cancelText = async () => {
+    const { rows } = await sql(
+      `select id from sms_messages where client_id = $1 and status = 'scheduled'`,
+      work.client.id,
+    );
+    await callFunction(backend, 'owner', 'sms-send', { action: 'cancel', message_id: rows[0].id });
+  };
+  await batch([work]);
+  await collect();
+  expect(await work.now()).toMatchObject(TEXTED);
+  await cancelText();
+  expect(await work.now()).toMatchObject(UNSENT);
+
+  expect(await batch([work])).toEqual(taken(1));
+  await collect();
+  // The client got it in another way too.
+  await sql('update invoices set last_sent_at = now() where client_id = $1', work.client.id);
+  await cancelText();
+  expect(await work.now()).toMatchObject(TEXTED);
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { MOST_IN_BATCH } from '../_shared/mail/wire.ts';
+import { balanceOf } from '../_shared/sms/texting.ts';
 import { shownMembership } from '../_shared/staff.ts';
 
 const Batch = z.object({
@@ -33,9 +34,10 @@ export const handler: Handler = async (request, env) => {
 
   const businessId = membership.business_id;
   const readBusiness = server.from('profiles').select('*, sender:sms_senders(step)').eq('id', businessId);
-  const [{ data: business }, authorities] = await Promise.all([
+  const [{ data: business }, authorities, texts] = await Promise.all([
     readBusiness.single<TextingBiller>().throwOnError(),
     usableAuthorities(server, { merchant_id: businessId }),
+    balanceOf({ server, env }, businessId),
   ]);
   if (!forceInvoice) {
     refuseFor(whyMayNotCharge(membership));
@@ -51,15 +53,15 @@ export const handler: Handler = async (request, env) => {
       ...visitDraft(visit, { business, client, authority }),
       job_id: id,
       job_version: updated_at,
-      way: forceInvoice ? listedWay(business, client) : 'charge',
+      way: forceInvoice ? listedWay(business, client, texts.usage.left > 0) : 'charge',
     };
   }
 
   const p_job_ids = [...new Set(jobIds)];
+  const billable = () => server.rpc('billable_jobs', { p_business_id: businessId, p_job_ids });
   let queued = 0;
   for (let round = 1; round <= MOST_ROUNDS; round++) {
-    const read = server.rpc('billable_jobs', { p_business_id: businessId, p_job_ids });
-    const rows = read.select('*, client:clients(*), invoice:invoices!jobs_invoice_id_fkey(*)');
+    const rows = billable().select('*, client:clients(*), invoice:invoices!jobs_invoice_id_fkey(*)');
     const inOrder = rows.order('scheduled_date').order('id');
     const visits: BilledVisit[] = (await inOrder.throwOnError()).data;
     if (!visits.length) break;
@@ -71,5 +73,6 @@ export const handler: Handler = async (request, env) => {
     if (taken.length === visits.length) break;
   }
   const skipped = p_job_ids.length - queued;
-  return Response.json({ success: true, queued, skipped } satisfies BatchChargeAnswer);
+  const left = (await billable().select('id').throwOnError()).data as unknown[];
+  return Response.json({ success: true, queued, skipped, unsent: left.length } satisfies BatchChargeAnswer);
 };

@@ -163,13 +163,15 @@ test('only the staff text, and only about what is that client’s and still open
   expect(backend.faults.requests(SMS_SERVICE)).toEqual([]);
 });
 
-test('the last credit is spent once: the other texts wait, but an "on my way" cannot', async () => {
+test('the last credit is spent once: the other texts wait, but an "on my way" or an invoice cannot', async () => {
   await setBusiness(backend, { tzid: zoneAt(12) });
   await leaveCredits(1);
   const clients = await Promise.all([1, 2, 3].map(() => aTextableClient(backend)));
-  const answers = await Promise.all(clients.map(({ send }) => send({ template: 'invoice_send' })));
+  const answers = await Promise.all(clients.map(({ send }) => send()));
   expect(answers.filter(({ awaitingCredits }) => awaitingCredits)).toHaveLength(2);
-  expect(await clients[0]!.send({ template: 'on_my_way' })).toEqual(refused('allowance_used'));
+  // The member's own phone can send these now.
+  for (const template of ['on_my_way', 'invoice_send', 'invoice_reminder'])
+    expect(await clients[0]!.send({ template })).toEqual(refused('allowance_used'));
   const sent = () => clients.flatMap(({ texts }) => texts()).length;
   await sendDueTexts(backend);
   expect(sent()).toBe(1);
@@ -183,7 +185,7 @@ test('a text that has waited for credits goes by day, and one that was just aske
   await setBusiness(backend, { tzid: zoneAt(22) });
   await leaveCredits(0);
   const [earlier, now] = [await aTextableClient(backend), await aTextableClient(backend)];
-  for (const { send } of [earlier, now]) await send({ template: 'invoice_send' });
+  for (const { send } of [earlier, now]) await send();
   await sql(
     `update sms_messages set created_at = created_at - interval '2 hours' where client_id = $1`,
     earlier.client.id,

@@ -147,6 +147,7 @@ export const sms: Translation<typeof english> = {
   statusReceived: 'Recibido',
   statusScheduled: 'Programado: {time}',
   statusUndelivered: 'No entregado',
+  statusWaiting: 'No enviado: espera más créditos',
   submitting: 'Configurando…',
   usage: '{used} de {limit} créditos de SMS usados este mes',
   waitingForCredits: {

@@ -18,8 +18,6 @@ const LONGEST_WAIT_MS = 23 * 3_600_000;
 /** Another payment may be running, or the processor doesn't answer: the charge is tried again in a few minutes. */
 const PASSING = ['processor_unreachable', 'race_condition', 'checkout_active', 'invoice_changed'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
-/** The text has gone or will go, perhaps by an earlier run. */
-const TEXTED = ['unconfirmed', 'already_sent', 'already_scheduled'];
 
 type Way = 'charge' | 'email' | 'sms' | 'both';
 
@@ -30,7 +28,7 @@ interface Work {
 }
 
 /** "later": it comes up again by itself. "busy": likewise, and so would all others. */
-type Outcome = 'done' | 'refused' | 'texted' | 'later' | 'busy';
+type Outcome = 'done' | 'refused' | 'later' | 'busy';
 
 /** Charges and sends the invoices of `invoices_to_collect`. Any number of runs can work side by side. */
 export async function collectInvoices(post: Post): Promise<void> {
@@ -57,23 +55,25 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
     return 'later';
   });
   if (outcome === 'later' || outcome === 'busy') return outcome;
-  const p_outcome = outcome === 'done' ? null : outcome;
-  const { error } = await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_outcome });
+  const p_is_refused = outcome === 'refused';
+  const { error } = await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_is_refused });
   if (error) console.error(`Invoice ${invoice_id} is ${outcome}, but that was not noted: ${error.message}`);
   return outcome;
 }
 
-async function collect(post: Post, { invoice_id, way, created_at }: Work): Promise<Outcome> {
+async function collect(post: Post, work: Work): Promise<Outcome> {
+  const { invoice_id, way, created_at } = work;
   if (Date.now() - Date.parse(created_at) > LONGEST_WAIT_MS) return way === 'charge' ? 'refused' : 'done';
   const read = post.server.from('invoices').select().eq('id', invoice_id);
   const { data: invoice } = await read
-    .single<PayableInvoice & { last_sent_at: string | null }>()
+    .single<PayableInvoice & { last_sent_at: string | null; sent_via: string | null }>()
     .throwOnError();
   // The owner was faster, or an earlier run was ended right after it had sent the invoice. Whoever got it by hand
   // may pay it in another way, so it isn't charged any more either.
-  if (invoice.last_sent_at) return 'done';
+  const isMailLeft = way === 'both' && invoice.sent_via === 'sms';
+  if (invoice.last_sent_at && !isMailLeft) return 'done';
   if (way === 'charge') return charge(post, invoice);
-  return ['draft', 'sent'].includes(invoice.status) ? send(post, invoice, way) : 'done';
+  return ['draft', 'sent'].includes(invoice.status) ? send(post, invoice, work) : 'done';
 }
 
 async function charge(post: Post, invoice: PayableInvoice): Promise<Outcome> {
@@ -82,28 +82,27 @@ async function charge(post: Post, invoice: PayableInvoice): Promise<Outcome> {
   return PASSING.includes(answer.code) ? 'later' : 'refused';
 }
 
-async function send(post: Post, invoice: PayableInvoice, way: Way): Promise<Outcome> {
-  const isTexted = way !== 'email' && (await text(post, invoice));
+async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Outcome> {
+  const { way } = work;
+  if (way !== 'email') await text(post, invoice, work);
   const mail = way === 'sms' ? null : await mailInvoice(post, invoice.id);
-  if (mail?.success) return 'done';
-  if (mail?.isBusy) return 'busy';
-  if (mail?.code === 'email_unconfirmed') return 'later';
-  return isTexted ? 'texted' : 'done';
+  if (!mail || mail.success) return 'done';
+  if (mail.isBusy) return 'busy';
+  return mail.code === 'email_unconfirmed' ? 'later' : 'done';
 }
 
 /** Hands the text to the minute job, which sends many without losing those that the SMS service is too busy for. */
-async function text(post: Post, { id, user_id, client_id }: PayableInvoice): Promise<boolean> {
+async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<void> {
   try {
     await sendText(post, await textingBusiness(post, user_id), {
       client_id: client_id!,
       template: 'invoice_send',
       invoice_id: id,
       send_after: new Date(Date.now() + 5000).toISOString(),
-      idempotency_key: `collected-${id}`,
+      // An invoice whose text was cancelled can be billed again.
+      idempotency_key: `collected-${id}-${work.created_at}`,
     });
-    return true;
   } catch (error) {
-    if (error instanceof Refusal) return TEXTED.includes(error.code);
-    throw error;
+    if (!(error instanceof Refusal)) throw error;
   }
 }

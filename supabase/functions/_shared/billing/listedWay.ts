@@ -6,12 +6,15 @@ import type { BilledBusiness, BilledClient } from './drafts.ts';
 export type TextingBiller = BilledBusiness & { sender: { step: string } | null };
 
 /** How the app says that the client's invoice will go. Null: the owner shares it by hand. */
-export function listedWay(business: TextingBiller, client: BilledClient | null) {
+export function listedWay(business: TextingBiller, client: BilledClient | null, hasTextsLeft = true) {
   const channel = bulkChannel({
     saved: client?.invoice_delivery,
     accountDefault: business.default_invoice_delivery,
     hasEmail: !!client && !!billingEmailOf(client),
-    hasPhone: business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
+    hasPhone:
+      hasTextsLeft &&
+      business.sender?.step === 'approved' &&
+      !!textableNumber(business.country, client?.phone),
   });
   return channel === 'share' ? null : channel;
 }

@@ -12,7 +12,10 @@ export interface BatchChargeRequest {
   skipEmail: false;
 }
 
-/** `queued` also counts the jobs that a prepaid visit covers. A job of an earlier batch is skipped. */
+/**
+ * `queued` also counts the jobs that a prepaid visit covers, and the `unsent` ones, whose invoices stay drafts. A job
+ * of an earlier batch is skipped.
+ */
 export type BatchChargeAnswer =
-  | { success: true; queued: number; skipped: number }
+  | { success: true; queued: number; skipped: number; unsent: number }
   | { success: false; code: string; error?: string };

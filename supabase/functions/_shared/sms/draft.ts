@@ -139,7 +139,7 @@ async function invoiceOf(
   const isOver =
     template === 'invoice_reminder'
       ? !['sent', 'failed'].includes(invoice.status)
-      : invoice.status === 'void';
+      : ['paid', 'void', 'refunded', 'disputed'].includes(invoice.status);
   if (invoice.client_id !== client_id || invoice.type !== 'invoice' || isOver)
     throw smsRefusal('bad_request');
   const token = invoice.share_token || (await recordsToMail(texting, invoice_id))!.invoice.share_token!;
