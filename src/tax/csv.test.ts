@@ -58,6 +58,16 @@ test('in the US the tax has its name there, and isn’t received', () => {
   expect(line).toMatch(/,100.00,8.00,108.00,0.00,100.00$/);
 });
 
+test('a province’s tax has a column of its own', () => {
+  const taxes = { total_amount: 112, gst_amount: 5, secondary_tax_amount: 7, secondary_tax_label: 'PST' };
+  const [header, line, untaxed] = generateIncomeCSV([row({ invoice: taxes }), row()], true, 'CA').csv.split(
+    '\n',
+  );
+  expect(header).toMatch(/,Subtotal \(ex GST\/HST\),GST\/HST,Total \(inc GST\/HST\),.*,Net Received,PST$/);
+  expect(line).toMatch(/,100.00,5.00,112.00,0.00,112.00,7.00$/);
+  expect(untaxed).toMatch(/,0.00$/);
+});
+
 test('moments are written as the business’s days', () => {
   setCachedTzid('Australia/Sydney');
   const times = { completed_at: '2025-06-30T13:59:59.5+00:00', paid_at: '2025-06-30T14:00:00+00:00' };

@@ -9,6 +9,7 @@ import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fe
 import {
   countedExpenses,
   expenseClaimableTax,
+  provincialTaxName,
   receivedFor,
   type TaxTerms,
   uniqueIncomeRecords,
@@ -28,13 +29,16 @@ export function generateIncomeCSV(
 ): { csv: string; truncated: boolean } {
   const terms = { cfg: getTaxConfig(country, customTaxRate), isRegistered, country };
   const records = uniqueIncomeRecords(rows);
-  const lines = records.slice(-MOST_INCOME_LINES).map((row) => incomeLine(row, terms));
-  const header = t('tax.incomeCsvHeader', { tax: terms.cfg.taxLabel });
+  const provincial = provincialTaxName(records);
+  const lines = records.slice(-MOST_INCOME_LINES).map((row) => incomeLine(row, terms, provincial !== null));
+  const titles = t('tax.incomeCsvHeader', { tax: terms.cfg.taxLabel });
+  const header = provincial === null ? titles : `${titles},${textCell(provincial)}`;
   return { csv: fileOf(header, lines), truncated: records.length > MOST_INCOME_LINES };
 }
 
-function incomeLine(row: IncomeRow, terms: TaxTerms): string[] {
-  const { total, tax } = receivedFor(row, terms);
+function incomeLine(row: IncomeRow, terms: TaxTerms, hasProvincialTax: boolean): string[] {
+  const { total, tax, provincialTax } = receivedFor(row, terms);
+  const allTax = tax + provincialTax;
   const { fee, net } = feeAndNet(row, total, terms);
   return [
     dayCell(row.completed_at),
@@ -43,7 +47,8 @@ function incomeLine(row: IncomeRow, terms: TaxTerms): string[] {
     textCell(row.service_type || t('dayClosure.service')),
     textCell(row.stripe_payment_intent_id),
     row.payment_status.toUpperCase(),
-    ...[total - tax, tax, total, fee, terms.cfg.taxReclaimable ? net : net - tax].map(amountCell),
+    ...[total - allTax, tax, total, fee, terms.cfg.taxReclaimable ? net : net - allTax].map(amountCell),
+    ...(hasProvincialTax ? [amountCell(provincialTax)] : []),
   ];
 }
 

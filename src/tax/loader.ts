@@ -157,9 +157,10 @@ function within<Narrowed extends { or: (filters: string) => Narrowed }>(
 const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_status, paid_at,
   stripe_payment_intent_id, pass_fees_to_client, client:clients(id, name, pass_fees),
   invoice:invoices!jobs_invoice_id_fkey(id, stripe_fee, gst_amount, secondary_tax_amount,
-    total_amount)` as const;
+    secondary_tax_label, total_amount)` as const;
 
-const INVOICE_COLUMNS = `id, total_amount, gst_amount, secondary_tax_amount, stripe_fee, created_at,
+const INVOICE_COLUMNS =
+  `id, total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee, created_at,
   paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
 async function readRows(request: ReportRequest, mode: ReportMode) {
@@ -253,7 +254,7 @@ async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {
     ...refunds.map(({ invoice_id, amount, fee_reversal, refunded_at, status, invoice }) => ({
       invoiceId: invoice_id,
       amount,
-      gst: taxIn(amount, invoice),
+      ...taxesIn(amount, invoice),
       refundedAt: refunded_at!,
       feeReversal: fee_reversal ?? 0,
       status,
@@ -264,7 +265,7 @@ async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {
       return {
         invoiceId: invoice.id,
         amount,
-        gst: taxIn(amount, invoice),
+        ...taxesIn(amount, invoice),
         refundedAt: invoice.refunded_at!,
       };
     }),
@@ -273,8 +274,10 @@ async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {
 
 type TaxedInvoice = Pick<Row<'invoices'>, 'total_amount' | 'gst_amount' | 'secondary_tax_amount'>;
 
-const taxIn = (refund: number, { total_amount, gst_amount, secondary_tax_amount }: TaxedInvoice): number =>
-  refundTaxShare(refund, total_amount, gst_amount + (secondary_tax_amount ?? 0));
+const taxesIn = (refund: number, { total_amount, gst_amount, secondary_tax_amount }: TaxedInvoice) => ({
+  gst: refundTaxShare(refund, total_amount, gst_amount),
+  provincialTax: refundTaxShare(refund, total_amount, secondary_tax_amount ?? 0),
+});
 
 /** Whether the period has refunds, as far as a backend without their table can tell. */
 async function hasRefundIndicators(request: ReportRequest): Promise<boolean> {

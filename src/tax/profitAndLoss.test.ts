@@ -14,6 +14,7 @@ import {
 const income = {
   gross: 1100,
   gst: 100,
+  provincialTax: null,
   net: 1000,
   count: 3,
   totalFees: 20,

@@ -118,6 +118,7 @@ export function buildProfitAndLoss(input: ProfitAndLossInput): ProfitAndLoss {
     refunds,
     grossReceived: round2Money(income.gross),
     taxCollected: round2Money(income.gst),
+    provincialTax: income.provincialTax,
     cardFees,
     grouped,
     expenseLines,

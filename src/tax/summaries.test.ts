@@ -99,8 +99,20 @@ test('where prices are without tax, it comes on top of a job that was never invo
 
 test('a sales tax that can’t be claimed back is not the business’s to keep', () => {
   const row = job(onInvoice({ gst_amount: 8, secondary_tax_amount: 2, stripe_fee: 3 }));
-  expect(summariseIncome([row], [], terms('US')).stats).toMatchObject({ gst: 10, netReceived: 97 });
-  expect(summariseIncome([row], [], terms('AU')).stats).toMatchObject({ gst: 10, netReceived: 107 });
+  expect(summariseIncome([row], [], terms('US')).stats).toMatchObject({ gst: 8, netReceived: 97 });
+  expect(summariseIncome([row], [], terms('AU')).stats).toMatchObject({ gst: 8, netReceived: 107 });
+});
+
+test('a province’s tax is none of the GST/HST, also in a refund', () => {
+  const taxes = { total_amount: 112, gst_amount: 5, secondary_tax_amount: 7, secondary_tax_label: 'PST' };
+  const half = refund({ amount: 56, gst: 2.5, provincialTax: 3.5 });
+  const { stats } = summariseIncome([job(onInvoice(taxes))], [invoice(taxes)], terms('CA'), [half]);
+  expect(stats).toMatchObject({
+    gst: 7.5,
+    provincialTax: { name: 'PST', amount: 10.5 },
+    net: 150,
+    refundGst: 6,
+  });
 });
 
 test.each([
@@ -134,6 +146,7 @@ test('refunds lower income, tax and fees, but not while they are under way', () 
   expect(stats).toEqual({
     gross: 165,
     gst: 15,
+    provincialTax: null,
     net: 150,
     count: 1,
     totalFees: 3,

@@ -3,6 +3,7 @@ import { fieldsOf } from '@/core/json';
 import { fromCents, readAmount, round2Money, toCents } from '@/core/money';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import type { Expense } from '@/expenses/types';
+import { t } from '@/i18n/messages';
 import type { TaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
@@ -96,18 +97,36 @@ const isMissing = (amount: number | null | undefined): amount is null | undefine
 
 export type TaxTerms = Pick<IncomeOptions, 'cfg' | 'isRegistered' | 'country'>;
 
-/** What was received for a row, and the tax in it: as invoiced, else worked out from the job's price. */
-export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): { total: number; tax: number } {
+interface Received {
+  total: number;
+  /** The country's tax in it. */
+  tax: number;
+  provincialTax: number;
+}
+
+/** What was received for a row, and the taxes in it: as invoiced, else worked out from the job's price. */
+export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): Received {
   const split = (amount: number) =>
     calculateTaxAmounts(amount, cfg.taxInclusiveDefault, isRegistered, cfg.taxRate);
   const invoice = embeddedRow(row.invoice);
   if (!invoice || isMissing(invoice.total_amount)) {
     const { total, gst } = split(readAmount(row.price));
-    return { total, tax: gst };
+    return { total, tax: gst, provincialTax: 0 };
   }
   const total = readAmount(invoice.total_amount);
   const tax = isMissing(invoice.gst_amount) ? split(total).gst : readAmount(invoice.gst_amount);
-  return { total, tax: tax + readAmount(invoice.secondary_tax_amount) };
+  return { total, tax, provincialTax: readAmount(invoice.secondary_tax_amount) };
+}
+
+/** As the rows' invoices call the provincial tax; null when none has any. */
+export function provincialTaxName(rows: readonly Pick<IncomeRow, 'invoice'>[]): string | null {
+  const taxed = rows
+    .map((row) => embeddedRow(row.invoice))
+    .filter((invoice) => invoice?.secondary_tax_amount);
+  if (!taxed.length) return null;
+  return (
+    taxed.find((invoice) => invoice?.secondary_tax_label)?.secondary_tax_label ?? t('settings.provincialTax')
+  );
 }
 
 /** The card fee that the business paid. Where none is recorded, it is estimated. */
@@ -139,42 +158,47 @@ export function summariseIncome(
   const countedJobs = jobRows.filter((row) => mode === 'live' || isReceived(row));
   const invoiceRows = invoices.map((invoice) => invoiceRow(invoice, options.labels));
   const made = refunds.map(roundedRefund).filter(isMade);
+  const refundRows = made.map((refund) => refundRow(refund, options.labels.refund));
 
-  let [gross, tax, fees] = [0, 0, 0];
+  let [gross, tax, provincialTax, fees] = [0, 0, 0, 0];
   for (const row of [...uniqueIncomeRecords(countedJobs), ...invoiceRows]) {
     const received = receivedFor(row, options);
     gross += received.total;
     tax += received.tax;
+    provincialTax += received.provincialTax;
     fees += feeOf(row, received.total, options.country);
   }
   let [refundGross, refundGst] = [0, 0];
-  for (const { amount, gst, feeReversal } of made) {
-    refundGross += amount;
-    refundGst += gst;
-    fees -= feeReversal;
+  for (const refund of made) {
+    refundGross += refund.amount;
+    refundGst += refund.gst + refund.provincialTax;
+    tax -= refund.gst;
+    provincialTax -= refund.provincialTax;
+    fees -= refund.feeReversal;
   }
   gross -= refundGross;
-  tax -= refundGst;
+  const allTax = tax + provincialTax;
+  const provincialName = provincialTaxName([...countedJobs, ...invoiceRows, ...refundRows]);
 
   // The figures of a "live" report are rounded only where they are shown.
   const shown = mode === 'live' ? Number : round2Money;
   const stats: IncomeStats = {
     gross: shown(gross),
     gst: shown(tax),
-    net: shown(gross - tax),
+    provincialTax: provincialName === null ? null : { name: provincialName, amount: shown(provincialTax) },
+    net: shown(gross - allTax),
     count: countedJobs.length + invoiceRows.length,
     totalFees: round2Money(fees),
-    netReceived: round2Money(gross - fees - (options.cfg.taxReclaimable ? 0 : tax)),
+    netReceived: round2Money(gross - fees - (options.cfg.taxReclaimable ? 0 : allTax)),
     refundGross: round2Money(refundGross),
     refundGst: round2Money(refundGst),
     refundCount: made.length,
   };
-  const refundRows = made.map((refund) => refundRow(refund, options.labels.refund));
   return { jobRows: countedJobs, virtualRows: [...invoiceRows, ...refundRows], stats };
 }
 
 function invoiceRow(invoice: IncomeInvoice, labels: IncomeOptions['labels']): IncomeRow {
-  const { total_amount, gst_amount, secondary_tax_amount, stripe_fee } = invoice;
+  const { total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee } = invoice;
   const [firstItem] = Array.isArray(invoice.items) ? invoice.items : [];
   const { description } = fieldsOf(firstItem);
   const usualName = invoice.seasonal_plan_id ? labels.seasonal : labels.invoice;
@@ -187,7 +211,7 @@ function invoiceRow(invoice: IncomeInvoice, labels: IncomeOptions['labels']): In
     payment_status: 'paid',
     stripe_payment_intent_id: null,
     client: invoice.client,
-    invoice: { total_amount, gst_amount, secondary_tax_amount, stripe_fee },
+    invoice: { total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee },
   };
 }
 
@@ -195,13 +219,14 @@ const roundedRefund = (refund: RefundRow) => ({
   ...refund,
   amount: round2Money(refund.amount),
   gst: Math.max(0, round2Money(refund.gst)),
+  provincialTax: Math.max(0, round2Money(refund.provincialTax ?? 0)),
   feeReversal: Math.max(0, refund.feeReversal ?? 0),
 });
 
 const isMade = ({ amount, status = 'succeeded' }: RefundRow) => amount > 0 && status === 'succeeded';
 
 function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: string): IncomeRow {
-  const { invoiceId, refundedAt, amount, gst, feeReversal } = refund;
+  const { invoiceId, refundedAt, amount, gst, provincialTax, feeReversal } = refund;
   return {
     id: `refund-${invoiceId}-${refundedAt}`,
     price: -amount,
@@ -211,7 +236,12 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
     payment_status: 'refunded',
     stripe_payment_intent_id: null,
     client: null,
-    invoice: { total_amount: -amount, gst_amount: -gst, stripe_fee: -feeReversal },
+    invoice: {
+      total_amount: -amount,
+      gst_amount: -gst,
+      secondary_tax_amount: -provincialTax,
+      stripe_fee: -feeReversal,
+    },
   };
 }
 

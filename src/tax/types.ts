@@ -21,7 +21,7 @@ export type ReportMode = 'ledger' | 'live';
 
 type InvoiceAmounts = Pick<
   Row<'invoices'>,
-  'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'stripe_fee'
+  'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'secondary_tax_label' | 'stripe_fee'
 >;
 
 /** A line of the income list: a job, an invoice that no job stands for, or a refund, whose amounts are below 0. */
@@ -51,17 +51,26 @@ export interface RefundRow {
   amount: number;
   /** The tax in it. */
   gst: number;
+  provincialTax?: number;
   refundedAt: string;
   /** What the card processor gave back of its fee. */
   feeReversal?: number;
   status?: Row<'invoice_refunds'>['status'];
 }
 
+/** What Canada's provinces take on top, such as "PST". It is paid to them, apart from the GST/HST. */
+export interface ProvincialTax {
+  name: string;
+  amount: number;
+}
+
 export interface IncomeStats {
   /** Received with tax, less refunds. */
   gross: number;
-  /** The tax in it. */
+  /** The country's tax in it. */
   gst: number;
+  /** Null without any. */
+  provincialTax: ProvincialTax | null;
   /** Without tax. */
   net: number;
   /** Jobs and invoices, without refunds. */
@@ -70,6 +79,7 @@ export interface IncomeStats {
   /** After fees, and after a tax that the business can't reclaim. */
   netReceived: number;
   refundGross: number;
+  /** All tax in it. */
   refundGst: number;
   refundCount: number;
 }
@@ -164,6 +174,7 @@ export interface ProfitAndLoss {
   refunds: number;
   grossReceived: number;
   taxCollected: number;
+  provincialTax: ProvincialTax | null;
   cardFees: number;
   /** Whether there is a line for each category. */
   grouped: boolean;

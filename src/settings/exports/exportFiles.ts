@@ -4,6 +4,7 @@ import { csvClean } from '@/hours/timesheetCsv';
 import { getTaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { dayCell } from '@/tax/csv';
+import { provincialTaxName } from '@/tax/summaries';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import type { ExportedClient, ExportedInvoice } from './exportData';
 
@@ -32,16 +33,18 @@ export function invoicesCsv(
 ): string {
   const { taxLabel, taxRate } = getTaxConfig(country, custom_tax_rate);
   const tax = taxLabel || 'Tax';
+  const provincial = provincialTaxName(invoices.map((invoice) => ({ invoice })));
   const header =
     `Invoice #,Date Issued,Due Date,Client Name,Description,Status,Gross (Inc ${tax}),${tax} Portion,` +
-    `Net (Ex ${tax}),Stripe Fee,Net Received,Payment Method,Stripe Ref`;
+    `Net (Ex ${tax}),Stripe Fee,Net Received,Payment Method,Stripe Ref` +
+    (provincial === null ? '' : `,${textCell(provincial)}`);
 
   const lines = invoices.map((invoice) => {
     const gross = amountOf(invoice);
     // A fee that is passed on costs nothing until somebody pays it online.
     const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
-    const portion = mainTax + readAmount(invoice.secondary_tax_amount);
+    const provincialTax = readAmount(invoice.secondary_tax_amount);
     const paymentId = invoice.stripe_payment_intent_id;
     return [
       textCell(invoice.invoice_number),
@@ -50,9 +53,10 @@ export function invoicesCsv(
       textCell(invoice.client?.name || 'Unknown Client'),
       textCell(describe(invoice.items)),
       textCell(invoice.status.toUpperCase() || 'SENT'),
-      ...[gross, portion, gross - portion, fee, gross - fee].map(twoDecimals),
+      ...[gross, mainTax, gross - mainTax - provincialTax, fee, gross - fee].map(twoDecimals),
       textCell(paymentId ? 'STRIPE' : 'MANUAL'),
       textCell(paymentId),
+      ...(provincial === null ? [] : [twoDecimals(provincialTax)]),
     ];
   });
   return fileOf(header, lines);

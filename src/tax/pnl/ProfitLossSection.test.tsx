@@ -26,6 +26,7 @@ function open(kit: Partial<CrewMemberPay> = {}) {
       stats: {
         gross: 110,
         gst: 10,
+        provincialTax: null,
         net: 100,
         count: 1,
         totalFees: 0,

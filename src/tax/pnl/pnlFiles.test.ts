@@ -21,6 +21,7 @@ const pnl: ProfitAndLoss = {
   income: 1234.5,
   refunds: 20,
   grossReceived: 0,
+  provincialTax: null,
   taxCollected: -2,
   cardFees: 0,
   grouped: true,

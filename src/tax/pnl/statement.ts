@@ -131,11 +131,12 @@ const NOTE_KEYS = {
   refunds: 'pnl.refundsNote',
   missingAmount: 'pnl.missingAmountPdf',
   salesTax: 'pnl.salesTaxNote',
+  provincialTax: 'pnl.salesTaxNote',
   worksheet: 'pnl.worksheetNote',
 } satisfies Record<string, TextKey>;
 
 export function notesOf(pnl: ProfitAndLoss, context: PnlExportContext): PnlNote[] {
-  const { crew, expensesMissingAmount, taxCollected } = pnl;
+  const { crew, expensesMissingAmount, taxCollected, provincialTax } = pnl;
   const money = (amount: number) => formatPnlMoney(amount, context);
   const note = (isShown: boolean, about: keyof typeof NOTE_KEYS, words = {}): PnlNote[] =>
     isShown ? [{ about, text: t(NOTE_KEYS[about], words) }] : [];
@@ -149,6 +150,9 @@ export function notesOf(pnl: ProfitAndLoss, context: PnlExportContext): PnlNote[
     ...note(pnl.refunds > 0, 'refunds'),
     ...note(expensesMissingAmount > 0, 'missingAmount', { count: expensesMissingAmount }),
     ...note(taxCollected !== 0, 'salesTax', { tax: context.taxLabel, amount: money(taxCollected) }),
+    ...(provincialTax
+      ? note(true, 'provincialTax', { tax: provincialTax.name, amount: money(provincialTax.amount) })
+      : []),
     ...note(true, 'worksheet'),
   ];
 }

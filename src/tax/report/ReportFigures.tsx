@@ -60,6 +60,12 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
           <FigureRow label={t('tax.netTaxPayable', tax)} value={money(pnl.taxCollected - reclaimed)} />
         </>
       ) : null}
+      {pnl.provincialTax ? (
+        <FigureRow
+          label={t('tax.taxCollected', { tax: pnl.provincialTax.name })}
+          value={money(pnl.provincialTax.amount)}
+        />
+      ) : null}
       {pnl.complete ? null : <Text style={texts.hint}>{t('pnl.exportBlocked')}</Text>}
     </SettingsGroup>
   );

@@ -50,6 +50,12 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
       >
         <FigureRow label={t('tax.totalIncomeEx', tax)} value={money(income.net)} />
         <FigureRow label={t('tax.taxCollected', tax)} value={money(income.gst)} />
+        {income.provincialTax ? (
+          <FigureRow
+            label={t('tax.taxCollected', { tax: income.provincialTax.name })}
+            value={money(income.provincialTax.amount)}
+          />
+        ) : null}
         <FigureRow label={t('tax.totalProcessingFees')} value={money(income.totalFees)} />
         <FigureRow label={t('tax.netIncomeReceived')} value={money(income.netReceived)} />
         <Text style={texts.hint}>
