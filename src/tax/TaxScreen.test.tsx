@@ -101,8 +101,8 @@ test('a registered business in the US owes all sales tax that it collected', asy
   const figures = await lastFigures();
   await sql('update profiles set custom_tax_rate = null where id = $1', [people.owner.id]);
   expect(figures.slice(1)).toEqual([
-    ['Sales Tax COLLECTED', '$13.20'],
-    ['NET Sales Tax PAYABLE', '$13.20'],
+    ['Sales Tax COLLECTED', '$12.00'],
+    ['NET Sales Tax PAYABLE', '$12.00'],
   ]);
 });
 

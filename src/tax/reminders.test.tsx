@@ -72,7 +72,7 @@ test.each([
   expect(readKept('notices').find((notice) => notice.id === id)).toMatchObject({
     title,
     body,
-    data: { screen: 'JobHistory' },
+    data: { screen: 'Tax' },
   });
 });
 

@@ -136,7 +136,7 @@ async function planNotice(
     channelId: DEFAULT_CHANNEL_ID,
     title: t(offsetDays === 1 ? 'setAside.reminderTitle1' : 'setAside.reminderTitle7'),
     body: reminderBody(row, cfg),
-    data: { screen: 'JobHistory' },
+    data: { screen: 'Tax' },
   };
   await localNotifications.plan(notice, fireAtMillis);
 }

@@ -70,8 +70,8 @@ test.each([
   // Tax in the price, and nothing else: fees of 3.17, and one of 4.22, of which the client bore 3.22.
   ['AU', null, 110, { gross: 1048.22, tax: 95, fees: 13.73, received: 1213.22 }],
   ['GB', null, 120, { gross: 1142.84, tax: 190, fees: 12.24, received: 1322.84 }],
-  // Tax on top, which the receipt of a visit without an invoice doesn't have.
-  ['US', 8, 100, { gross: 1030.26, tax: 76, fees: 17.65, received: 1184.26 }],
+  // Tax on top, but for a visit without an invoice: its price is all that came in.
+  ['US', 8, 100, { gross: 1022.26, tax: 75.41, fees: 17.65, received: 1184.26 }],
 ])('in %s', async (country, custom_tax_rate, price, { gross, tax, fees, received }) => {
   const terms = { country, custom_tax_rate, is_gst_registered: true };
   await sql(

@@ -92,8 +92,8 @@ test('jobs that are billed together bring the amounts of their invoice once', ()
   expect(jobRows).toHaveLength(2);
 });
 
-test('where prices are without tax, it comes on top of a job that was never invoiced', () => {
-  const { stats } = summariseIncome([job({ price: 100 })], [], terms('CA'));
+test('a job that was paid without an invoice brought its price, also where prices are without tax', () => {
+  const { stats } = summariseIncome([job({ price: 105 })], [], terms('CA'));
   expect(stats).toMatchObject({ gross: 105, gst: 5, net: 100, netReceived: 105 });
 });
 

@@ -106,15 +106,15 @@ interface Received {
 
 /** What was received for a row, and the taxes in it: as invoiced, else worked out from the job's price. */
 export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): Received {
-  const split = (amount: number) =>
-    calculateTaxAmounts(amount, cfg.taxInclusiveDefault, isRegistered, cfg.taxRate);
+  // What came in has the tax in it, also where prices are without.
+  const taxIn = (amount: number) => calculateTaxAmounts(amount, true, isRegistered, cfg.taxRate).gst;
   const invoice = embeddedRow(row.invoice);
   if (!invoice || isMissing(invoice.total_amount)) {
-    const { total, gst } = split(readAmount(row.price));
-    return { total, tax: gst, provincialTax: 0 };
+    const total = readAmount(row.price);
+    return { total, tax: taxIn(total), provincialTax: 0 };
   }
   const total = readAmount(invoice.total_amount);
-  const tax = isMissing(invoice.gst_amount) ? split(total).gst : readAmount(invoice.gst_amount);
+  const tax = isMissing(invoice.gst_amount) ? taxIn(total) : readAmount(invoice.gst_amount);
   return { total, tax, provincialTax: readAmount(invoice.secondary_tax_amount) };
 }
 

@@ -99,7 +99,7 @@ test('a British business gets back more VAT than it collected', async () => {
 test('an American business owes all sales tax that it collected', async () => {
   await businessIn('US', 'America/Denver');
   await sql('update profiles set custom_tax_rate = 10 where id = $1', [owner.id]);
-  await backend.insert('jobs', [paidJob(100, '2026-11-05')]);
+  await backend.insert('jobs', [paidJob(110, '2026-11-05')]);
   open();
   await screen.findByText('TAX SUMMARY');
   expect(amountOf('NET Sales Tax PAYABLE')).toBe('$10.00');
