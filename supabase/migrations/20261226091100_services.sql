@@ -41,7 +41,8 @@ $$;
 /**
  * The visits to which a service's new price can be carried over: those booked in series at the old one that aren't paid
  * yet. Where a client has a prepaid balance that would no longer cover them, they keep their price: else the client
- * would be billed for them again. A deleted visit is among them, as later ones may be booked after its pattern.
+ * would be billed for them again. A season's price was agreed. A deleted visit is among them, as later ones may be booked
+ * after its pattern.
  */
 create function private.series_at_price(business uuid, service text, old_price numeric, new_price numeric)
   returns setof public.jobs
@@ -50,7 +51,7 @@ begin
   return query
     select * from public.jobs visit
     where user_id = business and service_type = service and private.price_without_extras(visit) = old_price
-      and status = 'pending' and frequency is not null
+      and status = 'pending' and frequency is not null and seasonal_plan_id is null
       and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
       -- Their price follows from quantities, by which they are invoiced.
       and unit_line_items::jsonb -> 0 is null
@@ -105,7 +106,7 @@ begin
   update public.jobs visit
     set agreed = (select json_object_agg(key, case key when 'price' then to_json(p_new_price) else value end)
       from json_each(agreed))
-    where user_id = auth.uid() and service_type = p_service_name and status = 'pending'
+    where user_id = auth.uid() and service_type = p_service_name and status = 'pending' and seasonal_plan_id is null
       and (agreed ->> 'price')::numeric = p_old_price
       and not exists (select from public.prepaid_balances
         where client_id = visit.client_id and service_type = p_service_name and status = 'active');

@@ -123,10 +123,11 @@ export const frequencyOf = ({ frequency }: EditedJob): string | null =>
 export const cadenceFrequencyOf = ({ job, edit }: Editing): string | null =>
   job.recurring_items !== undefined && !job.seasonal_plan_id ? edit.frequency : null;
 
-export function locksOf({ status, payment_status, quote_visit_id }: EditedJob) {
+/** A season's bills ask for what was agreed, whatever is changed on a visit: more work is a job of its own. */
+export function locksOf({ status, payment_status, quote_visit_id, seasonal_plan_id }: EditedJob) {
   const isPaid = payment_status === 'paid';
   const isLocked = isPaid || status === 'completed' || status === 'skipped';
-  return { isPaid, isLocked, isPricingLocked: isLocked || !!quote_visit_id };
+  return { isPaid, isLocked, isPricingLocked: isLocked || !!quote_visit_id || !!seasonal_plan_id };
 }
 
 /** Whether the job can be changed as a whole, by this member and now. */

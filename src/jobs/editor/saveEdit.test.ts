@@ -12,7 +12,7 @@ import { day, lastBooked, offsetOf, visitsOf } from '../../../supabase/tests/vis
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
-import { aClient, aJob, aMember, anInvoice } from '../../../tests/support/records';
+import { aClient, aJob, aMember, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB } from '../job';
 import { drainPendingReanchors } from '../series/reanchor';
 import { type EditedJob, type Editing, editOf, type JobEdit, withLines } from './edit';
@@ -127,6 +127,17 @@ test('each member writes what they may, and a visit gets no more than its state 
     duration_minutes: 50,
     scheduled_date: day(3),
     sort_order: expect.any(Number),
+  });
+
+  const client = aClient();
+  const season = aSeasonalPlan({ client_id: client.id });
+  await backend.insert('clients', [client]);
+  await backend.insert('seasonal_plans', [season]);
+  const visit = { seasonal_plan_id: season.id, frequency: 'Weekly' };
+  expect(await written(visit, { date: day(0) })).toEqual({
+    notes: 'Side gate',
+    duration_minutes: 50,
+    agreed: { duration_minutes: 45 },
   });
 
   await phone.signIn('crew');

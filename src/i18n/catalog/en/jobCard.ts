@@ -71,6 +71,7 @@ export const jobCard = {
   locationLabel: 'LOCATION',
   lockedCompletedBanner: 'This job is completed — price, service, and frequency are locked.',
   lockedPaidBanner: 'This job has been paid — only notes and photos can be edited.',
+  lockedSeasonBanner: 'The season’s price is agreed. Book more work as a job of its own.',
   lostPhotoInGallery: 'The photo that you took is in your gallery.',
   markDone: 'Mark done',
   noDateLabel: 'No date',

@@ -77,6 +77,7 @@ export const jobCard: Translation<typeof english> = {
   lockedCompletedBanner:
     'Este trabajo está completado — el precio, el servicio y la frecuencia ya no se cambian.',
   lockedPaidBanner: 'Este trabajo ya se pagó — solo puedes editar notas y fotos.',
+  lockedSeasonBanner: 'El precio de la temporada está acordado. Agenda lo demás como un trabajo aparte.',
   lostPhotoInGallery: 'La foto que tomaste está en tu galería.',
   markDone: 'Marcar listo',
   noDateLabel: 'Sin fecha',

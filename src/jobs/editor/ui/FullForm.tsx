@@ -30,13 +30,17 @@ interface Props extends DateActions {
 export function FullForm({ editor, ...dateActions }: Props) {
   const { job, isBusinessSide, isLocked, isPaid, canChangeAll, problems } = editor;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
-  const isRhythmOpen = canChangeAll && !!editor.clientId && !editor.isPricingLocked && !job.seasonal_plan_id;
+  const isRhythmOpen = canChangeAll && !!editor.clientId && !editor.isPricingLocked;
   return (
     <KeyboardSafeScrollView
       contentContainerStyle={[styles.form, { paddingBottom: Math.max(bottomInset, Spacing.lg) }]}
     >
       <ClientName job={job} />
-      {isLocked ? <LockedBanner isPaid={isPaid} /> : null}
+      {isLocked ? (
+        <LockedBanner text={t(isPaid ? 'jobCard.lockedPaidBanner' : 'jobCard.lockedCompletedBanner')} />
+      ) : canChangeAll && job.seasonal_plan_id ? (
+        <LockedBanner text={t('jobCard.lockedSeasonBanner')} />
+      ) : null}
       <DateSection editor={editor} {...dateActions} />
       {canChangeAll ? <FixedTime editor={editor} /> : null}
       {canChangeAll ? <PlaceSection editor={editor} /> : null}
@@ -72,14 +76,12 @@ export function FullForm({ editor, ...dateActions }: Props) {
   );
 }
 
-function LockedBanner({ isPaid }: { isPaid: boolean }) {
+function LockedBanner({ text }: { text: string }) {
   const { warningText, warningBg } = useTheme();
   return (
     <View style={[styles.locked, { backgroundColor: warningBg }]}>
       <Icon name="lock-closed" size={20} color={warningText} />
-      <Text style={[styles.lockedText, { color: warningText }]}>
-        {t(isPaid ? 'jobCard.lockedPaidBanner' : 'jobCard.lockedCompletedBanner')}
-      </Text>
+      <Text style={[styles.lockedText, { color: warningText }]}>{text}</Text>
     </View>
   );
 }
