@@ -199,7 +199,7 @@ export async function billDay(
   await phone.getByText(/^AutoPay/).waitFor({ state: 'detached' });
   await next(tPlural('dayClosure.sendInvoices', invoices));
   await next(t('common.send'));
-  await sees(phone, t('dayClosure.chargedAndInvoiced', { charged: 1, invoiced: invoices }));
+  await sees(phone, t('dayClosure.chargingAndInvoicing', { charged: 1, invoiced: invoices }));
   await next(t('dayClosure.headHome'));
   await next(t('common.cancel')); // which app shall lead there
   await phone.getByRole('dialog').waitFor({ state: 'detached' });

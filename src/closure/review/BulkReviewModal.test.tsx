@@ -106,8 +106,8 @@ test('both halves go out once, however often the buttons are pressed', async () 
   await waitFor(() => expect(screen.queryByText(/^Charge/)).toBeNull());
   expect(ask).toHaveBeenCalledOnce();
   press('Send 1 invoice');
-  await sees('Charged 1, invoiced 1 — processing now.');
-  await sees(t('dayClosure.allSet'));
+  await sees('Charging 1, invoicing 1 now.');
+  await sees(t('dayClosure.resultsLater'));
   for (const { now } of [ada, ben]) expect((await now()).invoices).toHaveLength(1);
 });
 

@@ -16,7 +16,12 @@ export function bulkRunWords(run: Run): { title: string; heading: string; lines:
       lines: [underWay()],
     };
   }
-  return { title: t('common.done'), heading: t('dayClosure.allSet'), lines: [done()] };
+  return {
+    title: t('common.done'),
+    heading: t('dayClosure.allSet'),
+    // The server has the charges by now, but no card has been asked yet.
+    lines: charged ? dayRunWords(run).lines : [tPlural('dayClosure.invoicesOnWay', invoiced)],
+  };
 
   function underWay(): string {
     if (charged && invoiced) return t('dayClosure.sendingInvoicesMoment', { count: charged + invoiced });
@@ -24,19 +29,13 @@ export function bulkRunWords(run: Run): { title: string; heading: string; lines:
       ? tPlural('dayClosure.chargingClientsMoment', charged)
       : tPlural('dayClosure.sendingInvoiceMoment', invoiced);
   }
-  function done(): string {
-    if (charged && invoiced) return t('dayClosure.chargedAndInvoiced', { charged, invoiced });
-    return charged
-      ? tPlural('dayClosure.clientsCharged', charged)
-      : tPlural('dayClosure.invoicesOnWay', invoiced);
-  }
 }
 
 /** What the day's review says of it. Its run may still be going on. */
 export function dayRunWords({ batchChargedCount: charged, batchInvoicedCount: invoiced }: Run) {
   const line =
     charged && invoiced
-      ? t('dayClosure.chargedAndInvoiced', { charged, invoiced })
+      ? t('dayClosure.chargingAndInvoicing', { charged, invoiced })
       : charged
         ? tPlural('dayClosure.charging', charged)
         : tPlural('dayClosure.processingInvoices', invoiced);

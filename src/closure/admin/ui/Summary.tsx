@@ -14,7 +14,7 @@ export function Summary({ views }: Pick<ClosureDay, 'views'>) {
   const { seeFinances } = useOfficePermissions();
   return (
     <View style={styles.card}>
-      <Text style={styles.label}>{t('dayClosure.completedToday')}</Text>
+      <Text style={styles.label}>{t('dayClosure.completedLabel')}</Text>
       <View style={styles.figures}>
         <Text style={styles.figure}>{tPlural('dayClosure.completedJobs', completed.length)}</Text>
         {seeFinances ? <Text style={styles.figure}>{wholeAmount(completedTotal)}</Text> : null}

@@ -11,7 +11,6 @@ export const dayClosure = {
   byOperator: 'By operator',
   byPrice: 'By price',
   charge: 'Charge {count} ({amount})',
-  chargedAndInvoiced: 'Charged {charged}, invoiced {invoiced} — processing now.',
   charges: {
     one: '{count} charge',
     other: '{count} charges',
@@ -20,20 +19,16 @@ export const dayClosure = {
     one: 'Charging {count} client now.',
     other: 'Charging {count} clients now.',
   },
+  chargingAndInvoicing: 'Charging {charged}, invoicing {invoiced} now.',
   chargingClientsMoment: {
     one: 'Charging {count} client. Give us a moment.',
     other: 'Charging {count} clients. Give us a moment.',
-  },
-  clientsCharged: {
-    one: '{count} client charged.',
-    other: '{count} clients charged.',
   },
   completedJobs: {
     one: '{count} job',
     other: '{count} jobs',
   },
   completedLabel: 'COMPLETED',
-  completedToday: 'COMPLETED TODAY',
   completeJobFailed: 'Could not mark this visit done. Try again.',
   confirmBatchCharge: 'Confirm batch charge',
   confirmedOf: '{confirmed}/{total} Confirmed',

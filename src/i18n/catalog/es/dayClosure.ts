@@ -14,7 +14,6 @@ export const dayClosure: Translation<typeof english> = {
   byOperator: 'Por persona',
   byPrice: 'Por precio',
   charge: 'Cobrar {count} ({amount})',
-  chargedAndInvoiced: 'Cobros: {charged}, facturas: {invoiced} — en proceso.',
   charges: {
     one: '{count} cobro',
     other: '{count} cobros',
@@ -23,20 +22,16 @@ export const dayClosure: Translation<typeof english> = {
     one: 'Cobrando a {count} cliente.',
     other: 'Cobrando a {count} clientes.',
   },
+  chargingAndInvoicing: 'Cobros: {charged}, facturas: {invoiced} — en proceso.',
   chargingClientsMoment: {
     one: 'Cobrando a {count} cliente. Danos un momento.',
     other: 'Cobrando a {count} clientes. Danos un momento.',
-  },
-  clientsCharged: {
-    one: 'Se le cobró a {count} cliente.',
-    other: 'Se les cobró a {count} clientes.',
   },
   completedJobs: {
     one: '{count} trabajo',
     other: '{count} trabajos',
   },
   completedLabel: 'COMPLETADOS',
-  completedToday: 'COMPLETADOS HOY',
   completeJobFailed: 'No se pudo marcar lista esta visita. Vuelve a intentarlo.',
   confirmBatchCharge: 'Confirmar cobro en grupo',
   confirmedOf: '{confirmed}/{total} confirmados',
