@@ -35,6 +35,7 @@ export const businesses: Record<Region, DemoBusiness> = {
       stripe_account_id: 'acct_riverbend',
       stripe_platform: 'au',
       stripe_onboarded: true,
+      stripe_bank_debits: true,
       bank_name: 'Riverbend Mowing',
       bank_bsb: '000-000',
       bank_account: '12345678',

@@ -1328,6 +1328,7 @@ export type Database = {
           is_paused: boolean;
           max_amount: number | null;
           max_amount_cents: number | null;
+          agreed_cents: number | null;
           created_at: string;
           updated_at: string;
         },
@@ -1463,6 +1464,7 @@ export type Database = {
           stripe_platform: 'us' | 'au' | null;
           stripe_payout_interval: string | null;
           stripe_onboarded: boolean;
+          stripe_bank_debits: boolean;
           stripe_requirements_due: Json;
           stripe_pending_balance_cents: number;
           stripe_status_synced_at: string | null;

@@ -53,6 +53,8 @@ create table profiles (
   stripe_platform text check (stripe_platform in ('us', 'au')),
   stripe_payout_interval text,
   stripe_onboarded boolean not null default false,
+  -- Whether the account can take the bank debits of its country, such as PayTo
+  stripe_bank_debits boolean not null default false,
   stripe_requirements_due json not null default '[]',
   stripe_pending_balance_cents integer not null default 0,
   stripe_status_synced_at timestamptz,
@@ -168,8 +170,8 @@ create trigger profiles_server_columns before insert or update on profiles
   for each row execute function private.keep_server_columns(
     'country', 'onboarding_complete', 'invoice_setup_complete', 'card_payments_disabled',
     'online_payments_disabled', 'referral_fee_credits', 'stripe_account_id', 'stripe_platform',
-    'stripe_payout_interval', 'stripe_onboarded', 'stripe_requirements_due', 'stripe_pending_balance_cents',
-    'stripe_status_synced_at', 'routing_key');
+    'stripe_payout_interval', 'stripe_onboarded', 'stripe_bank_debits', 'stripe_requirements_due',
+    'stripe_pending_balance_cents', 'stripe_status_synced_at', 'routing_key');
 
 /**
  * "UTC" is what a computer says that hides its zone, or has none. The app takes "Etc/UTC" for no zone: the business

@@ -13,6 +13,8 @@ create table payment_authorities (
   is_paused boolean not null default false,
   max_amount numeric,
   max_amount_cents integer,
+  -- The most that the client's setup page allowed for one charge
+  agreed_cents integer,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   unique (merchant_id, client_id),
@@ -31,22 +33,37 @@ create policy "staff pause and limit what is active" on payment_authorities for 
 create trigger payment_authorities_server_columns before update on payment_authorities
   for each row execute function private.keep_server_columns(
     'id', 'merchant_id', 'client_id', 'mandate_status', 'brand', 'platform_customer_id',
-    'platform_payment_method_id', 'platform_mandate_id', 'paused_by', 'created_at');
+    'platform_payment_method_id', 'platform_mandate_id', 'paused_by', 'agreed_cents', 'created_at');
 
-/**
- * Who changes the pause by hand takes it over: turning cards on again must not charge a client whom staff have paused
- * since.
- */
-create function private.take_over_pause() returns trigger
+/** Staff lower the limit and raise it again, but only a new setup allows more than the client agreed to. */
+create function private.keep_agreed_limit() returns trigger
   language plpgsql set search_path = '' as $$
 begin
-  new.paused_by := null;
+  new.max_amount_cents := least(new.max_amount_cents, new.agreed_cents);
+  new.max_amount := least(new.max_amount, round(new.agreed_cents / 100.0, 2));
   return new;
 end $$;
--- By its name it runs after the trigger above, which puts a forged `paused_by` back.
-create trigger payment_authorities_taken_over before update on payment_authorities
-  for each row when (new.is_paused <> old.is_paused and new.paused_by is not distinct from old.paused_by)
-  execute function private.take_over_pause();
+-- By their names, these two run after the trigger above, which puts forged columns back.
+create trigger payment_authorities_staff_limit before update on payment_authorities
+  for each row when (new.agreed_cents is not null) execute function private.keep_agreed_limit();
+
+/**
+ * Staff resume only what staff have paused: a client who withdrew has to set AutoPay up again, and swapped cards come
+ * back with the swap's end. Staff who pause such a card too, as for an archived client, take it over.
+ */
+create function private.keep_others_pause() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  if not new.is_paused then
+    raise exception 'autopay_paused_by_%', old.paused_by;
+  end if;
+  if old.paused_by = 'card_swap' then
+    new.paused_by := null;
+  end if;
+  return new;
+end $$;
+create trigger payment_authorities_staff_pause before update of is_paused on payment_authorities
+  for each row when (new.paused_by = old.paused_by) execute function private.keep_others_pause();
 
 create trigger payment_authorities_version before update on payment_authorities
   for each row execute function private.set_version();
@@ -89,15 +106,16 @@ begin
   end if;
   insert into public.payment_authorities
       (merchant_id, client_id, brand, platform_customer_id, platform_payment_method_id, platform_mandate_id,
-        max_amount, max_amount_cents)
+        max_amount, max_amount_cents, agreed_cents)
     values (link.user_id, link.client_id, p_brand, p_customer_id, p_payment_method_id, p_mandate_id,
-      round(link.max_amount_cents / 100.0, 2), link.max_amount_cents)
+      round(link.max_amount_cents / 100.0, 2), link.max_amount_cents, link.max_amount_cents)
     on conflict (merchant_id, client_id) do update set
       mandate_status = 'active', is_paused = false, paused_by = null, brand = excluded.brand,
       platform_customer_id = excluded.platform_customer_id,
       platform_payment_method_id = excluded.platform_payment_method_id,
       platform_mandate_id = excluded.platform_mandate_id,
-      max_amount = excluded.max_amount, max_amount_cents = excluded.max_amount_cents;
+      max_amount = excluded.max_amount, max_amount_cents = excluded.max_amount_cents,
+      agreed_cents = excluded.agreed_cents;
   update public.clients set stripe_customer_id = p_customer_id where id = link.client_id;
 end $$;
 

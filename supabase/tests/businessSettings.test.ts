@@ -107,12 +107,31 @@ test('cards that were swapped for bank debits come back, but none that is paused
     success: true,
   });
 
-  // Staff look after one of them by hand meanwhile.
-  for (const is_paused of [false, true])
-    await app.from('payment_authorities').update({ is_paused }).eq('client_id', otherCard.clientId);
+  // Staff archive one of them meanwhile.
+  await app.from('payment_authorities').update({ is_paused: true }).eq('client_id', otherCard.clientId);
   expect(await swap(false)).toEqual([]);
   expect(await paused()).toEqual([otherCard.clientId, onHold.clientId].toSorted());
   expect(await callFunction(backend, 'owner', 'stripe-charge-client', card)).toMatchObject({ success: true });
+});
+
+test('cards stay on until the processor lets the business take PayTo, and can then be swapped', async () => {
+  const { accounts } = backend.regions.AU.cards;
+  const app = await backend.clientFor('owner');
+  const card = await anOwedInvoice(backend);
+  const swap = async () => (await app.rpc('set_card_payments_disabled', { p_disabled: true })).error?.message;
+  const allow = (payto_payments: 'pending' | 'active') =>
+    accounts.change('acct_olive', {
+      capabilities: { card_payments: 'active', transfers: 'active', payto_payments },
+    });
+
+  await allow('pending');
+  expect(await swap()).toBe('bank_debits_not_active');
+  expect(await profile()).toMatchObject({ card_payments_disabled: false });
+  const charge = () => callFunction(backend, 'owner', 'stripe-charge-client', card);
+  expect(await charge()).toMatchObject({ success: true });
+
+  await allow('active');
+  expect(await swap()).toBeUndefined();
 });
 
 test.each([

@@ -13,6 +13,7 @@ export function withCardAccount(backend: TestBackend): void {
     await setBusiness(backend, {
       stripe_account_id: 'acct_olive',
       stripe_onboarded: true,
+      stripe_bank_debits: true,
       online_payments_disabled: false,
       card_payments_disabled: false,
       referral_fee_credits: 0,

@@ -7,6 +7,8 @@ import { cents, formOf, listAnswer } from './forms.ts';
 import { newId } from './ledger.ts';
 import type { CardProcessor } from './processor.ts';
 
+const Request = z.object({ requested: z.literal('true') });
+const NewAccount = z.object({ country: z.string().length(2), capabilities: z.record(z.string(), Request) });
 const NewLink = z.object({ account: z.string(), return_url: z.url(), refresh_url: z.url() });
 const NewPayout = z.object({
   amount: cents.positive(),
@@ -22,8 +24,12 @@ export function accountApi(region: Region, { accounts, ledger }: CardProcessor):
   const actingAs = (c: Context) => accounts.get(c.req.header('stripe-account') ?? 'acct_platform');
 
   app.post('/accounts', async (c) => {
-    const { country } = await formOf(c, z.object({ country: z.string().length(2) }));
-    return c.json(accounts.open(country));
+    const { country, capabilities } = await formOf(c, NewAccount);
+    return c.json(accounts.open(country, Object.keys(capabilities)));
+  });
+  app.post('/accounts/:id/capabilities/:name', async (c) => {
+    await formOf(c, Request);
+    return c.json(await accounts.requestCapability(c.req.param('id'), c.req.param('name')));
   });
   app.get('/accounts/:id', (c) => {
     const account = accounts.get(c.req.param('id'));

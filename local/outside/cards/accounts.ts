@@ -25,6 +25,12 @@ const ENDINGS = {
   refused: { details_submitted: true, ...notReady('individual.verification.document') },
 } satisfies Record<string, Partial<Account>>;
 
+const BANK_DEBITS = ['payto_payments', 'us_bank_account_ach_payments', 'bacs_debit_payments'];
+
+/** All these, once the processor has allowed them. */
+const allowed = (names: string[]): Account['capabilities'] =>
+  Object.fromEntries(names.map((name) => [name, 'active']));
+
 const readyAccount = (id: string, country: string): Account => ({
   object: 'account',
   id,
@@ -32,6 +38,7 @@ const readyAccount = (id: string, country: string): Account => ({
   default_currency: currencyOf({ country }),
   settings: { payouts: { schedule: { interval: 'daily' } } },
   opening_balance: 0,
+  capabilities: allowed(['card_payments', 'transfers']),
   ...READY,
 });
 
@@ -54,7 +61,12 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
 
   /** Any id is taken for an account that is ready: tests and the demo write their own into the database. */
   function get(id: string): Account {
-    const account = ledger.has(id) ? ledger.get('account', id) : readyAccount(id, homeCountry);
+    const account = ledger.has(id)
+      ? ledger.get('account', id)
+      : {
+          ...readyAccount(id, homeCountry),
+          capabilities: allowed(['card_payments', 'transfers', ...BANK_DEBITS]),
+        };
     if (account.is_disconnected)
       throw new CardsError(403, `The provided key does not have access to account '${id}'.`, {
         code: 'account_invalid',
@@ -94,13 +106,40 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     balance,
     change,
 
-    open: (country: string) =>
+    open: (country: string, requested: string[]) =>
       ledger.put({
         ...readyAccount(newId('acct'), country),
+        capabilities: Object.fromEntries(requested.map((name) => [name, 'inactive'])),
         details_submitted: false,
         ...notReady('external_account', 'tos_acceptance.date'),
       }),
-    endOnboarding: (id: string, ending: keyof typeof ENDINGS) => change(id, ENDINGS[ending]),
+    endOnboarding: (id: string, ending: keyof typeof ENDINGS) =>
+      change(id, {
+        ...ENDINGS[ending],
+        ...(ending === 'finished' && { capabilities: allowed(Object.keys(get(id).capabilities)) }),
+      }),
+    /** The processor allows it at once to an account that is ready. */
+    async requestCapability(id: string, name: string) {
+      const account = get(id);
+      const status = account.capabilities[name] ?? (account.charges_enabled ? 'active' : 'inactive');
+      ledger.put({ ...account, capabilities: { ...account.capabilities, [name]: status } });
+      const capability = { object: 'capability', id: name, account: id, requested: true, status };
+      void events.send('capability.updated', capability, id);
+      return capability;
+    },
+    /** A payment on behalf of an account needs its method switched on there too. */
+    requireMethods(id: string, methods: string[]): void {
+      const { capabilities } = get(id);
+      const refused = methods.find(
+        (method) =>
+          capabilities[method === 'us_bank_account' ? `${method}_ach_payments` : `${method}_payments`] !==
+          'active',
+      );
+      if (refused)
+        throw new CardsError(400, `The payment method type "${refused}" is invalid.`, {
+          param: 'payment_method_types',
+        });
+    },
 
     /** An owner allows the platform to use an account of theirs. Answers the code, which works once. */
     grant(country: string): string {

@@ -13,6 +13,7 @@ const listOf = <T extends z.ZodType>(item: T) =>
 const IntentData = z.object({
   application_fee_amount: cents.optional(),
   transfer_data: z.object({ destination: z.string() }).optional(),
+  on_behalf_of: z.string().optional(),
   description: z.string().optional(),
   metadata: z.record(z.string(), z.string()).optional(),
 });
@@ -58,6 +59,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
 
   app.post('/payment_intents', async (c) => {
     const { allowed_payment_method_types: payment_method_types, ...fields } = await formOf(c, NewIntent);
+    if (fields.on_behalf_of) cards.accounts.requireMethods(fields.on_behalf_of, payment_method_types);
     const status = fields.payment_method ? 'requires_confirmation' : 'requires_payment_method';
     const id = newId('pi');
     return c.json(
@@ -86,6 +88,9 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   app.post('/checkout/sessions', async (c) => {
     const { line_items, allowed_payment_method_types, payment_intent_data, setup_intent_data, ...fields } =
       await formOf(c, NewSession);
+    const intent_data = payment_intent_data ?? setup_intent_data ?? {};
+    if (intent_data.on_behalf_of)
+      cards.accounts.requireMethods(intent_data.on_behalf_of, allowed_payment_method_types);
     const id = newId('cs');
     const total = line_items.reduce((sum, line) => sum + line.quantity * line.price_data.unit_amount, 0);
     const session: Session = {
@@ -98,7 +103,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
       payment_method_types: allowed_payment_method_types,
       payment_intent: null,
       expires_at: nowInSeconds() + 24 * 3600,
-      intent_data: payment_intent_data ?? setup_intent_data ?? {},
+      intent_data,
       ...fields,
     };
     return c.json(ledger.put(session));

@@ -55,6 +55,14 @@ interface PaymentMethod {
   type: string;
 }
 
+export interface Mandate {
+  object: 'mandate';
+  id: string;
+  type: 'multi_use';
+  status: 'active' | 'inactive';
+  payment_method: string;
+}
+
 interface SetupIntent {
   object: 'setup_intent';
   id: string;
@@ -74,6 +82,8 @@ export interface Account {
   charges_enabled: boolean;
   payouts_enabled: boolean;
   requirements: { currently_due: string[] };
+  /** Those that were requested. */
+  capabilities: Record<string, 'active' | 'inactive' | 'pending'>;
   settings: { payouts: { schedule: { interval: string } } };
   /** The stand-in's own: money that came by none of its payments. */
   opening_balance: number;
@@ -166,6 +176,7 @@ type Stored =
   | Session
   | Customer
   | PaymentMethod
+  | Mandate
   | SetupIntent
   | Account
   | AccountLink

@@ -2,7 +2,15 @@ import type { RegionKeys } from '../../keys.ts';
 import type { Region } from '../../region.ts';
 import { createAccounts } from './accounts.ts';
 import { createEvents } from './events.ts';
-import { CardsError, newId, nowInSeconds, openLedger, type PaymentIntent, type Session } from './ledger.ts';
+import {
+  CardsError,
+  type Mandate,
+  newId,
+  nowInSeconds,
+  openLedger,
+  type PaymentIntent,
+  type Session,
+} from './ledger.ts';
 import { createRefunds } from './refunds.ts';
 
 const DECLINES = {
@@ -138,12 +146,29 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
           status: 'succeeded',
           customer: finished.customer!,
           payment_method,
-          mandate: type === 'card' ? null : newId('mandate'),
+          mandate:
+            type === 'card'
+              ? null
+              : ledger.put({
+                  object: 'mandate',
+                  id: newId('mandate'),
+                  type: 'multi_use',
+                  status: 'active',
+                  payment_method,
+                }).id,
           metadata: page.intent_data.metadata,
         });
         await events.send('setup_intent.succeeded', setup);
       }
       return finished;
+    },
+
+    /** The client ends the mandate of a saved bank debit at their bank. When this returns, the backend has had the event. */
+    async endMandate(paymentMethodId: string): Promise<void> {
+      const mandate = ledger
+        .list('mandate')
+        .find(({ payment_method }) => payment_method === paymentMethodId)!;
+      await events.send('mandate.updated', ledger.put<Mandate>({ ...mandate, status: 'inactive' }));
     },
 
     /** The client pays on a phone's payment sheet. A decline is thrown. When this returns, the backend has had the event. */
@@ -159,9 +184,10 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
       const setup = ledger
         .list('setup_intent')
         .find(({ payment_method }) => payment_method === intent.payment_method);
-      if (setup && intent.payment_method_types[0] === 'payto' && setup.mandate !== mandate) {
+      const isMissing = intent.payment_method_types[0] === 'payto' && setup?.mandate !== mandate;
+      if (setup?.mandate && (isMissing || ledger.get('mandate', setup.mandate).status === 'inactive')) {
         const code = 'payment_intent_mandate_invalid';
-        throw new CardsError(400, 'A PayTo payment needs the mandate of its payment method.', { code });
+        throw new CardsError(400, 'This payment needs the active mandate of its payment method.', { code });
       }
       return collect(intent);
     },

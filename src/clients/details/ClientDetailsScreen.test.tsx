@@ -99,6 +99,22 @@ test('the header lists the phones and warns of bounced e-mails', async () => {
   screen.getByText(/^2 invoice emails bounced .* \(last 3 Feb\)$/);
 });
 
+test.each([
+  ['runs within its limit', {}, false],
+  ['has a limit below the one that the client is to have', { max_amount: 200 }, true],
+  ['was ended by the client', { is_paused: true, paused_by: 'client' }, true],
+] as const)('a new AutoPay link can be sent where AutoPay %s: %o %s', async (_case, fields, isOffered) => {
+  const vic = aClient({ name: 'Vic', autopay_limit: 500 });
+  const card = { platform_customer_id: 'cus_vic', platform_payment_method_id: 'pm_vic', max_amount: 500 };
+  await backend.insert('clients', [vic]);
+  await backend.insert('payment_authorities', [
+    { merchant_id: vic.user_id, client_id: vic.id, ...card, ...fields },
+  ]);
+  await open({ clientId: vic.id });
+  await screen.findByText(/^Auto-Pay/);
+  expect(!!screen.queryByText('Send New AutoPay Link')).toBe(isOffered);
+});
+
 test('a text about the next visit names the place of that visit, not the client’s own', async () => {
   setMessageTemplatesCache(people.owner.id, { booking_reminder: 'See you at {address}' });
   const ivy = aClient({ name: 'Ivy', phone: '0412 555 100', address_text: '5 Main St' });

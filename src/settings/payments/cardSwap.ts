@@ -27,10 +27,13 @@ export async function toggleCardSwap(on: boolean): Promise<void> {
     logger.logEvent('card_swap_toggled', { on });
     toast(t(on ? 'settings.cardSwapDoneOn' : 'settings.cardSwapDoneOff'));
     if (disconnected.length) await offerSetupLinks(id, disconnected);
-  } catch {
-    toastError(t('settings.cardSwapFailed'));
+  } catch (failure) {
+    toastError(t(isNotReady(failure) ? 'settings.cardSwapNotReady' : 'settings.cardSwapFailed'));
   }
 }
+
+/** The card processor doesn't let the business take PayTo yet. */
+const isNotReady = (failure: unknown): boolean => messageOf(failure) === 'bank_debits_not_active';
 
 const confirmCardSwap = (on: boolean, clients: number): Promise<boolean> =>
   confirmDialog(
@@ -57,7 +60,8 @@ async function saveCardSwap(userId: string, on: boolean): Promise<string[] | nul
   try {
     const answer = await dataOf(client.rpc('set_card_payments_disabled', { p_disabled: on }), 15_000);
     return on ? Swapped.parse(answer).client_ids : [];
-  } catch {
+  } catch (failure) {
+    if (isNotReady(failure)) throw failure;
     // The answer may have been lost.
     const row = client.from('profiles').select('card_payments_disabled').eq('id', userId).maybeSingle();
     const stored = await dataOf(row, 8000).catch(() => null);

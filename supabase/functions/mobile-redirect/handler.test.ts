@@ -18,7 +18,12 @@ const [HOSTED, LINKING, SESSION] = [
 beforeEach(async () => {
   backend.faults.reset();
   region().cards.events.hold(false);
-  await setBusiness(backend, { country: 'AU', stripe_account_id: null, stripe_onboarded: false });
+  await setBusiness(backend, {
+    country: 'AU',
+    stripe_account_id: null,
+    stripe_onboarded: false,
+    stripe_bank_debits: false,
+  });
 });
 
 const begin = (name: string) => callFunction(backend, 'owner', name, { returnUrl: returnUrl() });
@@ -53,7 +58,11 @@ test('onboarding goes on with one account, whose state the profile has at each r
     stripe_requirements_due: ['individual.verification.document'],
   });
   await follow(await choose(await begin(HOSTED), 'finish'));
-  expect(await profile()).toMatchObject({ stripe_onboarded: true, stripe_requirements_due: [] });
+  expect(await profile()).toMatchObject({
+    stripe_onboarded: true,
+    stripe_bank_debits: true,
+    stripe_requirements_due: [],
+  });
   expect(region().cards.ledger.list('account')).toHaveLength(1);
 });
 
@@ -84,6 +93,8 @@ test.each([
     stripe_onboarded: isLinked,
     stripe_account_id: isLinked ? expect.any(String) : null,
   });
+  // A linked account is asked to take bank debits too.
+  await vi.waitFor(async () => expect((await profile()).stripe_bank_debits).toBe(isLinked));
 });
 
 test('no account is linked by a state that is made up, used, old or of the other way', async () => {

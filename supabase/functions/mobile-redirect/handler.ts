@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env, Handler } from '../_shared/answer.ts';
-import { platformOf, readAccount, syncAccount } from '../_shared/cards/account.ts';
+import { platformOf, readAccount, requestBankDebits, syncAccount } from '../_shared/cards/account.ts';
 import type { AccountSetup } from '../_shared/cards/accountSetup.ts';
 import { type AccountRefusalCode, STRIPE_RETURN_LINK } from '../_shared/cards/accountWire.ts';
 import { type Cards, PROCESSOR_MS, processorOf } from '../_shared/cards/processor.ts';
@@ -66,5 +66,10 @@ async function link(cards: Cards, setup: AccountSetup, code: string | null): Pro
     .from('profiles')
     .update({ ...columns, stripe_account_id, stripe_platform: platformOf(merchant) })
     .eq('id', merchant.id);
-  return error ? 'account_save_failed' : null;
+  if (error) return 'account_save_failed';
+  // Cards work without them.
+  await requestBankDebits(cards, merchant, stripe_account_id).catch((failure: Error) =>
+    console.error(`Bank debits could not be requested: ${failure.message}`),
+  );
+  return null;
 }

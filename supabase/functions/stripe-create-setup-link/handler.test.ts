@@ -110,6 +110,40 @@ test('a saved PayTo agreement can be charged', async () => {
   expect(owed.payments()).toHaveLength(1);
 });
 
+test('a mandate that the client ends at their bank ends AutoPay, until they set it up again', async () => {
+  const owed = await anOwedInvoice(backend, {}, null);
+  const setUp = async () => {
+    await backend.regions.AU.db.query('delete from rate_hits');
+    await cards().finishPage(await follow((await linkFor(owed.clientId, 200)).url), 'payto');
+    return authorityOf(owed.clientId);
+  };
+  await cards().endMandate((await setUp()).platform_payment_method_id);
+  expect(await authorityOf(owed.clientId)).toMatchObject({ mandate_status: 'revoked' });
+  expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).code).toBe('setup_required');
+  expect(await setUp()).toMatchObject({ mandate_status: 'active' });
+});
+
+test('a limit that staff lift does not let AutoPay charge more than the setup page promised', async () => {
+  const owed = await anOwedInvoice(backend, { total_amount: 5000 }, null);
+  await cards().finishPage(await follow((await linkFor(owed.clientId, 200)).url));
+  const app = await backend.clientFor('office');
+  const lift = app.from('payment_authorities').update({ max_amount: 9000, max_amount_cents: 900_000 });
+  await lift.eq('client_id', owed.clientId).throwOnError();
+  const charge = () => callFunction(backend, 'owner', 'stripe-charge-client', owed);
+  expect(await charge()).toMatchObject({ code: 'amount_exceeds_limit', limit_cents: 20_000 });
+
+  await backend.regions.AU.db.query('delete from rate_hits');
+  await cards().finishPage(await follow((await linkFor(owed.clientId, 9000)).url));
+  expect(await charge()).toMatchObject({ success: true });
+});
+
+test('a business that can take no bank debits yet offers a card alone', async () => {
+  await setBusiness(backend, { stripe_bank_debits: false });
+  const { url, cardUrl } = await linkFor((await anOwedInvoice(backend, {}, null)).clientId);
+  expect(cardUrl).toBeUndefined();
+  await expect(cards().finishPage(await follow(url), 'payto')).rejects.toThrow('takes no payto');
+});
+
 test('the card link offers a card alone, and is used up together with the main link', async () => {
   const { url, cardUrl } = await linkFor((await anOwedInvoice(backend, {}, null)).clientId);
   await expect(cards().finishPage(await follow(cardUrl), 'payto')).rejects.toThrow('takes no payto');

@@ -5,7 +5,7 @@ import { forgetIfDisconnected, syncAccount } from '../_shared/cards/account.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
 import { type Cards, idOf } from '../_shared/cards/processor.ts';
 import { refreshRefunds } from '../_shared/cards/refunds.ts';
-import { finishSetup } from '../_shared/cards/setup.ts';
+import { endWithMandate, finishSetup } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
 import { creditPack } from '../_shared/sms/packs.ts';
@@ -38,7 +38,8 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   if (event.account) {
     // What a business does on its own account, such as payments of its own, pays none of our invoices.
     if (event.type === 'account.application.deauthorized') await forgetIfDisconnected(cards, event.account);
-    else if (/^(account|balance|payout)\./.test(event.type)) await syncAccount(cards, event.account);
+    else if (/^(account|balance|capability|payout)\./.test(event.type))
+      await syncAccount(cards, event.account);
   } else if (/^(refund\.|charge\.(refund|dispute))/.test(event.type)) {
     const intentId = idOf(
       (event.data.object as Stripe.Refund | Stripe.Dispute | Stripe.Charge).payment_intent,
@@ -48,6 +49,8 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
     await readBank(cards, event.data.object as Stripe.FinancialConnections.Account);
   } else if (event.type === 'setup_intent.succeeded') {
     await finishSetup(cards, event.data.object, new Date(event.created * 1000));
+  } else if (event.type === 'mandate.updated') {
+    await endWithMandate(cards, event.data.object);
   } else if (/^(payment_intent|checkout\.session)\./.test(event.type)) {
     // Events come in any order, so one only tells us to look. All regions get the events of all.
     const { id } = event.data.object as { id: string };

@@ -3,7 +3,7 @@ import { useBusinessId } from '@/app/useBusinessId';
 import { chooseDialog, toast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { SavedClient } from '../../types';
-import { setAutopayPaused } from '../autopay/autopayData';
+import { fetchActiveAuthority, setAutopayPaused } from '../autopay/autopayData';
 import type { SetupChannel } from '../autopay/setupLink';
 import type { ActionScope } from './types';
 
@@ -33,7 +33,13 @@ export function useAutopayActions(scope: ActionScope, openClientEditor: () => vo
     const isSaved = await setAutopayPaused(businessId, clientId, !isPaused).catch(() => false);
     // Also after a success: a load that began during the write may still bring the old state.
     updateAuthority(isSaved ? !isPaused : isPaused);
-    if (!isSaved) toastError(t('client.updatePauseFailed'));
+    if (isSaved) return;
+    // The page may be older than the client's withdrawal.
+    const stored = isPaused ? await fetchActiveAuthority(businessId, clientId).catch(() => null) : null;
+    const laterRefusal = whyNotResumed(stored?.paused_by ?? null);
+    if (!laterRefusal) return toastError(t('client.updatePauseFailed'));
+    setAutopayPauseBanner(laterRefusal);
+    await scope.refetch();
   }
 
   return { autopayPauseBanner, setAutopayPauseBanner, handleSendPaymentLink, handleTogglePause };

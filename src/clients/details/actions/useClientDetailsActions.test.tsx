@@ -159,6 +159,15 @@ describe('AutoPay', () => {
     expect(backend.faults.requests({ method: 'PATCH' })).toEqual([]);
   });
 
+  test('a page that is older than the client’s withdrawal does not resume it either, and says why', async () => {
+    const owed = await anOwedInvoice(backend, {}, { is_paused: true });
+    const { tap, now } = await open(owed.clientId);
+    await sql(`update payment_authorities set paused_by = 'client' where client_id = $1`, owed.clientId);
+    await tap((page) => page.handleTogglePause(true));
+    expect(now().autopayPauseBanner).toMatch(/^Deactivated by Client/);
+    expect([now().authority, phone.toasts]).toMatchObject([{ isPaused: true, pausedBy: 'client' }, []]);
+  });
+
   async function openClient(fields: Partial<Row<'clients'>>) {
     const client = aClient(fields);
     await backend.insert('clients', [client]);

@@ -37,6 +37,12 @@ export function authorityOf(
   };
 }
 
+/** Only the client can resume AutoPay or allow a higher limit then, with a new setup. */
+export const needsNewSetup = (
+  { pausedBy, maxAmount }: Authority,
+  { autopay_limit }: Pick<SavedClient, 'autopay_limit'>,
+): boolean => !!pausedBy || (maxAmount !== null && (autopay_limit ?? 0) > maxAmount);
+
 export const withPause = (authority: Authority, isPaused: boolean): Authority => ({
   ...authority,
   isPaused,

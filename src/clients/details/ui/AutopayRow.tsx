@@ -12,6 +12,8 @@ export interface AutopayRowProps {
   pausedBy: string | null;
   /** The client once saved a payment method, and must do so again. */
   needsMigration?: boolean;
+  /** The client has to agree anew, to more or after a pause that the business can't end. */
+  needsNewSetup?: boolean;
   /** A setup link is being sent. */
   setupLoading: boolean;
   linkSentRecently?: boolean;
@@ -49,6 +51,13 @@ export function AutopayRow(props: AutopayRowProps) {
         label={t(isPaused ? 'phase5.resumeAutopay' : 'phase5.pauseAutopay')}
         onPress={() => props.onTogglePause(isPaused)}
       />
+      {props.needsNewSetup ? (
+        <LinkButton
+          label={t(props.linkSentRecently ? 'client.pendingConfirmation' : 'client.sendNewAutopayLink')}
+          disabled={props.setupLoading}
+          onPress={() => props.onSetupDirectDebit()}
+        />
+      ) : null}
     </View>
   );
 }

@@ -5,6 +5,7 @@ import { getPhoneLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '../../../../supabase/functions/_shared/country';
 import { ClientHeaderCard } from '../ClientHeaderCard';
+import { needsNewSetup } from '../autopay/authority';
 import { emailBouncesOf } from '../figures';
 import type { PageProps } from '../useClientPage';
 import {
@@ -48,6 +49,7 @@ export function Header({ page, client }: PageProps) {
   return (
     <ClientHeaderCard
       {...authority}
+      needsNewSetup={needsNewSetup(authority, client)}
       client={client}
       userProfile={profile}
       emailBounces={emailBouncesOf(details.jobs, getPhoneLocale())}

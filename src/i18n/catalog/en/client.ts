@@ -88,6 +88,7 @@ export const client = {
   seasonalBillingInProgress: 'Monthly invoice is being prepared',
   seasonalPlan: 'SEASONAL PLAN',
   sendInvoicesBy: 'Send invoices by',
+  sendNewAutopayLink: 'Send New AutoPay Link',
   sendPaymentLink: 'Send Payment Link',
   sendSetupLinkBody: 'How would you like to send the AutoPay setup link?',
   sendSetupLinkTitle: 'Send Setup Link',

@@ -49,7 +49,7 @@ export const invoices = {
   chargeErrOnlineOff:
     'Online payments are off, so nothing can be charged. Send the invoice and your client pays by bank transfer. Turn them back on in Settings > Payments.',
   chargeErrOverLimit:
-    "This charge is over the client's authorised limit of {limit}. Raise it in Client Details, or send a payment link instead.",
+    "This charge is over the client's authorised limit of {limit}. Raise it in Client Details and send them a new AutoPay link, or send a payment link instead.",
   chargeErrOverOperatorLimit:
     'This charge is over your AutoPay limit of {limit}. Raise it in Settings, or send a payment link instead.',
   chargeErrProcessing: 'The card network had a problem processing this. Try again in a minute.',

@@ -154,7 +154,7 @@ export const quickAdd = {
   outsideDaySlotTag: "Doesn't fit the day",
   overAutopayLimit: 'Over AutoPay limit',
   overAutopayLimitBody:
-    'Visits with every service due come to {peak} — over {name}’s AutoPay limit of {limit}. Those visits will not auto-charge until the limit is raised (client card → AutoPay).',
+    'Visits with every service due come to {peak} — over {name}’s AutoPay limit of {limit}. Those visits will not auto-charge until you raise the limit and {name} accepts it at a new AutoPay link (client card → AutoPay).',
   pdfOpenFailed: 'The quote was saved, but the PDF viewer could not be opened.',
   pickEndDate: 'Pick an end date',
   pickSlot: 'Pick a Slot',

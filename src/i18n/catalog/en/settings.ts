@@ -42,7 +42,7 @@ export const settings = {
     "Email all your clients an AutoPay setup link. Don't worry — we'll also prompt them in appointment confirmations and invoices.",
   autopayLimit: 'AutoPay Limit',
   autopayLimitAppliesNote:
-    'Applies to new AutoPay setups. Clients who already set up AutoPay keep the limit they agreed to — set a higher per-client limit in their Client Details, or send them a new setup link.',
+    'Applies to new AutoPay setups. Clients who already set up AutoPay keep the limit they agreed to — for a higher one, set it in their Client Details and send them a new setup link.',
   autopayLimitBody:
     "The most AutoPay can charge a client at one time. Bigger amounts aren't charged automatically.",
   autopayLimitRange:
@@ -127,6 +127,8 @@ export const settings = {
   cardSwapLinksTitle: 'Send PayTo setup links?',
   cardSwapNote:
     'Cards already saved for AutoPay stay saved but are not charged while this is on. Bank transfer details on your invoices stay as they are.',
+  cardSwapNotReady:
+    "PayTo isn't active for your Stripe account yet, so cards stay on. Check your Stripe dashboard for open questions, and try again once PayTo is active.",
   cardSwapOffBody:
     'Off. Clients can pay invoices by card and you cover the card fee. Turn on to stop offering cards.',
   cardSwapOnBody:

@@ -92,6 +92,7 @@ export const client: Translation<typeof english> = {
   seasonalBillingInProgress: 'Se está preparando la factura mensual',
   seasonalPlan: 'PLAN DE TEMPORADA',
   sendInvoicesBy: 'Enviar facturas por',
+  sendNewAutopayLink: 'Enviar nuevo enlace de AutoPay',
   sendPaymentLink: 'Enviar enlace de pago',
   sendSetupLinkBody: '¿Cómo quieres enviar el enlace para configurar AutoPay?',
   sendSetupLinkTitle: 'Enviar enlace',

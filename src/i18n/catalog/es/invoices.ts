@@ -58,7 +58,7 @@ export const invoices: Translation<typeof english> = {
   chargeErrOnlineOff:
     'Los pagos en línea están desactivados, así que no se puede cobrar nada. Envía la factura y tu cliente paga por transferencia. Actívalos de nuevo en Ajustes > Pagos.',
   chargeErrOverLimit:
-    'Este cobro pasa el límite autorizado por el cliente, que es {limit}. Súbelo en los datos del cliente, o envía un enlace de pago.',
+    'Este cobro pasa el límite autorizado por el cliente, que es {limit}. Súbelo en los datos del cliente y envíale un nuevo enlace de AutoPay, o envía un enlace de pago.',
   chargeErrOverOperatorLimit:
     'Este cobro pasa tu límite de AutoPay, que es {limit}. Súbelo en Ajustes, o envía un enlace de pago.',
   chargeErrProcessing:

@@ -157,7 +157,7 @@ export const quickAdd: Translation<typeof english> = {
   outsideDaySlotTag: 'No cabe en el día',
   overAutopayLimit: 'Pasa el límite de AutoPay',
   overAutopayLimitBody:
-    'Las visitas en las que tocan todos los servicios suman {peak} — más que el límite de AutoPay de {name}, que es {limit}. Esas visitas no se cobrarán solas hasta que subas el límite (ficha del cliente → AutoPay).',
+    'Las visitas en las que tocan todos los servicios suman {peak} — más que el límite de AutoPay de {name}, que es {limit}. Esas visitas no se cobrarán solas hasta que subas el límite y {name} lo acepte en un nuevo enlace de AutoPay (ficha del cliente → AutoPay).',
   pdfOpenFailed: 'La cotización se guardó, pero no se pudo abrir el PDF.',
   pickEndDate: 'Elige la fecha final',
   pickSlot: 'Elige un horario',

@@ -46,7 +46,7 @@ export const settings: Translation<typeof english> = {
     'Envía por correo a todos tus clientes un enlace para configurar AutoPay. También se lo recordaremos en las confirmaciones de visitas y en las facturas.',
   autopayLimit: 'Límite de AutoPay',
   autopayLimitAppliesNote:
-    'Vale para quienes configuren AutoPay desde ahora. Los que ya lo tienen conservan el límite que aceptaron — ponles uno más alto en los Datos del cliente, o envíales otro enlace para configurarlo.',
+    'Vale para quienes configuren AutoPay desde ahora. Los que ya lo tienen conservan el límite que aceptaron — para uno más alto, ponlo en los Datos del cliente y envíales otro enlace para configurarlo.',
   autopayLimitBody:
     'Lo máximo que AutoPay puede cobrarle a un cliente de una vez. Los montos mayores no se cobran solos.',
   autopayLimitRange:
@@ -132,6 +132,8 @@ export const settings: Translation<typeof english> = {
   cardSwapLinksTitle: '¿Enviar enlaces para configurar PayTo?',
   cardSwapNote:
     'Las tarjetas guardadas para AutoPay se conservan, pero no se les cobra mientras esto esté activado. Los datos de transferencia en tus facturas no cambian.',
+  cardSwapNotReady:
+    'PayTo todavía no está activo en tu cuenta de Stripe, así que las tarjetas siguen activadas. Mira en tu panel de Stripe si falta algún dato, y vuelve a intentarlo cuando PayTo esté activo.',
   cardSwapOffBody:
     'Desactivado. Los clientes pueden pagar con tarjeta y tú pagas la comisión. Actívalo para dejar de ofrecer tarjetas.',
   cardSwapOnBody:

@@ -1,21 +1,11 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import Stripe from 'stripe';
-import type { Country } from '../country.ts';
 import { membershipsOf } from '../staff.ts';
 import type { AccountPlatform } from './accountWire.ts';
 import { type Cards, processorOf } from './processor.ts';
-import { currencyOf, type Merchant, merchantOf } from './terms.ts';
+import { bankDebitOf, currencyOf, type Merchant, merchantOf } from './terms.ts';
 
 // A business's connected account at the card processor, whose state the app reads from `profiles`.
-
-/** A payment on behalf of the business needs the method switched on for its account too. */
-const BANK_DEBIT_CAPABILITIES: Record<Country, keyof Stripe.AccountCreateParams.Capabilities | null> = {
-  AU: 'payto_payments',
-  US: 'us_bank_account_ach_payments',
-  GB: 'bacs_debit_payments',
-  NZ: null,
-  CA: null,
-};
 
 const KEY_MS = 5 * 60_000;
 
@@ -30,9 +20,9 @@ export async function ownedMerchant(server: SupabaseClient, userId: string): Pro
 /** The id of the business's account, which is opened if there is none. */
 export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<string> {
   if (merchant.stripe_account_id) return merchant.stripe_account_id;
-  // `setupHandler` turns others away.
-  const country = merchant.country as Country;
-  const capabilities = ['card_payments', 'transfers', BANK_DEBIT_CAPABILITIES[country]].filter(
+  // `setupHandler` turns those without one away.
+  const country = merchant.country!;
+  const capabilities = ['card_payments', 'transfers', bankDebitOf(merchant)?.capability].filter(
     (name) => !!name,
   );
   // Two taps at once open one account. The processor would repeat a refusal too, so a later try has another key.
@@ -61,6 +51,13 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
   return (await merchantOf(cards.server, merchant.id)).stripe_account_id!;
 }
 
+/** An account that a business had already may never have asked for bank debits. An event tells when they are active. */
+export async function requestBankDebits(cards: Cards, merchant: Merchant, accountId: string): Promise<void> {
+  const debit = bankDebitOf(merchant);
+  if (debit)
+    await processorOf(cards).accounts.updateCapability(accountId, debit.capability, { requested: true });
+}
+
 /** The account as the processor has it now, and the same as columns of `profiles`. */
 export async function readAccount(cards: Cards, accountId: string) {
   const processor = processorOf(cards);
@@ -70,11 +67,13 @@ export async function readAccount(cards: Cards, accountId: string) {
     processor.balance.retrieve({}, { stripeAccount: accountId }),
   ]);
   const country = account.country ?? null;
+  const debit = bankDebitOf({ country });
   const waiting = [...balance.available, ...balance.pending]
     .filter(({ currency }) => currency === currencyOf({ country }))
     .reduce((sum, { amount }) => sum + amount, 0);
   const columns = {
     stripe_onboarded: account.details_submitted && account.charges_enabled,
+    stripe_bank_debits: !!debit && account.capabilities?.[debit.capability] === 'active',
     stripe_requirements_due: account.requirements?.currently_due ?? [],
     stripe_payout_interval: account.settings?.payouts?.schedule.interval ?? null,
     stripe_pending_balance_cents: waiting,
@@ -106,6 +105,7 @@ export async function forgetIfDisconnected(cards: Cards, stripe_account_id: stri
     const none = {
       stripe_account_id: null,
       stripe_onboarded: false,
+      stripe_bank_debits: false,
       stripe_requirements_due: [],
       stripe_payout_interval: null,
       stripe_pending_balance_cents: 0,

@@ -133,6 +133,16 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
   return session.url!;
 }
 
+/** A client can end a bank debit's mandate at their bank, which is for good. */
+export async function endWithMandate(
+  { server }: Cards,
+  { status, payment_method }: Stripe.Mandate,
+): Promise<void> {
+  if (status !== 'inactive') return;
+  const end = server.from('payment_authorities').update({ mandate_status: 'revoked' });
+  await end.eq('platform_payment_method_id', idOf(payment_method)).throwOnError();
+}
+
 /** Takes the processor's report of a setup that succeeded at `at`. */
 export async function finishSetup(
   cards: Cards,

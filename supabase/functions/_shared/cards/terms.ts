@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
+import type Stripe from 'stripe';
 import { type Country, CURRENCIES, normalizeBusinessCountry } from '../country.ts';
 import { calculateInvoiceFee } from '../fees/fees.ts';
 import { fromCents, toCents } from '../money.ts';
@@ -13,6 +14,7 @@ export interface Merchant {
   country: string | null;
   stripe_account_id: string | null;
   stripe_onboarded: boolean;
+  stripe_bank_debits: boolean;
   online_payments_disabled: boolean;
   card_payments_disabled: boolean;
   referral_fee_credits: number;
@@ -37,13 +39,23 @@ export async function merchantOf(server: SupabaseClient, businessId: string): Pr
   return data;
 }
 
-const BANK_DEBITS: Record<Country, 'payto' | 'us_bank_account' | 'bacs_debit' | null> = {
-  AU: 'payto',
-  US: 'us_bank_account',
-  GB: 'bacs_debit',
+/** Each needs a capability of the business's account too, as payments are made on its behalf. */
+const BANK_DEBITS = {
+  AU: { method: 'payto', capability: 'payto_payments' },
+  US: { method: 'us_bank_account', capability: 'us_bank_account_ach_payments' },
+  GB: { method: 'bacs_debit', capability: 'bacs_debit_payments' },
   NZ: null,
   CA: null,
-};
+} as const satisfies Record<
+  Country,
+  { method: string; capability: keyof Stripe.AccountCreateParams.Capabilities } | null
+>;
+
+export function bankDebitOf({ country }: Pick<Merchant, 'country'>) {
+  const known = normalizeBusinessCountry(country);
+  return known && BANK_DEBITS[known];
+}
+
 /** The processor takes no more in one payment. */
 const MOST_CENTS = 99_999_999;
 
@@ -63,8 +75,8 @@ export const invoiceTitle = ({ invoice_number }: Pick<PayableInvoice, 'invoice_n
 /** What clients may pay with, a card first. */
 export function methodsOf(merchant: Merchant) {
   const card = merchant.card_payments_disabled ? undefined : ('card' as const);
-  const country = normalizeBusinessCountry(merchant.country);
-  return [card, country && BANK_DEBITS[country]].filter((method) => !!method);
+  const debit = merchant.stripe_bank_debits ? bankDebitOf(merchant)?.method : undefined;
+  return [card, debit].filter((method) => !!method);
 }
 
 /** Why a business takes no payments online, or null. */
