@@ -211,19 +211,14 @@ begin
     or exists (select from public.email_queue where job_id = visit.id and status = 'pending');
 end $$;
 
-/**
- * Books the visit after `last`, as its series has it: as `pattern` does, if that isn't `last`. Or puts `moved` there,
- * with what that one alone has.
- */
-create function private.book_next(last public.jobs, due date, number integer, pattern public.jobs default null,
-    moved public.jobs default null)
+/** Books the visit after `last`, as `pattern` has it. Or puts `moved` there, with what that one alone has. */
+create function private.book_next(last public.jobs, due date, number integer, pattern public.jobs, moved public.jobs)
   returns public.jobs
   language plpgsql set search_path = '' as $$
 declare
-  series public.jobs := case when pattern.id is null then last else pattern end;
+  series public.jobs := private.visit_like(pattern, number);
   visit public.jobs;
 begin
-  series := private.visit_like(json_populate_record(series, series.agreed), number);
   if series.agreed::jsonb ? 'property_id' then
     -- A corrected address reaches the visits there, and not what others keep of it.
     select coalesce(address_text, series.location_address), lat, lng
@@ -304,11 +299,18 @@ begin
     if day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
-    -- The client needs no second visit on the day of one with work or money, which stays whatever its series does.
-    while exists (select from public.jobs j
+    loop
+      select * into pattern from unnest(former) where recurrence_anchor_date <= day
+        order by recurrence_anchor_date desc limit 1;
+      if not found then
+        pattern := last;
+      end if;
+      pattern := json_populate_record(pattern, pattern.agreed);
+      -- The client needs no second visit on the day of one with work or money, which stays whatever its series does.
+      exit when not exists (select from public.jobs j
         where client_id = last.client_id and scheduled_date = day and not archived
-          and service_type is not distinct from last.service_type
-          and property_id is not distinct from last.property_id and not private.is_untouched(j)) loop
+          and service_type is not distinct from pattern.service_type
+          and property_id is not distinct from pattern.property_id and not private.is_untouched(j));
       day := day + step;
       number := number + 1;
     end loop;
@@ -319,8 +321,6 @@ begin
       or number > season_visits
       or until is null and day > today + days_ahead and has_next
         and not exists (select from unnest(former) where recurrence_anchor_date > last.recurrence_anchor_date);
-    select * into pattern from unnest(former) where recurrence_anchor_date <= day
-      order by recurrence_anchor_date desc limit 1;
     -- One that was deleted stays so on its day.
     select * into moved from unnest(former) one
       where case when archived then scheduled_date = day

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { inTransaction } from '../../local/db.ts';
 import { runJobs } from '../../local/scheduler.ts';
@@ -69,6 +70,20 @@ test('a later rhythm holds from its day on, whatever happens before it', async (
   // But not beyond a new end.
   await changeAll(0, { frequency: 'Fortnightly', end_on_date: day(1) });
   expect(await days()).toEqual([1]);
+});
+
+test('a new rhythm books no second visit at the house to which the series goes over from a later visit on', async () => {
+  const shop = {
+    id: randomUUID(),
+    user_id: people.owner.id,
+    client_id: first.client_id!,
+    address_text: 'Shop',
+  };
+  await backend.insert('client_properties', [shop]);
+  await changeAll(5, { property_id: shop.id });
+  await update(app, visits[6]!, { status: 'skipped' });
+  await changeAll(0, { frequency: '3 Weekly' });
+  expect((await now()).map((visit) => offsetOf(visit.scheduled_date!))).toEqual([0, 21, 42, 63]);
 });
 
 test('an older app, which does not say what has changed, gives the others what the visit has alone', async () => {
