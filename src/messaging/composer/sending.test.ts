@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
@@ -72,6 +73,18 @@ describe('texts by the server', () => {
     ]);
     const [text, ...more] = await textsTo(later);
     expect([new Date(text.send_after), more]).toEqual([new Date(`${inDays(2)}T10:00+10:00`), []]);
+  });
+
+  test('without a network nothing is sent, and it can be tried again', async () => {
+    const client = await phone.client({}, { scheduled_date: inDays(1) });
+    const { store, status } = await bookingTexts();
+    const network = setOnline(false);
+    await sendServerTexts(store, status);
+    await sendEmail(store);
+    expect(store.get()).toMatchObject({ error: expect.stringMatching(/needs internet/), result: null });
+    network.mockRestore();
+    await sendServerTexts(store, status);
+    expect(await textsTo(client)).toHaveLength(1);
   });
 
   test('a text whose answers were both lost is not called failed', async () => {

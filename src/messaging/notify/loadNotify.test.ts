@@ -135,6 +135,21 @@ test('moved visits are listed and ticked whatever their day and status', async (
   });
 });
 
+test('a visit is marked as told while our latest text about it named its present day', async () => {
+  const { id: client_id, jobIds } = await phone.client({}, { scheduled_date: inDays(3) });
+  const marks = [];
+  for (const [minute, day] of [inDays(3), inDays(5), inDays(5)].entries()) {
+    const sent_at = `2025-01-01T08:0${minute}:00+00:00`;
+    const about = { user_id: people.owner.id, client_id, job_id: jobIds[0], visit_date: day };
+    const text = { ...about, direction: 'out', kind: 'reminder', body: '', sent_at } as const;
+    await backend.insert('sms_messages', [{ ...text, status: minute === 2 ? 'failed' : 'delivered' }]);
+    marks.push((await load()).visits[0]!.confirmedAt);
+  }
+  await phone.query('update jobs set scheduled_date = $1 where id = $2', inDays(5), jobIds[0]);
+  marks.push((await load()).visits[0]!.confirmedAt);
+  expect(marks).toEqual(['2025-01-01T08:00:00+00:00', null, null, '2025-01-01T08:01:00+00:00']);
+});
+
 test('a list that fails is an error; without the profile there are only no times', async () => {
   await phone.client(HOME, { scheduled_date: inDays(1), fixed_start_time: '09:30' });
   backend.faults.next({ path: '/rest/v1/profiles' }, FAILS);

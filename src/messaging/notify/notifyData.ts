@@ -21,7 +21,7 @@ const jobsOf = (businessId: string) =>
     .select(
       `id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id,
        location_address, sort_order, created_at, duration_minutes, lat, lng, fixed_start_time, assigned_to,
-       helper_id, started_at, completed_at, clients(lat, lng)`,
+       helper_id, started_at, completed_at, clients(lat, lng), texts:sms_messages(kind, status, visit_date, sent_at)`,
     )
     .eq('user_id', businessId)
     .not('archived', 'is', true);

@@ -43,7 +43,7 @@ test('a visit that has moved is told with its new day, and without the old time'
   await sql('update jobs set scheduled_date = $1 where id = $2', dayIn(5), bea.job.id);
   await sendDueTexts(backend);
   expect(bea.texts()[0]!.body).toContain(`on ${messageDate(dayIn(5), 'en-AU')}. No action`);
-  expect(await bea.rows()).toMatchObject([{ body: bea.texts()[0]!.body }]);
+  expect(await bea.rows()).toMatchObject([{ body: bea.texts()[0]!.body, visit_date: dayIn(5), eta: null }]);
 });
 
 test.each([

@@ -21,6 +21,7 @@ export const notify = {
     own: 'Write it yourself. Texts open Messages; emails go now.',
     reschedule: "Tells them the visit's new day.",
   },
+  needsInternet: 'Sending needs internet. Connect and try again.',
   next: 'Next',
   nextCount: 'Next · {count} ticked',
   nextVisit: 'Next visit {date}',

@@ -24,6 +24,7 @@ export const notify: Translation<typeof english> = {
     own: 'Escríbelo tú. Los mensajes abren Mensajes; los correos salen ahora.',
     reschedule: 'Les dice el nuevo día de la visita.',
   },
+  needsInternet: 'Para enviar hace falta internet. Conéctate y vuelve a intentarlo.',
   next: 'Siguiente',
   nextCount: 'Siguiente · {count} marcados',
   nextVisit: 'Próxima visita: {date}',

@@ -4,6 +4,7 @@ import { afterEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { composerPhone, inDays } from '../../../../tests/support/composer.ts';
 import { type } from '../../../../tests/support/fields.ts';
+import { setOnline } from '../../../../tests/support/network.ts';
 import { findAndPress, isOff, press } from '../../../../tests/support/taps.ts';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { fetchServerSmsStatus } from '../../serverSms';
@@ -86,6 +87,7 @@ test('texts from the phone go now, and are opened one by one', async () => {
   press('Next');
   fireEvent.click(card('SMS'));
   screen.getByText('2 texts: open Messages one at a time, now.');
+  setOnline(false);
   press('Send');
 
   await findAndPress('Open text 1 of 2: Ada');
@@ -117,6 +119,22 @@ test('what an earlier opening began ends without touching the next one', async (
   await waitFor(async () => expect(await texts()).toEqual([{ client_id: ada.id }, { client_id: ben.id }]));
   press('Next · 1 ticked');
   expect(isChecked(card('Rescheduled visit'))).toBe(true);
+});
+
+test('without a network nothing is sent, and it can be tried again', async () => {
+  const ada = await phone.client({ name: 'Ada' }, on(2));
+  await fetchServerSmsStatus(true);
+  open();
+  await findAndPress('Select day');
+  for (const name of ['Next · 1 ticked', 'Next', 'Next']) press(name);
+  fireEvent.click(card('Both'));
+  const network = setOnline(false);
+  press('Send');
+  await screen.findByText('Sending needs internet. Connect and try again.');
+  network.mockRestore();
+  await findAndPress('Send');
+  await screen.findByText('1 text sent.');
+  expect(await phone.query('select from sms_messages where client_id = $1', ada.id)).toHaveLength(1);
 });
 
 test('a caller that is drawn again, with a new list of the same visits, loads nothing', async () => {
