@@ -2596,6 +2596,10 @@ export type Database = {
         Args: { p_start: string | null; p_end: string | null };
         Returns: Json | null;
       };
+      missing_parts: {
+        Args: { p_user_id: string | null; p_since: string | null };
+        Returns: { invoice_id: string; cents: number; received_on: string }[];
+      };
       move_billing_season_visit: {
         Args: {
           p_job_id: string | null;

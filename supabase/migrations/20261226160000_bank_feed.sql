@@ -69,6 +69,7 @@ create table bank_feed_transactions (
   match_reason text not null default 'none',
   invoice_ids uuid[] not null default '{}',
   rejected_invoice_ids uuid[] not null default '{}',
+  -- Null where a part of the invoice may still come
   difference_kind text check (difference_kind in ('bank_fee', 'discount', 'tip')),
   difference_cents bigint,
   matched_at timestamptz,

@@ -37,13 +37,18 @@ begin
   return array_to_json(before);
 end $$;
 
-/** What the bank kept of a payment that counts in full. Without this expense the profit would be too high. */
-create function private.add_bank_fee(business uuid, cents bigint, day date, description text) returns uuid
+/**
+ * What the bank kept of a payment that counts in full. Without this expense the profit would be too high. Where more than
+ * a fifth is missing there is none: that is no fee, but a part that may come later.
+ */
+create function private.add_bank_fee(business uuid, received bigint, missing bigint, day date, description text)
+  returns uuid
   language sql set search_path = '' as $$
   insert into public.expenses
       (user_id, description, category, category_source, source, amount, gst_code, date_incurred)
-    values (business, description, 'bank_fees', 'default', 'bank_feed', cents / 100.0,
-      case (select country from public.profiles where id = business) when 'AU' then 'input_taxed' end, day)
+    select business, description, 'bank_fees', 'default', 'bank_feed', missing / 100.0,
+      case (select country from public.profiles where id = business) when 'AU' then 'input_taxed' end, day
+    where missing * 5 <= received + missing
     returning id
 $$;
 
@@ -90,12 +95,13 @@ begin
   at := (line.posted_on + time '12:00') at time zone p_zone;
   before := private.receive_deposit(line.user_id, p_payments, at);
   if p_match ->> 'kind' = 'bank_fee' then
-    expense := private.add_bank_fee(line.user_id, (p_match ->> 'difference_cents')::bigint, line.posted_on,
-      p_match ->> 'fee_description');
+    expense := private.add_bank_fee(line.user_id, line.amount_cents, (p_match ->> 'difference_cents')::bigint,
+      line.posted_on, p_match ->> 'fee_description');
   end if;
   update public.bank_feed_transactions
     set match_action = p_match ->> 'action', match_reason = p_match ->> 'reason', invoice_ids = paid,
-      difference_kind = p_match ->> 'kind', difference_cents = (p_match ->> 'difference_cents')::bigint,
+      difference_kind = case when p_match ->> 'kind' <> 'bank_fee' or expense is not null then p_match ->> 'kind' end,
+      difference_cents = (p_match ->> 'difference_cents')::bigint,
       matched_at = now(), seen = false,
       undo_state = json_build_object('invoices', before, 'paid_at', at, 'expense_id', expense)
     where id = line.id;

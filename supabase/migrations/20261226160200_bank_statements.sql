@@ -68,8 +68,9 @@ alter table statement_refusals enable row level security;
 /**
  * Records a deposit at noon of its day, and answers whether it did so: each counts once. `p_credit` is its new row of
  * `statement_credits`, and `p_payments` are the invoices that it pays, as `private.receive_deposit` takes them. `p_match`
- * is {visit_cents, income, payer_key, invoice_cents}: the visit's price, a draft for `private.add_drafts`, under what to
- * remember the payer, and what an invoice asked for that was paid short.
+ * is {visit_cents, income, payer_key, invoice_cents, fee_description}: the visit's price, a draft for
+ * `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, and what to call
+ * the bank's fee then.
  */
 create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -78,6 +79,7 @@ declare
     json_populate_record(json_populate_record(null::public.statement_credits, '{"is_reopened": false}'), p_credit);
   at timestamptz := (credit.credited_on + time '12:00') at time zone p_zone;
   learned text;
+  expense uuid;
 begin
   -- Another phone that records the same deposit waits here.
   insert into public.statement_credits select credit.* on conflict do nothing;
@@ -86,6 +88,10 @@ begin
   end if;
 
   perform private.receive_deposit(credit.user_id, p_payments, at);
+  if credit.mode = 'full' and p_match ->> 'invoice_cents' is not null then
+    expense := private.add_bank_fee(credit.user_id, credit.amount_cents,
+      (p_match ->> 'invoice_cents')::bigint - credit.amount_cents, credit.credited_on, p_match ->> 'fee_description');
+  end if;
   if credit.job_id is not null then
     update public.jobs job
       set payment_status = 'paid', paid_at = at,
@@ -114,12 +120,12 @@ begin
     end if;
   end if;
   update public.statement_credits
-    set undo_state = json_build_object('learned', learned, 'alias', p_match ->> 'payer_key')
+    set undo_state = json_build_object('learned', learned, 'alias', p_match ->> 'payer_key', 'expense_id', expense)
     where user_id = credit.user_id and fingerprint = credit.fingerprint;
   return true;
 end $$;
 
-/** An invoice that a deposit paid is reopened by hand: what that payment taught was a mistake. */
+/** An invoice that a deposit paid is reopened by hand: the bank's fee and what that payment taught were mistakes. */
 create function private.reopen_statement_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -129,6 +135,7 @@ begin
     where user_id = new.user_id and invoice_ids @> array[new.id] and not is_reopened
     returning * into credit;
   if found then
+    delete from public.expenses where id = (credit.undo_state ->> 'expense_id')::uuid and user_id = credit.user_id;
     delete from public.bank_payers
       where user_id = credit.user_id and client_id = credit.client_id
         and payer_key = credit.undo_state ->> 'learned';
@@ -142,10 +149,26 @@ create trigger invoices_statement_payment before update of status on invoices
   for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
   execute function private.reopen_statement_payment();
 
+/** What is missing from payments since that day that paid an invoice in full, but for bank fees. It may still come. */
+create function missing_parts(p_user_id uuid, p_since date)
+  returns table (invoice_id uuid, cents bigint, received_on date)
+  language sql stable set search_path = '' as $$
+  select line.invoice_ids[1], line.difference_cents, line.posted_on
+    from public.bank_feed_transactions line
+    where line.user_id = p_user_id and line.posted_on >= p_since and private.is_settled(line)
+      and line.difference_kind is null and line.difference_cents > 0
+  union all
+  select i.id, (i.total_amount * 100)::bigint - credit.amount_cents, credit.credited_on
+    from public.statement_credits credit
+    join public.invoices i on i.user_id = credit.user_id and i.id = credit.invoice_ids[1]
+    where credit.user_id = p_user_id and credit.credited_on >= p_since and credit.mode = 'full'
+      and not credit.is_reopened and credit.undo_state ->> 'expense_id' is null
+$$;
+
 -- They hold lines of a statement of which nothing else is kept.
 select cron.schedule('forget-statement-proposals', '0 * * * *', $$
   delete from public.statement_proposals where expires_at < now()
 $$);
 
-revoke execute on function record_statement_credit from public, anon, authenticated;
-grant execute on function record_statement_credit to service_role;
+revoke execute on function record_statement_credit, missing_parts from public, anon, authenticated;
+grant execute on function record_statement_credit, missing_parts to service_role;

@@ -363,6 +363,19 @@ describe('matching', () => {
     expect((await ask('feed')).transactions[0]).toMatchObject({ action: 'review', reason: 'difference' });
   });
 
+  test('where a half is missing there is no fee, and the other half belongs to the invoice', async () => {
+    const invoice = await owed('Pat Reed', 100);
+    const other = await owed('Oak Strata', 50);
+    const [half] = await receive({ description: 'OSKO PAT REED', cents: 5000 });
+    expect(half).toMatchObject({ action: 'review', invoiceIds: [invoice.id, other.id] });
+    const difference = { kind: 'bank_fee', cents: 5000 };
+    await ask('confirm', { transaction_id: half!.id, invoice_id: invoice.id, difference });
+    expect((await invoice.now()).status).toBe('paid');
+    expect((await db().query('select from expenses')).rowCount).toBe(0);
+    const [rest] = await receive({ description: 'OSKO P REED THE REST', cents: 5000 });
+    expect(rest).toMatchObject({ action: 'review', reason: 'already_paid', invoiceIds: [] });
+  });
+
   test.each([
     ['discount', 8000, 2000, [100, -20], 80],
     ['tip', 11_000, 1000, [100, 10], 110],

@@ -2,7 +2,13 @@ import { Refusal } from '../_shared/answer.ts';
 import { areAsked, faceOf, sharesOf } from '../_shared/bank/payable.ts';
 import { KEY_LENGTH, learnablePayer } from '../_shared/bank/payerKeys.ts';
 import { normalizePayer } from '../_shared/bank/payerText.ts';
-import { closePayPages, depositPayment, type DepositPayment, refusalIn } from '../_shared/bank/settleLine.ts';
+import {
+  closePayPages,
+  depositPayment,
+  type DepositPayment,
+  feeText,
+  refusalIn,
+} from '../_shared/bank/settleLine.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
 import { type BilledClient, incomeDraft } from '../_shared/billing/drafts.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
@@ -31,6 +37,7 @@ interface Payment {
   income?: { id: string };
   /** The whole amount of an invoice that was paid short. */
   invoice_cents?: number;
+  fee_description?: string;
 }
 
 /** Refuses what no longer fits. A credit that was recorded meanwhile stays as it is. */
@@ -101,7 +108,7 @@ async function invoicePayment(
       depositPayment(row, rows.length > 1 ? shares[at]! : received, kind, language),
     ),
     client_id: first!.clientId ?? null,
-    invoice_cents: short?.invoiceCents,
+    ...(short && { invoice_cents: short.invoiceCents, fee_description: feeText(language, rows[0]!) }),
   };
 }
 

@@ -1,6 +1,7 @@
 import { paidAmountsOf } from '../_shared/bank/feedState.ts';
 import { strongReference } from '../_shared/bank/invoiceReferences.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
+import { missingPartsOf } from '../_shared/bank/missingParts.ts';
 import { payoutLine } from '../_shared/bank/notClients.ts';
 import type {
   MatchInvoice,
@@ -82,7 +83,7 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
 }
 
 async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {
-  const { data } = await server
+  const read = server
     .from('invoices')
     .select('id, invoice_number, client_id, total_amount, before_payment, paid_at')
     .match({ user_id: business.id, type: 'invoice' })
@@ -90,6 +91,7 @@ async function paidInvoices({ server, business }: Bookkeeper, since: string): Pr
     .gte('paid_at', since)
     .order('paid_at')
     .throwOnError();
+  const [{ data }, missing] = await Promise.all([read, missingPartsOf(server, business.id, since)]);
   return data.map((invoice) => ({
     ...paidAmountsOf(invoice),
     id: invoice.id,
@@ -97,6 +99,7 @@ async function paidInvoices({ server, business }: Bookkeeper, since: string): Pr
     date: businessDayOf(business, new Date(invoice.paid_at)),
     clientId: invoice.client_id,
     clientName: '',
+    missing: missing.get(invoice.id),
   }));
 }
 

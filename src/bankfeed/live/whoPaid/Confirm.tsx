@@ -4,6 +4,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
+import { isBankFee } from '../../../../supabase/functions/_shared/bank/differences';
 import type { DifferenceKind } from '../../../../supabase/functions/_shared/bank/types';
 import type { FeedInvoice, FeedPayment } from '../../types';
 import { feedMoney } from '../feedTexts';
@@ -35,11 +36,13 @@ export function ConfirmOne({ answer, choices, isBusy, onConfirm }: PickerProps) 
     const cents = Math.abs(gapOf(paid, picked));
     return kinds.map((kind) => {
       const closed = closedReason(kind, paid, picked, choices);
+      const isPart = kind === 'bank_fee' && !isBankFee(paid, picked.faceMinor);
+      const { label, result } = isPart ? PART : KINDS[kind];
       return (
         <KindButton
           key={kind}
-          label={t(KINDS[kind].label)}
-          hint={closed ? t(closed) : resultOf(kind, payment, picked)}
+          label={t(label)}
+          hint={closed ? t(closed) : resultText(result, payment, picked)}
           disabled={isBusy || closed !== null}
           onPress={() => onConfirm(picked.id, remembers, { difference: { kind, cents } })}
         />
@@ -73,12 +76,11 @@ const KINDS: Record<DifferenceKind, { label: TextKey; result: TextKey }> = {
   tip: { label: 'bankFeed.choiceTip', result: 'bankFeed.resultTip' },
 };
 
-const resultOf = (
-  kind: DifferenceKind,
-  { amountMinor, currency }: FeedPayment,
-  invoice: FeedInvoice,
-): string =>
-  t(KINDS[kind].result, {
+/** So much is missing that it may still come. */
+const PART = { label: 'bankFeed.choicePaidInFull', result: 'bankFeed.resultPaidInFull' } as const;
+
+const resultText = (result: TextKey, { amountMinor, currency }: FeedPayment, invoice: FeedInvoice): string =>
+  t(result, {
     number: invoice.number ?? '—',
     total: feedMoney(invoice.faceMinor, invoice.currency),
     amount: feedMoney(amountMinor, currency),

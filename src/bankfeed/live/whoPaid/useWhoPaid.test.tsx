@@ -117,9 +117,14 @@ test.each<[string, Case, Record<string, string | RegExp>]>([
     },
   ],
   [
+    'a half, of which the other may follow',
+    { paid: 5000, invoices: [invoice(601, 10000)] },
+    { 'Paid in full': /^#601 paid in full \(\$100.00\). If the other \$50.00 comes later/ },
+  ],
+  [
     'far too little',
     { paid: 8000, invoices: [invoice(601, 25000)] },
-    { 'Bank fee, I absorb it': /^No unpaid/, Discount: /^No unpaid/ },
+    { 'Paid in full': /^No unpaid/, Discount: /^No unpaid/ },
   ],
   [
     'too little, with tax',

@@ -7,6 +7,7 @@ export const bankFeed = {
   bankChecked: 'Checked {when}',
   choiceBankFee: 'Bank fee, I absorb it',
   choiceDiscount: 'Discount',
+  choicePaidInFull: 'Paid in full',
   choiceTip: 'Tip',
   clientMismatch: 'This payer is remembered for a different client. Pick one of that client’s invoices.',
   closurePreview: { one: '{count} payment needs a yes', other: '{count} payments need a yes' },
@@ -128,6 +129,8 @@ export const bankFeed = {
   reopenWalkthrough: 'Show me around again',
   resultBankFee: '#{number} paid in full ({total}). {difference} recorded as a bank fee.',
   resultDiscount: '#{number} reduced to {amount} with a discount line, then paid.',
+  resultPaidInFull:
+    '#{number} paid in full ({total}). If the other {difference} comes later, it belongs to this invoice.',
   resultTip: '#{number} gets a {difference} tip line and is paid ({total} + tip). The tip counts as income.',
   reviewAgain: 'Review again',
   sampleBadge: 'SAMPLE DATA',

@@ -10,6 +10,7 @@ export const bankFeed: Translation<typeof english> = {
   bankChecked: 'Revisado {when}',
   choiceBankFee: 'Comisión del banco, la pago yo',
   choiceDiscount: 'Descuento',
+  choicePaidInFull: 'Pagada por completo',
   choiceTip: 'Propina',
   clientMismatch: 'Quien pagó está guardado con otro cliente. Elige una de las facturas de ese cliente.',
   closurePreview: {
@@ -138,6 +139,8 @@ export const bankFeed: Translation<typeof english> = {
   resultBankFee:
     'La #{number} queda pagada por completo ({total}). {difference} se registran como comisión del banco.',
   resultDiscount: 'La #{number} baja a {amount} con una línea de descuento y queda pagada.',
+  resultPaidInFull:
+    'La #{number} queda pagada por completo ({total}). Si los otros {difference} llegan después, son de esta factura.',
   resultTip:
     'La #{number} recibe una línea de propina de {difference} y queda pagada ({total} + propina). La propina cuenta como ingreso.',
   reviewAgain: 'Revisar otra vez',

@@ -105,6 +105,7 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
   if (isPayout && !referenced.length) return ignore('payout');
   if (!referenced.length && paidReferences.some((invoice) => invoice.cents === cents))
     return ask('already_paid');
+  if (clues.isMissingPart() && !owesExactly(clues)) return ask('already_paid');
   if (isRepeat(books.recentPayments, cents, line.date))
     return ask('possible_duplicate', offersOf(clues, clues.named()));
 
@@ -133,6 +134,12 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
 
 /** Visits that are sold in advance need the owner's eye. */
 const paysByItself = ({ status, prepaid }: OpenInvoice) => status === 'sent' && !prepaid;
+
+/** Whom the line names owes exactly its amount. */
+function owesExactly({ exact, named }: LineClues): boolean {
+  const meant = named();
+  return exact.some((invoice) => meant.includes(invoice));
+}
 
 /** Nothing says that the payment was recorded before, or that another client made it. */
 const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
@@ -198,7 +205,7 @@ function proposal(clues: LineClues): FeedVerdict {
   const named = clues.named();
   const offers = offersOf(clues, named);
   if (!referenced.length && exact.length && clues.isPaidAlready()) return ask('possible_duplicate', offers);
-  if (referenced.length || (named.length && !exact.some((invoice) => named.includes(invoice))))
+  if (referenced.length || (named.length && !owesExactly(clues)))
     return withDifference(named, clues, offers) ?? ask('none', offers);
   if (payerClients.length && !payerExact.length) return ask(offers.length ? 'other_client' : 'none', offers);
 

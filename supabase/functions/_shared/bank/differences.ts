@@ -29,9 +29,13 @@ export function kindsFor(received: number, face: number): DifferenceKind[] {
 export const overTipCap = (received: number, face: number): boolean =>
   received > face && face > 0 && (received - face) * 100 > face * TIP_CAP_PERCENT;
 
+/** The bank may have kept what is missing. If it is more, it may still come. The database books the fee by the same rule. */
+export const isBankFee = (received: number, face: number): boolean =>
+  received < face && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
+
 /** Close enough to propose the invoice. */
 export const suggestsDifference = (received: number, face: number): boolean =>
-  kindsFor(received, face).length > 0 && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
+  isBankFee(received, face) || kindsFor(received, face).includes('tip');
 
 /** So little is missing that the bank will have kept it. */
 export function inBankFeeBand(received: number, face: number): boolean {

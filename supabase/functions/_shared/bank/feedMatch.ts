@@ -53,7 +53,9 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
   return classifyFeed(
     feedLinesOf(state),
     invoices.filter(isOpen).map((invoice) => openInvoiceOf(banks, invoice)),
-    invoices.filter(({ status }) => status === 'paid').map((invoice) => paidInvoiceOf(banks, invoice)),
+    invoices
+      .filter(({ status }) => status === 'paid')
+      .map((invoice) => ({ ...paidInvoiceOf(banks, invoice), missing: state.missing.get(invoice.id) })),
     aliases,
     {
       currency: state.currency,

@@ -2,6 +2,7 @@ import { daysApart } from '../businessDay.ts';
 import { clientTest, identifiesClient, type LineText, lineTextOf, namesClient } from './clientIdentity.ts';
 import { suggestsDifference } from './differences.ts';
 import { strongReferences } from './invoiceReferences.ts';
+import { isMissingPart } from './missingParts.ts';
 import { onlyOne } from './onlyOne.ts';
 import { askedFor, faceOf } from './payable.ts';
 import { MIN_KEY_LENGTH, payerKey, provisionalKey } from './payerKeys.ts';
@@ -115,6 +116,14 @@ export function cluesOf(line: FeedLine, books: Books) {
 
     /** The line also fits a client who owes another invoice. */
     fitsOthers: ({ clientId }: OpenInvoice) => identified().some((other) => other.clientId !== clientId),
+
+    /** The line is what an earlier payment of its client has left out. */
+    isMissingPart: () =>
+      books.paidInvoices.some(
+        (paid) =>
+          isMissingPart(cents, date, paid.missing) &&
+          (numbers.includes(paid.number!) || payerClients.includes(paid.clientId!) || identifies(paid)),
+      ),
 
     /** An invoice of this amount was paid just now, so the line may be that payment. Without a client, anybody's. */
     isPaidAlready: (clientId?: string | null) =>

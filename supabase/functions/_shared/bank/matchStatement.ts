@@ -1,6 +1,7 @@
 import { daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import { bareReference, statementReferences } from './invoiceReferences.ts';
+import { isMissingPart } from './missingParts.ts';
 import { onlyOne } from './onlyOne.ts';
 import { areAsked, askedFor, faceOf } from './payable.ts';
 import { knownClients } from './payerKeys.ts';
@@ -117,6 +118,11 @@ function placeFound(given: StatementCredit, books: Books): Place {
 
   const clues = cluesOf(credit, numbers, books);
   const { exact, reference, sameAmount, isPaidAlready, isBlocked, fitsPayer } = clues;
+  const completed = paid.find(
+    (invoice) => isMissingPart(cents, credit.date, invoice.missing) && clues.isMeant(invoice),
+  );
+  if (completed && !sameAmount.some(clues.isMeant))
+    return { already: [{ credit: given, invoiceNumber: completed.number ?? null }] };
   const shorts = shortRules ? shortCandidates(credit, open, payerAliases, shortRules, excluded) : [];
   const sure = isSingle && !isPaidAlready && !isBlocked ? sureMatch(clues) : undefined;
   const likely = sure?.invoice ?? reference;

@@ -16,6 +16,9 @@ const WORDS = {
   es: { discount: 'Descuento', tip: 'Propina', fee: 'Comisión del banco, factura' },
 } satisfies Record<PushLanguage, object>;
 
+export const feeText = (language: PushLanguage, { invoice_number }: Pick<StoredInvoice, 'invoice_number'>) =>
+  `${WORDS[language].fee} ${invoice_number ?? '—'}`;
+
 /** How one deposit pays one invoice, as the database's `private.receive_deposit` takes it. */
 export interface DepositPayment {
   id: string;
@@ -123,7 +126,7 @@ export async function settleLine(
       reason,
       kind,
       difference_cents: selection.mode === 'difference' ? selection.cents : null,
-      fee_description: `${WORDS[language].fee} ${first.invoice_number ?? '—'}`,
+      fee_description: feeText(language, first),
       payer_key: first.client_id ? payerKey : null,
       payer_client: first.client_id,
       is_provisional: isProvisional,

@@ -173,9 +173,16 @@ export interface OpenInvoice extends Payable, ClientIdentity {
   feeAuto?: boolean;
 }
 
+/** What a payment in full has left out, and when it came. */
+export interface MissingPart {
+  cents: number;
+  received_on: string;
+}
+
 export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
   paidDate?: string | null;
+  missing?: MissingPart;
   /** Paid by card. */
   card?: boolean;
   clientId?: string | null;
@@ -359,6 +366,8 @@ export interface MatchInvoice extends Payable {
   clientEmails?: string[];
   discountable?: boolean;
   prepaidVisits?: number;
+  /** Of a paid one. */
+  missing?: MissingPart;
 }
 
 /** How the owner settled an earlier short payment. */
