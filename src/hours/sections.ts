@@ -1,4 +1,5 @@
 import { daysFrom, isIsoDay } from '@/core/businessDay';
+import { compareNames } from '@/core/compareTexts';
 import { round2Money } from '@/core/money';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 import type { Span } from '@/timer/visits';
@@ -54,7 +55,7 @@ export function buildSections(
     })
     .sort(
       (a, b) =>
-        Number(b.role === 'admin') - Number(a.role === 'admin') || a.displayName.localeCompare(b.displayName),
+        Number(b.role === 'admin') - Number(a.role === 'admin') || compareNames(a.displayName, b.displayName),
     );
 }
 

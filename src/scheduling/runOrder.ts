@@ -10,7 +10,7 @@ export interface InRunOrder {
 export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
   Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) ||
   compareTexts(a.created_at ?? '', b.created_at ?? '') ||
-  (a.id ?? '').localeCompare(b.id ?? '');
+  compareTexts(a.id ?? '', b.id ?? '');
 
 /** The `sort_order` that puts a job last on a day whose jobs couldn't be read. */
 export const UNCHECKED_APPEND_SORT_ORDER = 1_000_000;

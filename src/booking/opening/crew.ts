@@ -1,4 +1,5 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { compareNames, compareTexts } from '@/core/compareTexts';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
 import { stepWithoutCrew } from '../stepOrder';
 import type { CrewHome, CrewMember, Wizard } from '../types';
@@ -22,9 +23,7 @@ async function readCrew(): Promise<CrewMember[]> {
   const team = await loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READ_MS }).catch(() => []);
   if (team.length < 2) return [];
   return team
-    .sort(
-      (a, b) => a.role.localeCompare(b.role) || (a.display_name ?? '').localeCompare(b.display_name ?? ''),
-    )
+    .sort((a, b) => compareTexts(a.role, b.role) || compareNames(a.display_name ?? '', b.display_name ?? ''))
     .map(({ user_id, display_name }) => ({ user_id, display_name }));
 }
 

@@ -1,5 +1,5 @@
 import type { TeamMember } from '@/crew/teamDirectory';
-import { getDateLocale } from '@/i18n/locale';
+import { compareNames } from '@/core/compareTexts';
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
 import type { AssignPerson } from './types';
@@ -22,7 +22,7 @@ export function assignPeople(
     : [...names].filter(([id]) => workerIds.has(id)).map(([id, name]) => ({ id, name, color: null }));
   const people = workers
     .map((worker) => ({ ...worker, me: false }))
-    .sort((a, b) => a.name.localeCompare(b.name, getDateLocale()));
+    .sort((a, b) => compareNames(a.name, b.name));
   if (!ownerId || ownerId !== viewerId) return people;
 
   const color = people.find(({ id }) => id === ownerId)?.color ?? null;

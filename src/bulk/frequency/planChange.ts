@@ -1,4 +1,5 @@
 import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
+import { compareNames, compareTexts } from '@/core/compareTexts';
 import { dateOptions, endsBefore, firstDate, type FirstDate } from './firstDate';
 import { intervalDays } from './intervals';
 import { crewAt, minutesAt, peopleOf } from './seriesVisits';
@@ -32,12 +33,10 @@ interface Placed {
   visits: Visit[];
 }
 
-const collator = new Intl.Collator();
 const byClient = (a: Pick<Choice, 'candidate'>, b: Pick<Choice, 'candidate'>) =>
-  collator.compare(a.candidate.client_name ?? '', b.candidate.client_name ?? '');
-const byDate = (a: string, b: string) => Number(a > b) - Number(a < b);
+  compareNames(a.candidate.client_name ?? '', b.candidate.client_name ?? '');
 const leastChoiceFirst = (a: Choice, b: Choice) =>
-  a.options.length - b.options.length || byDate(a.first.date, b.first.date) || byClient(a, b);
+  a.options.length - b.options.length || compareTexts(a.first.date, b.first.date) || byClient(a, b);
 
 /** Gives each selected series its next date under the new frequency. `picks` are the owner's, by head job id. */
 export function planChange(
@@ -97,7 +96,7 @@ export function planChange(
 
   const items = [...placed].map(({ item }) => item).sort(byClient);
   const moving = (direction: number) =>
-    items.filter((item) => byDate(item.plannedDate, item.candidate.next_date) === direction).length;
+    items.filter((item) => compareTexts(item.plannedDate, item.candidate.next_date) === direction).length;
   const days = changedDays(before, after, book);
   const overDays = days.filter((day) => day.after > day.max && day.after > day.before);
   return { items, earlier: moving(-1), same: moving(0), later: moving(1), days, overDays, clashes, ends };
@@ -210,5 +209,5 @@ function changedDays(before: Workload, after: Workload, book: FrequencyChangeBoo
       max: maxFor(book, day),
     }))
     .filter((load) => load.date > book.today && load.after !== load.before)
-    .sort((a, b) => b.after - a.after || byDate(a.date, b.date));
+    .sort((a, b) => b.after - a.after || compareTexts(a.date, b.date));
 }

@@ -1,4 +1,5 @@
 import { fetchServices, type UserService } from '@/jobs/fields/services';
+import { compareNames, compareTexts } from '@/core/compareTexts';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
@@ -12,7 +13,7 @@ export async function loadTeam(): Promise<TeamMember[]> {
   const businessId = getCachedBusinessId();
   const team = businessId ? await loadTeamDirectory(businessId, { activeOnly: true }) : [];
   if (team.length < 2) return [];
-  return [...team].sort((a, b) => a.role.localeCompare(b.role) || nameOf(a).localeCompare(nameOf(b)));
+  return [...team].sort((a, b) => compareTexts(a.role, b.role) || compareNames(nameOf(a), nameOf(b)));
 }
 
 export const nameOf = ({ display_name }: TeamMember): string => display_name ?? '';

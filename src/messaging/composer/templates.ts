@@ -1,4 +1,5 @@
 import { t, type TextKey } from '@/i18n/messages';
+import { compareTexts } from '@/core/compareTexts';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { COMPOSER_TEMPLATE_NAMES } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { offersBookingEmails } from '../notify/emailRules';
@@ -96,7 +97,7 @@ export function serverJobFor(draft: Draft, clientId: string, template: SmsTempla
   const lastDay = audience === 'today' ? runDate : audience === 'week' ? draft.weekEnd : null;
   return pending
     .filter(({ scheduled_date: day }) => day && day >= runDate && (!lastDay || day <= lastDay))
-    .sort((a, b) => a.scheduled_date!.localeCompare(b.scheduled_date!))[0];
+    .sort((a, b) => compareTexts(a.scheduled_date!, b.scheduled_date!))[0];
 }
 
 /** A job text for one client, in the business's own wording. */

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { compareNames } from '@/core/compareTexts';
 import { Keyboard, StyleSheet, Text, View } from 'react-native';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
@@ -111,8 +112,7 @@ export function TripPlacePicker({ clients, home, bias, onPick }: Props) {
 }
 
 function byName(clients: readonly PickerClient[]): PickerClient[] {
-  const { compare } = new Intl.Collator();
-  return [...clients].sort((a, b) => compare(a.name, b.name));
+  return [...clients].sort((a, b) => compareNames(a.name, b.name));
 }
 
 /** Without a point when the service doesn't tell where it is: then the user types the distance. */

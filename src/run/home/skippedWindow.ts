@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { compareTexts } from '@/core/compareTexts';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
@@ -27,7 +28,7 @@ function mergeSkippedWindow<Visit extends Listed>(
   const dayOf = (visit: Visit) => visit.scheduled_date ?? '';
   return [...shown, ...read.filter(({ id }) => !shownIds.has(id))]
     .filter((visit) => visit.status === 'skipped' && dayOf(visit) >= start)
-    .sort((a, b) => dayOf(b).localeCompare(dayOf(a)) || (a.sort_order ?? 999) - (b.sort_order ?? 999));
+    .sort((a, b) => compareTexts(dayOf(b), dayOf(a)) || (a.sort_order ?? 999) - (b.sort_order ?? 999));
 }
 
 export const selectedSkippedJobs = <Visit extends { id: string }>(

@@ -1,4 +1,5 @@
 import { fieldsOf } from '@/core/json';
+import { compareNames, compareTexts } from '@/core/compareTexts';
 import { readAmount, twoDecimals } from '@/core/money';
 import { csvClean } from '@/hours/timesheetCsv';
 import { getTaxConfig } from '@/i18n/tax';
@@ -11,7 +12,7 @@ import type { ExportedClient, ExportedInvoice } from './exportData';
 // The titles are in English in each language: other programs import these files.
 
 export function clientsCsv(clients: readonly ExportedClient[]): string {
-  const sorted = [...clients].sort((a, b) => a.name.localeCompare(b.name) || a.id.localeCompare(b.id));
+  const sorted = [...clients].sort((a, b) => compareNames(a.name, b.name) || compareTexts(a.id, b.id));
   return fileOf(
     'ID,Name,Address,Phone,Email,Notes,Date Added',
     sorted.map(({ id, name, address_text, phone, email, notes, created_at }) => [

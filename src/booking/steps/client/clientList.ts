@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { compareNames } from '@/core/compareTexts';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { type CachedClient, getCachedClients, mergeServerClients } from '@/core/offline/caches';
@@ -9,11 +10,10 @@ const READ_MS = 8000;
 
 /** Those who can be booked, by name. */
 function visible(clients: readonly CachedClient[]): BookingClient[] {
-  const { compare } = new Intl.Collator();
   return clients
     .filter(({ id, archived }) => typeof id === 'string' && !archived)
     .map((client) => ({ ...client, name: client.name ?? '' }))
-    .sort((a, b) => compare(a.name, b.name));
+    .sort((a, b) => compareNames(a.name, b.name));
 }
 
 /** As the phone last saw them, with those that wait to be sent. */

@@ -1,4 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
+import { compareTexts } from '@/core/compareTexts';
 import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import type { BestDay } from '@/scheduling/bestDays';
 
@@ -26,5 +27,5 @@ export function quickAddWeekPicks(
   const always = ofWeek.filter(({ date }) => date === today && weekDays[0] === today);
   return [...new Set([...always, ...ofWeek])]
     .slice(0, MOST_PICKS)
-    .sort((a, b) => a.date.localeCompare(b.date));
+    .sort((a, b) => compareTexts(a.date, b.date));
 }
