@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import type { ComponentProps } from 'react';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { composerPhone, inDays } from '../../../../tests/support/composer.ts';
 import { type } from '../../../../tests/support/fields.ts';
@@ -12,6 +12,7 @@ import { NotifyClientsModal } from './NotifyClientsModal';
 
 const backend = freshBackend();
 const phone = composerPhone(backend);
+beforeEach(() => void setOnline(true));
 afterEach(cleanup);
 
 /** Returns how to change its props. */
@@ -128,10 +129,10 @@ test('without a network nothing is sent, and it can be tried again', async () =>
   await findAndPress('Select day');
   for (const name of ['Next · 1 ticked', 'Next', 'Next']) press(name);
   fireEvent.click(card('Both'));
-  const network = setOnline(false);
+  setOnline(false);
   press('Send');
   await screen.findByText('Sending needs internet. Connect and try again.');
-  network.mockRestore();
+  setOnline(true);
   await findAndPress('Send');
   await screen.findByText('1 text sent.');
   expect(await phone.query('select from sms_messages where client_id = $1', ada.id)).toHaveLength(1);
