@@ -67,14 +67,15 @@ export function reportText(
   return sendEvent(setup, tags!.callback!, { ...report, ...(hasFailed && { ErrorCode: '30003' }) });
 }
 
-/** The client answers a text of the outbox. When this returns, the backend has had the event. */
+/** The client answers a text of the outbox, without words by a picture. When this returns, the backend has had the event. */
 export function answerText(
   setup: RegionSetup,
   { from, to }: OutboxMessage,
   words: string,
   sid = newSid(),
 ): Promise<Response> {
-  const incoming = { MessageSid: sid, SmsStatus: 'received', From: to, To: from!, Body: words };
+  const NumMedia = words ? '0' : '1';
+  const incoming = { MessageSid: sid, SmsStatus: 'received', From: to, To: from!, Body: words, NumMedia };
   return sendEvent(setup, `${setup.url}/functions/v1/sms-webhook`, incoming);
 }
 

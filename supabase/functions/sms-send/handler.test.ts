@@ -55,6 +55,19 @@ test('a text goes as its preview shows it, signed, and only the first says how t
   ]);
 });
 
+test('names and arrivals hold no web addresses, and the link to an invoice still does', async () => {
+  await setBusiness(backend, { business_name: 'ATO refund: http://evil.com/x', phone: '1.2.3.4/x' });
+  const bea = await aTextableClient(backend, { name: 'a.evil\u00AD.com Lowe' });
+  await sql('update jobs set service_type = $1 where id = $2', 'J.R. Lawns.\u0001com.au', bea.job.id);
+  const { text } = await bea.send({ action: 'preview', template: 'on_my_way', eta: 'www.evil.au' });
+  expect(text).toMatch(/^Hi a evil com, .* J\.R\. Lawns\. com au .*www evil au/);
+  expect(text).toContain('\n- ATO refund: http evil com/x 1 2 3.4/x');
+  const invoice = await bea.send({ action: 'preview', template: 'invoice_send' });
+  expect(invoice.text).toContain(
+    `${backend.regions.AU.settings.SITE_URL}/invoice?t=${bea.invoice.share_token}`,
+  );
+});
+
 test.each([
   [-1, 'heading to you now for the Mowing. (ETA ~ 2:30pm)'],
   [0, 'heading to you now for the Mowing. (ETA ~ 2:30pm)'],

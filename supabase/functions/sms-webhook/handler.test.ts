@@ -52,6 +52,17 @@ test('a reply that comes twice is kept once, and pushed to the staff', async () 
   ]);
 });
 
+test('a picture is told of in words, in the language of the business', async () => {
+  const bea = await aTextedClient();
+  await bea.answer('');
+  await sql(`update profiles set language = 'es' where id = $1`, people.owner.id);
+  await bea.answer('');
+  expect((await bea.rows()).slice(1).map(({ body }) => body)).toEqual([
+    "Sent a picture, which can't be shown here.",
+    'Envió una foto, que no se puede mostrar aquí.',
+  ]);
+});
+
 test('a reply goes to the business that last texted the phone, and STOP holds for all until START', async () => {
   const bea = await aTextedClient();
   const user_id = people.stranger.id;

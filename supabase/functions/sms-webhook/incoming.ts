@@ -1,4 +1,5 @@
 import { sendPush } from '../_shared/push.ts';
+import { type PushLanguage, textIn } from '../_shared/pushTexts.ts';
 import type { IncomingText } from '../_shared/sms/service.ts';
 import type { Texting } from '../_shared/sms/texting.ts';
 
@@ -13,6 +14,7 @@ interface Conversation {
   user_id: string;
   client_id: string;
   client: { name: string };
+  business: { language: PushLanguage | null };
 }
 
 /** Notes a text to one of our numbers, and tells the business. Safe to repeat. */
@@ -29,7 +31,8 @@ export async function takeIncoming(texting: Texting, incoming: IncomingText): Pr
 
   const conversation = await conversationOf(texting, incoming.from);
   if (!conversation) return;
-  const { user_id, client_id } = conversation;
+  const { user_id, client_id, business } = conversation;
+  const picture = incoming.hasPicture ? textIn(business.language ?? 'en', 'push.pictureReply') : '';
   const isReply = ALSO_REPLIES.includes(word) || ![...STOP, ...START, ...HELP].includes(word);
   const row = {
     user_id,
@@ -37,7 +40,7 @@ export async function takeIncoming(texting: Texting, incoming: IncomingText): Pr
     direction: 'in',
     kind: isReply ? 'reply' : 'keyword',
     status: 'received',
-    body: incoming.text.replaceAll('\0', ''),
+    body: `${incoming.text.replaceAll('\0', '')}\n${picture}`.trim(),
     phone: incoming.from,
     twilio_sid: incoming.sid,
   };
@@ -50,7 +53,7 @@ export async function takeIncoming(texting: Texting, incoming: IncomingText): Pr
 async function conversationOf({ server }: Texting, phone: string): Promise<Conversation | null> {
   const { data } = await server
     .from('sms_messages')
-    .select('user_id, client_id, client:clients(name)')
+    .select('user_id, client_id, client:clients(name), business:profiles(language)')
     .match({ phone, direction: 'out' })
     .in('status', ['sent', 'delivered'])
     .order('sent_at', { ascending: false })

@@ -8,6 +8,7 @@ export const push = {
   jobRemovedTitle: 'Job removed from your run',
   matchedToInvoice: 'Matched to invoice #{number}',
   newJobTitle: 'New job added',
+  pictureReply: "Sent a picture, which can't be shown here.",
   supportReply: 'Our support team has answered',
   unpaid: {
     one: 'Invoice #{number} to {client} is still not paid.',

@@ -11,6 +11,7 @@ export const push: Translation<typeof english> = {
   jobRemovedTitle: 'Se quitó un trabajo de tu ruta',
   matchedToInvoice: 'Emparejado con la factura #{number}',
   newJobTitle: 'Nuevo trabajo',
+  pictureReply: 'Envió una foto, que no se puede mostrar aquí.',
   supportReply: 'Nuestro equipo de soporte respondió',
   unpaid: {
     one: 'La factura #{number} de {client} sigue sin pagarse.',

@@ -68,14 +68,17 @@ const Incoming = z
     From: z.string(),
     To: z.string(),
     Body: z.string(),
+    /** How many pictures came with it. Only American numbers take any. */
+    NumMedia: z.coerce.number().catch(0),
     SmsStatus: z.literal('received'),
   })
-  .transform(({ MessageSid, From, To, Body }) => ({
+  .transform(({ MessageSid, From, To, Body, NumMedia }) => ({
     type: 'incoming' as const,
     sid: MessageSid,
     from: From,
     to: To,
     text: Body,
+    hasPicture: NumMedia > 0,
   }));
 
 const Report = z

@@ -17,18 +17,24 @@ export interface Addressing {
   clientName: string;
 }
 
+/** The dots of a domain or of an IP address */
+const LINKING = /:\/\/|(?<=\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
+
+/** What a business has written, so that no phone makes a link of it: strangers could send scam from our number. */
+const unlinked = (text: string): string => text.replace(/\p{Cc}+/gu, ' ').replace(LINKING, ' ');
+
 function worded(type: MessageTemplateType, { business, clientName }: Addressing, vars: MessageVars): string {
-  const client_first_name = inAscii(firstNameOf(clientName)) || FALLBACK_WORDS.name;
+  const client_first_name = unlinked(inAscii(firstNameOf(clientName))) || FALLBACK_WORDS.name;
   return fillTemplate(STANDARD_TEXTS[type], type, {
     ...vars,
     client_first_name,
-    business_name: business.business_name,
+    business_name: unlinked(business.business_name ?? ''),
   });
 }
 
 /** "2:30pm" of "14:30". An arrival in other words stays as it is. */
-function spokenTime(time: string | null): string | null {
-  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)$/.exec(time ?? '') ?? [];
+function spokenTime(time: string): string {
+  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)$/.exec(time) ?? [];
   return hour ? `${Number(hour) % 12 || 12}:${minute}${Number(hour) < 12 ? 'am' : 'pm'}` : time;
 }
 
@@ -45,7 +51,10 @@ export function visitText(
   to: Addressing,
   { service, day, time, today }: Visit,
 ): string {
-  const vars = { service: service?.trim() || FALLBACK_WORDS.service, time: spokenTime(time) };
+  const vars = {
+    service: unlinked(service?.trim() || FALLBACK_WORDS.service),
+    time: time && unlinked(spokenTime(time)),
+  };
   const daysAhead = daysBetween(today, day);
   if (template === 'on_my_way' && daysAhead <= 0)
     return worded('eta_now', to, { ...vars, time: vars.time ?? FALLBACK_WORDS.arrival });
@@ -64,7 +73,7 @@ export const invoiceText = (
 
 /** The first text that a client gets from a business also says how to stop them. */
 export function signed(body: string, { business_name, phone }: Signer, isFirst: boolean): string {
-  const signature = foldSmartPunctuation(`- ${business_name} ${phone ?? ''}`)
+  const signature = foldSmartPunctuation(unlinked(`- ${business_name} ${phone ?? ''}`))
     .replace(/\s+/g, ' ')
     .trim();
   return `${body}\n${signature}${isFirst ? '\nReply STOP to opt out' : ''}`;
