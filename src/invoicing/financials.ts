@@ -1,6 +1,7 @@
 import { getBusinessDateOffset, getIsoDateInTz } from '@/core/businessDay';
 import type { Row } from '@/core/database';
 import { toCents } from '@/core/money';
+import { VISIT_DUE_DAYS } from '../../supabase/functions/_shared/invoices/dueDays';
 import { mileageTz } from '../../supabase/functions/_shared/zone';
 
 // The dates of a new invoice, and what a saved one says of its money. The rest of the money is worked out by the
@@ -37,8 +38,6 @@ export function inferSavedTaxInclusive(row: SavedMoney): boolean | null {
   return Math.abs(itemCents + taxCents - totalCents) <= 1 ? false : null;
 }
 
-const DUE_AFTER_DAYS = 7;
-
 /** Calendar days of the business, whatever zone the phone is in. */
 export function newInvoiceDates(
   tzid: string | null | undefined,
@@ -47,5 +46,5 @@ export function newInvoiceDates(
 ): { issue_date: string; due_date: string } {
   if (Number.isNaN(at.getTime())) throw new Error('Invalid invoice creation time');
   const issued = getIsoDateInTz(mileageTz(tzid, country) ?? 'UTC', at);
-  return { issue_date: issued, due_date: getBusinessDateOffset(issued, DUE_AFTER_DAYS) };
+  return { issue_date: issued, due_date: getBusinessDateOffset(issued, VISIT_DUE_DAYS) };
 }

@@ -3,6 +3,7 @@ import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { isOneOf } from '@/core/states';
 import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
+import { SEASON_DUE_DAYS } from '../../supabase/functions/_shared/invoices/dueDays';
 import {
   type SeasonalQuoteTerms,
   seasonalQuoteTerms,
@@ -30,7 +31,6 @@ export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[])
 const seasonEndDate = lastVisitDate;
 
 const UNPAID_STATES = ['sent', 'failed', 'disputed'] as const;
-const DAYS_TO_PAY = 14;
 
 /** A declined bill is overdue at once. `today` is the business's day. */
 export function isOverdueBill(
@@ -43,7 +43,7 @@ export function isOverdueBill(
   today: string,
 ): boolean {
   if (paid_at || !isOneOf(UNPAID_STATES, status)) return false;
-  const dueDay = due_date ?? (issue_date && getBusinessDateOffset(issue_date, DAYS_TO_PAY));
+  const dueDay = due_date ?? (issue_date && getBusinessDateOffset(issue_date, SEASON_DUE_DAYS));
   return status === 'failed' || (!!dueDay && dueDay < today);
 }
 

@@ -10,7 +10,7 @@ const MOST_OFFERS = 500;
 const MOST_PLANS = 1000;
 
 const CLIENT_COLUMNS = `id, name, invoice_name, address_text, phone, email, invoice_email, lat, lng,
-  preferred_day_of_week, unit_billing, state`;
+  preferred_day_of_week, unit_billing, state, custom_tax_rate`;
 
 const QUOTE_COLUMNS = `id, client_id, invoice_number, status, accepted_at, created_at, last_sent_at, total_amount,
   share_token, invoice_note, items, quote_meta`;

@@ -41,6 +41,7 @@ export type SeasonalClient = Pick<
   | 'preferred_day_of_week'
   | 'unit_billing'
   | 'state'
+  | 'custom_tax_rate'
 >;
 
 /** The offer of a season. Its terms stand in `quote_meta`. */

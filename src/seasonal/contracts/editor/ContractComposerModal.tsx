@@ -2,13 +2,12 @@ import { useEffect, useState } from 'react';
 import type { SavedClient } from '@/clients/types';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
 import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
 import type { ContractPlanSeed } from '../../types';
 import type { SentContract } from '../contractActions';
 import type { Contract } from '../contractRow';
 import { ContractSheet } from '../ui/ContractSheet';
-import { fetchBusinessDetails } from './businessDetails';
+import { type BusinessDetails, fetchBusinessDetails } from './businessDetails';
 import { ChooseStep } from './ChooseStep';
 import { ReviewStep } from './ReviewStep';
 import { TemplateStep } from './TemplateStep';
@@ -33,7 +32,10 @@ export interface ComposerProps {
   onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
 }
 
-const UNKNOWN: ContractParty = { name: '', address: null, email: null, phone: null };
+const UNKNOWN: BusinessDetails = {
+  party: { name: '', address: null, email: null, phone: null },
+  taxes: {},
+};
 
 /** Writes a contract, or edits a draft: each time it opens, with a form made anew. */
 export function ContractComposerModal(props: ComposerProps) {
@@ -56,7 +58,7 @@ export function ContractComposerModal(props: ComposerProps) {
   return shown.openings ? <OpenComposer key={shown.openings} {...props} business={business} /> : null;
 }
 
-function OpenComposer(props: ComposerProps & { business: ContractParty }) {
+function OpenComposer(props: ComposerProps & { business: BusinessDetails }) {
   useLanguage();
   const composer = useComposer(props);
   const { step, isUpload, isEditing, review } = composer;

@@ -6,7 +6,8 @@ import { aClient, aContract, aSeasonalPlan } from '../../../../tests/support/rec
 import { toContractRow } from '../contractRow';
 import { changeForm, formOfDraft, newForm, priceSummary, templateTerms, typedPrice } from './form';
 
-const business = { name: 'Dana’s Lawns', address: '1 Congress Ave, Austin, TX', email: null, phone: null };
+const party = { name: 'Dana’s Lawns', address: '1 Congress Ave, Austin, TX', email: null, phone: null };
+const business = { party, taxes: { country: 'US' } };
 const client = aClient({ name: 'Gil Park', address_text: '16 Elm St, Austin, TX 78701' });
 
 /** Ten weekly visits, paid in two bills. */
@@ -48,6 +49,24 @@ test.each([
   expect(priceSummary(templateTerms(blank, withoutPlan))).toBe('');
   const form = changeForm(blank, { startDate: '2026-03-02', price: '40', priceBasis });
   expect(priceSummary(templateTerms(form, withoutPlan))).toBe(summary);
+});
+
+test.each([
+  ['not registered for tax', {}, null, 4500],
+  ['with two taxes', { is_gst_registered: true }, null, 4905],
+  ['for a client with a rate of their own', { is_gst_registered: true }, 10, 4995],
+])('a visit’s price is that of its invoice, %s', (_case, registered, custom_tax_rate, visitTotalCents) => {
+  const taxes = {
+    country: 'US',
+    custom_tax_rate: 8,
+    secondary_tax_label: 'City',
+    secondary_tax_rate: 1,
+    ...registered,
+  };
+  const taxed = { ...withoutPlan, business: { party, taxes }, client: { ...client, custom_tax_rate } };
+  const form = changeForm(newForm(taxed), { price: '45', priceBasis: 'per_visit' });
+  expect(templateTerms(form, taxed)).toMatchObject({ priceCents: 4500, visitTotalCents });
+  expect(templateTerms({ ...form, priceBasis: 'per_month' }, taxed)).not.toHaveProperty('visitTotalCents');
 });
 
 test('linked to its plan a contract says what is billed; unlinked, what the user chooses', () => {

@@ -3,13 +3,14 @@ import type { SavedClient } from '@/clients/types';
 import { getBusinessToday } from '@/core/businessDay';
 import { currencySymbol, fromCents, toCents, twoDecimals, withDecimalPoint } from '@/core/money';
 import { getLanguage, t } from '@/i18n/messages';
+import { computeWizardFinancials } from '@/invoicing/financials';
 import { contractEndDate, contractMonths } from '../../../../supabase/functions/_shared/contracts/days';
 import { formatContractMoney } from '../../../../supabase/functions/_shared/contracts/format';
+import { visitCentsOf } from '../../../../supabase/functions/_shared/contracts/render';
 import { serviceStateFor } from '../../../../supabase/functions/_shared/contracts/serviceState';
 import {
   CONTRACT_TEMPLATE_ID,
   type ContractLanguage,
-  type ContractParty,
   paymentCount,
   type PlanTerms,
   type TemplateTerms,
@@ -17,8 +18,10 @@ import {
   type UploadTerms,
 } from '../../../../supabase/functions/_shared/contracts/terms';
 import { estimateVisits } from '../../../../supabase/functions/_shared/contracts/visits';
+import { getTaxConfig } from '../../../../supabase/functions/_shared/tax';
 import type { ContractPlanSeed } from '../../types';
 import type { Contract } from '../contractRow';
+import type { BusinessDetails } from './businessDetails';
 
 // What the editor's form holds, and the terms that it makes of it.
 
@@ -47,7 +50,7 @@ export interface ContractForm {
 
 /** Whom and what the contract is about. */
 export interface Subject {
-  business: ContractParty;
+  business: BusinessDetails;
   client: SavedClient;
   plan: ContractPlanSeed | null;
 }
@@ -154,12 +157,28 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
   };
 }
 
+/** What the invoice of a visit at this price will ask for. Only who pays online is asked for a card fee too. */
+function withTax(priceCents: number, { business: { taxes }, client }: Subject): number {
+  const { total } = computeWizardFinancials({
+    items: [{ price: fromCents(priceCents) }],
+    profile: taxes,
+    clientTaxRate: client.custom_tax_rate,
+    isTaxInclusive: getTaxConfig(taxes.country).taxInclusiveDefault,
+    gstFree: false,
+    passFees: false,
+    isQuote: false,
+  });
+  return toCents(total);
+}
+
 export function templateTerms(form: ContractForm, subject: Subject): TemplateTerms {
   const service = linkedPlan(form, subject.plan)?.service_type || form.service;
+  const planned = scheduleAndPrice(form, subject.plan);
   return {
     template: CONTRACT_TEMPLATE_ID,
     ...commonTerms(form, subject),
-    ...scheduleAndPrice(form, subject.plan),
+    ...planned,
+    ...(planned.priceBasis === 'per_visit' && { visitTotalCents: withTax(planned.priceCents, subject) }),
     serviceDescription: service.trim(),
     currencySymbol: currencySymbol(),
     included: form.included.trim(),
@@ -177,7 +196,7 @@ export const uploadTerms = (form: ContractForm, subject: Subject): UploadTerms =
 
 const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
   language: form.language,
-  business,
+  business: business.party,
   client: {
     name: addresseeName(client, null)?.trim() ?? '',
     email: addresseeEmail(client, null)?.trim() || null,
@@ -192,11 +211,14 @@ const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
 export function priceSummary(terms: TemplateTerms): string {
   const { priceBasis, priceCents, totalPriceCents, currencySymbol: symbol } = terms;
   if (priceCents <= 0) return '';
-  const amount = formatContractMoney(priceCents, symbol);
   if (priceBasis === 'per_visit') {
     const visits = estimateVisits(terms.frequency, terms.startDate, terms.endDate) ?? 0;
-    return t('contracts.summaryPerVisit', { amount, visits });
+    return t('contracts.summaryPerVisit', {
+      amount: formatContractMoney(visitCentsOf(terms), symbol),
+      visits,
+    });
   }
+  const amount = formatContractMoney(priceCents, symbol);
   const months = paymentCount(terms);
   const total = formatContractMoney(totalPriceCents ?? priceCents * months, symbol);
   return t('contracts.summaryMonthly', { amount, months, total });

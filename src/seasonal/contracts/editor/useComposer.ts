@@ -6,12 +6,12 @@ import {
   renderContract,
   renderUploadedContract,
 } from '../../../../supabase/functions/_shared/contracts/render';
-import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
 import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
 import { mayBeSent, sendContract } from '../contractActions';
 import type { Contract } from '../contractRow';
 import { contractFailureText } from '../labels';
 import type { ComposerProps } from './ContractComposerModal';
+import type { BusinessDetails } from './businessDetails';
 import {
   changeForm,
   type ContractForm,
@@ -28,7 +28,7 @@ import { useDraftWriter } from './useDraftWriter';
 export type Composer = ReturnType<typeof useComposer>;
 
 /** The state of one opening of the editor. */
-export function useComposer(props: ComposerProps & { business: ContractParty }) {
+export function useComposer(props: ComposerProps & { business: BusinessDetails }) {
   const { client, plan, seasonId, originQuoteId, seedIsQuote, business } = props;
   // The caller forgets the draft as it closes the editor, which is still seen on its way out.
   const [existing] = useState(props.existing);

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { businessDayOf, daysAfter } from '../businessDay.ts';
 import type { Business, Client } from '../documents/records.ts';
 import { resolvePassFees } from '../fees/surcharge.ts';
+import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { computeWizardFinancials, itemColumns, snapshotColumns } from '../invoices/financials.ts';
 import { itemsToSend, type StoredInvoiceItem, toEngineItems } from '../invoices/invoiceItems.ts';
 import type { JobWithLines } from '../invoices/lineItems.ts';
@@ -9,9 +10,6 @@ import { fromCents, round2Money } from '../money.ts';
 import { allowsTaxFree, getTaxConfig } from '../tax.ts';
 
 // The invoices that the server makes by itself. Each starts out as one that a member makes in the app.
-
-const VISIT_DUE_DAYS = 7;
-const SEASON_DUE_DAYS = 14;
 
 export interface BilledBusiness extends Business {
   secondary_tax_label: string | null;

@@ -61,14 +61,16 @@ describe('the agreement', () => {
         includedVisits: null,
         endDate: '2026-05-29',
         priceCents: 120_000,
+        visitTotalCents: 129_900,
       }),
     );
     expect(paragraphs(contract, 'The work')![1]).toBe(
       'Includes 3 visits, normally once a week, from May 15, 2026 through May 29, 2026.',
     );
-    expect(paragraphs(contract, 'Price and payment')![0]).toBe(
-      'You pay $1,200.00 for each visit we complete.',
+    expect(paragraphs(contract, 'Price and payment')!.join(' ')).toMatch(
+      /^You pay \$1,299\.00 for each visit we complete\. .* due 7 calendar days after the visit/,
     );
+    expect(paragraphs(contract, 'Ending early')![1]).toContain('valued at $1,299.00 per visit');
     expect(textOf(contract)).not.toContain('season price');
   });
 

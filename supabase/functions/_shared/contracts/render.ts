@@ -1,6 +1,7 @@
 import { acceptance } from './acceptance.ts';
 import { type ContractSection, renderCancellationNotice } from './cancellationNotice.ts';
 import { partiesSection, sectionsIn, sellerSignature, yourRights } from './commonSections.ts';
+import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { addDays, addMonths } from './days.ts';
 import { formatContractDate, formatContractMoney } from './format.ts';
 import { type ContractLanguage, paymentCount, type StoredTerms } from './terms.ts';
@@ -9,9 +10,6 @@ import { type ContractFrequency, estimateVisits, isContractFrequency } from './v
 
 /** Tells which wording a client has signed. */
 const CONTRACT_TEMPLATE_VERSION = 'us_service_v1.5';
-
-/** From the billing day, or the visit, to the day on which the money is due. */
-const DUE_DAYS = 14;
 
 /** The agreement as the client reads it. */
 export interface RenderedContract {
@@ -70,9 +68,7 @@ export function renderContract(terms: StoredTerms): RenderedContract {
   const notice = Math.max(Math.round(terms.noticeDays ?? 0), 0);
   const isMonthly = terms.priceBasis === 'per_month';
   const visits = terms.includedVisits ?? estimateVisits(terms.frequency, terms.startDate, terms.endDate) ?? 0;
-  const visitValue = moneyIn(terms)(
-    isMonthly && visits ? totalCentsOf(terms) / visits : (terms.priceCents ?? 0),
-  );
+  const visitValue = moneyIn(terms)(isMonthly && visits ? totalCentsOf(terms) / visits : visitCentsOf(terms));
 
   return {
     title: say(`Service agreement: ${service}`, `Contrato de servicio: ${service}`),
@@ -202,6 +198,9 @@ const moneyIn =
   (cents: number): string =>
     formatContractMoney(cents, currencySymbol || '$');
 
+export const visitCentsOf = ({ visitTotalCents, priceCents = 0 }: StoredTerms): number =>
+  visitTotalCents ?? priceCents;
+
 const totalCentsOf = (terms: StoredTerms): number =>
   terms.totalPriceCents ?? (terms.priceCents ?? 0) * paymentCount(terms);
 
@@ -214,7 +213,7 @@ function pricePerMonth(terms: StoredTerms): Wording[] {
   const lastCents = totalCentsOf(terms) - priceCents * (payments - 1);
   const last = money(lastCents);
   const dates = Array.from({ length: payments }, (_, month) =>
-    addDays(addMonths(terms.firstBillingDate || terms.startDate, month), DUE_DAYS),
+    addDays(addMonths(terms.firstBillingDate || terms.startDate, month), SEASON_DUE_DAYS),
   )
     .filter((day) => day !== null)
     .map((day) => formatContractDate(day, terms.language))
@@ -243,12 +242,12 @@ function pricePerMonth(terms: StoredTerms): Wording[] {
 }
 
 function pricePerVisit(terms: StoredTerms): Wording[] {
-  const price = moneyIn(terms)(terms.priceCents ?? 0);
+  const price = moneyIn(terms)(visitCentsOf(terms));
   return [
     [`You pay ${price} for each visit we complete.`, `Usted paga ${price} por cada visita que hagamos.`],
     [
-      `The visit price includes applicable tax and mandatory fees. Each invoice is due ${DUE_DAYS} calendar days after the visit. We charge no late fee or interest. Automatic payment needs a separate authorization.`,
-      `El precio por visita incluye los impuestos y cargos obligatorios aplicables. Cada factura vence ${DUE_DAYS} días naturales después de la visita. No cobramos cargos por mora ni intereses. El pago automático requiere una autorización aparte.`,
+      `The visit price includes applicable tax and mandatory fees. Each invoice is due ${VISIT_DUE_DAYS} calendar days after the visit. We charge no late fee or interest. Automatic payment needs a separate authorization.`,
+      `El precio por visita incluye los impuestos y cargos obligatorios aplicables. Cada factura vence ${VISIT_DUE_DAYS} días naturales después de la visita. No cobramos cargos por mora ni intereses. El pago automático requiere una autorización aparte.`,
     ],
     ['You do not pay for a visit we do not do.', 'No paga por una visita que no hagamos.'],
   ];

@@ -53,6 +53,8 @@ export interface TemplateTerms extends PlanTerms {
   /** With the address at which the work is done. */
   client: ContractClient;
   serviceDescription: string;
+  /** What the invoice of a visit asks for, with tax. Where a season is paid by the month, tax lies within its price. */
+  visitTotalCents?: number;
   currencySymbol: string;
   /** One item a line, as in `excluded`. */
   included: string;
@@ -211,6 +213,7 @@ export function validateContractTerms(terms: StoredTerms): TermsProblem[] {
     ['end_date', !parseIsoDay(endDate) || (days !== null && (days < 0 || days > LONGEST_CONTRACT_DAYS))],
     ['price', !isWholeFrom(1, terms.priceCents, HIGHEST_PRICE_CENTS)],
     ['price', terms.totalPriceCents != null && !isWholeFrom(1, terms.totalPriceCents)],
+    ['price', terms.visitTotalCents != null && !isWholeFrom(1, terms.visitTotalCents)],
     ['payments', terms.payments != null && !isWholeFrom(1, terms.payments, 60)],
     [
       'end_date',
