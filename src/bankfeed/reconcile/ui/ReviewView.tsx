@@ -130,7 +130,7 @@ const QuietCard = ({ credit, text }: { credit: StatementCredit; text: string }) 
   </Card>
 );
 
-function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount } }: Props) {
+function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount, fileRead } }: Props) {
   const { hint } = useTextStyles();
   return (
     <>
@@ -139,6 +139,10 @@ function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount } }:
         {stripePayouts > 0 ? tPlural('invoices.reconcileStripePayoutsAside', stripePayouts) : ''}
         {tPlural('invoices.reconcileDebitsIgnored', ignored.debits)}
       </Text>
+      {/* Of a PDF or photo, the check at the top says it. */}
+      {ignored.invalid > 0 && !fileRead ? (
+        <Text style={hint}>{tPlural('invoices.reconcileFileSkipped', ignored.invalid)}</Text>
+      ) : null}
       {duplicateCount > 0 ? (
         <Text style={hint}>{t('invoices.reconcileDuplicateRows', { count: duplicateCount })}</Text>
       ) : null}

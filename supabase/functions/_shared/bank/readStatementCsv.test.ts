@@ -142,6 +142,36 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 2026-09-23,T CARR,PA,Pending,75.00,1335.00`,
   ],
   [
+    'a date that is mostly empty before the one that counts',
+    `Effective Date,Entered Date,Transaction Description,Amount,Balance
+,22/09/2026,"Osko Payment From BELL Ref#8692",95.00,1260.00
+,22/09/2026,"Osko Payment From K HALE Ref#8691",165.00,1165.00
+20/09/2026,21/09/2026,"POS - #4599 - FUEL STOP #2892",-43.78,1000.00`,
+  ],
+  [
+    'what a shop abroad was paid before what it cost',
+    `Date,Description,Orig currency,Orig amount,Payment currency,Amount,Fee,Balance
+2026-09-22,BELL,AUD,95.00,AUD,95.00,0.00,1260.00
+2026-09-22,K HALE,AUD,165.00,AUD,165.00,0.00,1165.00
+2026-09-21,HOSTING,USD,30.00,AUD,-43.78,0.00,1000.00`,
+  ],
+  [
+    'commas in texts without quotes',
+    `Date,Transaction Type,Description,Debit,Credit,Check Number,Account Running Balance
+2026-09-22,CREDIT,BELL,,95.00,,1260.00
+2026-09-22,CREDIT,K HALE, INV 601, THANKS,,165.00,,1165.00
+2026-09-21,DEBIT,CITY WATER, SERVICE ,43.78,,,1000.00
+2026-09-20,DEBIT,FUEL STOP,20.00,,,1043.78`,
+  ],
+  [
+    'a payment under way, which says so where its date is',
+    `Date,Description,Amount,Balance
+"PENDING - 09/23/2026",T CARR,75.00,
+09/22/2026,BELL,95.00,1260.00
+09/22/2026,K HALE,165.00,1165.00
+09/21/2026,FUEL STOP,-43.78,1000.00`,
+  ],
+  [
     'purchases above 0',
     `Date,Details,Amount,Balance
 21/09/2026,FUEL STOP,43.78,1000.00
@@ -159,6 +189,25 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
   expect(sorted[0]?.description.toUpperCase()).toContain('K HALE');
   expect(sorted[1]?.description.toUpperCase()).toContain('BELL');
   expect(sorted[0]?.description).not.toContain('Sep');
+});
+
+test('whether a comma without quotes belongs to the amount, only the balance tells', () => {
+  const lines = [
+    'Date,Details,Amount',
+    '21/09/2026,FUEL,-40.00',
+    '22/09/2026,K HALE,1,165.00',
+    '22/09/2026,BELL,95.00',
+  ];
+  expect(readStatementCsv(lines.join('\n'), 'DMY', 'positive')).toMatchObject({
+    credits: [{ amount: 95 }],
+    invalid: 1,
+  });
+  const balances = ['Balance', '1000.00', '2165.00', '2260.00'];
+  const text = lines.map((line, at) => `${line},${balances[at]}`).join('\n');
+  expect(readStatementCsv(text, 'DMY')).toMatchObject({
+    credits: [{ amount: 1165, description: 'K HALE' }, { amount: 95 }],
+    invalid: 0,
+  });
 });
 
 test('asks which sign marks money received, where no balance tells', () => {

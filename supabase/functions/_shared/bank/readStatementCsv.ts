@@ -11,6 +11,7 @@ import {
   parseDateCell,
   parseMoney,
   splitCsvLine,
+  withWholeTexts,
 } from './statementCsv.ts';
 import type { DirectionQuestion } from './types.ts';
 
@@ -46,7 +47,7 @@ export function readStatementCsv(
   keepIdsApart(map, titles);
   // "State" can be that of an address, with the status in another column.
   const isStatus = titles.map((title) => /^(?:status|state)$/i.test(title));
-  const lines = table.filter(
+  const lines = withWholeTexts(table, map).filter(
     (line) => !splitCsvLine(line, map.delimiter).some((cell, at) => isStatus[at] && NOT_BOOKED.test(cell)),
   );
 

@@ -14,6 +14,8 @@ const CREDIT_WORDS = /credit|deposit|money in|paid in|received|^in$/;
 const DEBIT_MARKERS = ['DR', 'D', 'DEBIT', 'WITHDRAWAL'];
 const CREDIT_MARKERS = ['CR', 'C', 'CREDIT', 'DEPOSIT'];
 const HALF_A_CENT = 0.005;
+/** A column of dates also holds "PENDING", "Total" and the like. */
+const LEAST_DATES = 0.5;
 /** In characters. To search a cell of a megabyte for an amount would take minutes. */
 const LONGEST_AMOUNT = 100;
 /** Not "21/09/2026", "062-000 12345678" or "0043210". */
@@ -156,6 +158,7 @@ function tableOf(lines: string[]) {
     headerRow,
     columns,
     titles,
+    rows,
     /** The first column with such a title. */
     titled: (test: (title: string) => boolean): number | undefined => {
       const column = titles.findIndex(test);
@@ -198,21 +201,25 @@ export function inferColumnMap(lines: string[], preferredOrder: DateOrder): Colu
   return { ...layout, descCols, amountCol, ...(markerCol !== undefined && { markerCol }) };
 }
 
-function datesOf({ columns, titled, filled, share }: Table, preferredOrder: DateOrder) {
+function datesOf({ columns, titles, filled, share }: Table, preferredOrder: DateOrder) {
   const readAs = (column: number, order: DateOrder) =>
     share(column, (cell) => parseDateCell(cell, order) !== null);
   const score = (column: number) => Math.max(readAs(column, 'DMY'), readAs(column, 'MDY'));
-  const dateCol = titled((title) => title.includes('date')) ?? bestOf(columns, score, 0.9);
-  if (dateCol === undefined || score(dateCol) < 0.8) return null;
+  // Some banks fill an "Effective Date" only where it differs.
+  const dated = columns.filter((column) => titles[column]?.includes('date'));
+  const count = (column: number) => score(column) * filled(column).length;
+  const most = Math.max(...dated.map(count));
+  const dateCol = dated.find((column) => count(column) >= most * 0.8) ?? bestOf(columns, score, 0.9);
+  if (dateCol === undefined || score(dateCol) < LEAST_DATES) return null;
   const dayFirst = readAs(dateCol, 'DMY');
   const monthFirst = readAs(dateCol, 'MDY');
   const likely = dayFirst >= monthFirst ? 'DMY' : 'MDY';
-  const isOpen = dayFirst >= 0.8 && monthFirst >= 0.8;
+  const isOpen = dayFirst >= LEAST_DATES && monthFirst >= LEAST_DATES;
   return { dateCol, dateOrder: surerOrder(filled(dateCol), isOpen ? preferredOrder : likely) };
 }
 
 function amountColumn(table: Table, dateCol: number): number | undefined {
-  const { columns, titled, share } = table;
+  const { columns, titles, titled, share } = table;
   const balanceCol = titled((title) => title.includes('balance'));
   const readable = columns.filter(
     (column) =>
@@ -222,12 +229,28 @@ function amountColumn(table: Table, dateCol: number): number | undefined {
   );
   // Texts with digits, a payer's references, further dates and account numbers can be read as money too, but less likely are.
   const likelihood = (column: number) =>
-    (isText(table, column) || DESCRIPTION_WORDS.test(table.titles[column] ?? '') ? 0 : 2) +
+    (isText(table, column) || DESCRIPTION_WORDS.test(titles[column] ?? '') ? 0 : 2) +
     (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
-  return (
-    titled((title) => title.includes('amount') && !/debit|withdrawal/.test(title)) ??
-    bestOf(readable, likelihood, 0)
+  const named = columns.filter((column) => /^(?!.*(?:debit|withdrawal)).*amount/.test(titles[column] ?? ''));
+  if (!named.length) return bestOf(readable, likelihood, 0);
+  // "Orig amount" is what a shop abroad was paid. In a few lines the balance can fit both.
+  const plainness = (title = '') => (title === 'amount' ? 0.02 : /orig|foreign/.test(title) ? 0 : 0.01);
+  return bestOf(named, (column) => borneOut(table, column, balanceCol) + plainness(titles[column]), 0);
+}
+
+/** By what share of the amounts the running balance changes, from 0 to 1. */
+function borneOut({ rows }: Table, column: number, balanceCol = -1): number {
+  const lines = rows
+    .map((cells) => ({ amount: parseMoney(cells[column]), balance: parseMoney(cells[balanceCol]) }))
+    .filter(({ amount, balance }) => Number.isFinite(amount) && Number.isFinite(balance));
+  const fitting = [lines, lines.toReversed()].map(
+    (ordered) =>
+      ordered.slice(1).filter(({ amount, balance }, at) => {
+        const change = Math.abs(balance - ordered[at]!.balance);
+        return Math.abs(change - Math.abs(amount)) < HALF_A_CENT;
+      }).length,
   );
+  return lines.length > 1 ? Math.max(...fitting) / (lines.length - 1) : 0;
 }
 
 /** The columns that say what a payment was. */
@@ -258,6 +281,48 @@ function surerOrder(dates: string[], likely: DateOrder): DateOrder {
 }
 
 const isMarker = (cell: string) => [...DEBIT_MARKERS, ...CREDIT_MARKERS].includes(cell.toUpperCase());
+
+/**
+ * Some banks don't quote a text with commas, which moves the cells behind it. Such a line is put together again. Where an
+ * amount may have had the comma, the running balance decides; without one the line is emptied, and counts as unread.
+ */
+export function withWholeTexts(lines: string[], map: ColumnMap): string[] {
+  const { delimiter, headerRow, dateCol, dateOrder, descCols, amountCol, debitCol, creditCol } = map;
+  const table = lines.map((line) => splitCsvLine(line, delimiter));
+  const widths = table.map((cells) => cells.length).sort((a, b) => a - b);
+  const width = widths[Math.floor(widths.length / 2)] ?? 0;
+  const balanceCol = (table[headerRow] ?? []).findIndex((title) => /balance/i.test(title));
+  const moneyCols = [amountCol, debitCol, creditCol].filter((column) => column !== undefined);
+  const amountOf = (cells: string[]) => moneyCols.map((column) => cells[column] ?? '').join('');
+
+  const isSound = (cells: string[]) =>
+    parseDateCell(cells[dateCol] ?? '', dateOrder) !== null &&
+    AMOUNT_ALONE.test(amountOf(cells)) &&
+    !/[a-z]{3}/i.test(amountOf(cells));
+  const isBorneOutAt = (at: number) => (cells: string[]) =>
+    [table[at - 1], table[at + 1]].some((neighbour) => {
+      const change = parseMoney(cells[balanceCol]) - parseMoney(neighbour?.[balanceCol]);
+      return Math.abs(Math.abs(change) - Math.abs(parseMoney(amountOf(cells)))) < HALF_A_CENT;
+    });
+
+  return lines.map((line, at) => {
+    const cells = table[at]!;
+    const extra = cells.length - width;
+    if (at <= headerRow || extra <= 0 || !cells.slice(width).some(Boolean)) return line;
+    const joined = (column: number, glue: string) => [
+      ...cells.slice(0, column),
+      cells.slice(column, column + extra + 1).join(glue),
+      ...cells.slice(column + extra + 1),
+    ];
+    const readings = [
+      ...descCols.toReversed().map((column) => joined(column, `${delimiter} `)),
+      ...moneyCols.map((column) => joined(column, delimiter)),
+    ].filter(isSound);
+    const isClear = new Set(readings.map(amountOf)).size === 1;
+    const reading = isClear ? readings[0] : readings.find(isBorneOutAt(at));
+    return reading ? reading.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(delimiter) : delimiter;
+  });
+}
 
 /** The credits among the lines from which the map was made. */
 export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {
