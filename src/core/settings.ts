@@ -36,6 +36,8 @@ export const settings = {
   /** Of the page on which owners allow us to read an Australian bank account. Without it none can be linked. */
   bankConsentOrigin: () => process.env.EXPO_PUBLIC_BANK_CONSENT_ORIGIN || undefined,
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
+  /** The weather service serves a business's app only with a key, at an address of its own. */
+  weatherKey: () => process.env.EXPO_PUBLIC_WEATHER_KEY || undefined,
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   /** Without it addresses can only be typed. */
   placesKey: () => process.env.EXPO_PUBLIC_PLACES_KEY ?? '',

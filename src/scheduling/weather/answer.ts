@@ -34,6 +34,7 @@ export const forecastKey = (lat: number, lng: number, units: WeatherUnits): stri
   [shownCoord(lat), shownCoord(lng), units.temp].join();
 
 export function buildForecastUrl(lat: number, lng: number, timezone: string, units: WeatherUnits): string {
+  const key = settings.weatherKey();
   const query = {
     latitude: shownCoord(lat),
     longitude: shownCoord(lng),
@@ -49,6 +50,7 @@ export function buildForecastUrl(lat: number, lng: number, timezone: string, uni
       wind_speed_unit: 'mph',
       precipitation_unit: 'inch',
     }),
+    ...(key && { apikey: key }),
   };
   const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   return `${settings.weatherUrl()}/v1/forecast?${pairs.join('&')}`;

@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
@@ -14,7 +14,9 @@ const FORECAST = '/weather/v1/forecast';
 test('a forecast has the days, the clock and the units of its place', async () => {
   setClock('2025-04-10T07:30[Australia/Brisbane]');
   const here = await getForecast(brisbane);
+  vi.stubEnv('EXPO_PUBLIC_WEATHER_KEY', 'paid');
   const there = await getForecast(denver);
+  vi.unstubAllEnvs();
   expect(here).toMatchObject({
     key: '-27.47,153.03,°C',
     today: '2025-04-10',
@@ -26,9 +28,8 @@ test('a forecast has the days, the clock and the units of its place', async () =
     today: '2025-04-09',
     days: { 0: { tempMax: 75.2 } },
   });
-  expect(
-    new URLSearchParams(backend.faults.requests({ path: FORECAST })[1]!.query).get('wind_speed_unit'),
-  ).toBe('mph');
+  const asked = new URLSearchParams(backend.faults.requests({ path: FORECAST })[1]!.query);
+  expect([asked.get('wind_speed_unit'), asked.get('apikey')]).toEqual(['mph', 'paid']);
 });
 
 test.each([
