@@ -104,11 +104,11 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
       return syncError(failure, 'invoices.couldNotSyncInvoiceStatus');
     }
   }
-  if (row._invoiceId) {
-    return moveOpenInvoice(row._invoiceId, invoiceStatus).then(
-      (isMoved) => (isMoved ? null : alreadyLocked()),
-      (): Refusal => ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')],
-    );
+  if (invoiceId) {
+    const isMoved = await moveOpenInvoice(invoiceId, invoiceStatus).catch(() => null);
+    if (isMoved === null) return ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')];
+    // A visit can be owed without its invoice, when that is void.
+    if (row._invoiceId) return isMoved ? null : alreadyLocked();
   }
   return setJobPaymentStatus(row.id, target).then(
     () => null,

@@ -49,6 +49,16 @@ test('a payment that is undone while jobs can’t be written leaves invoice and 
   expect(row()).toMatchObject({ payment_status: 'invoiced', invoice: { status: 'sent', paid_at: null } });
 });
 
+test('a visit that is marked as owed by hand has its draft owed too, until it is to invoice again', async () => {
+  const owed = await anOwedInvoice(backend, { status: 'draft' });
+  await sql(`update jobs set payment_status = 'unpaid' where id = $1`, owed.jobId);
+  const { list, row } = await listWith(owed.invoiceId);
+  await updateJobStatus(list, row(), 'invoiced');
+  expect(await owed.now()).toMatchObject({ status: 'sent', job: { payment_status: 'invoiced' } });
+  await updateJobStatus(list, row(), 'unpaid');
+  expect(await owed.now()).toMatchObject({ status: 'draft', job: { payment_status: 'unpaid' } });
+});
+
 test('a list that doesn’t know of a card payment yet can neither reopen nor void its invoice', async () => {
   const owed = await anOwedInvoice(backend);
   const { list, row } = await listWith(owed.invoiceId);

@@ -10,7 +10,7 @@ export async function moveOpenInvoice(invoiceId: string, status: 'sent' | 'draft
   const update = getClient()
     .from('invoices')
     .update({ status, paid_at: null, processing_at: null })
-    .eq('id', invoiceId)
+    .match({ id: invoiceId, type: 'invoice' })
     .notIn('status', ['paid', 'void', 'refunded', 'processing', 'disputed']);
   return !!(await dataOf(update.select('id').maybeSingle(), WRITE_MS));
 }
