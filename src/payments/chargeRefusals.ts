@@ -14,6 +14,7 @@ const BY_CODE = new Map<string | undefined, TextKey>([
   ['net_amount_too_low', 'invoices.chargeErrNetTooLow'],
   ['race_condition', 'invoices.chargeErrAlreadySettling'],
   ['checkout_active', 'invoices.chargeErrCheckoutActive'],
+  ['invoice_changed', 'invoices.chargeErrInvoiceChanged'],
   ['card_payments_disabled', 'invoices.chargeErrCardsOff'],
   ['online_payments_off', 'invoices.chargeErrOnlineOff'],
   ['online_payments_unreadable', 'invoices.chargeErrServer'],

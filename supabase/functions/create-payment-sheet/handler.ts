@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
+import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
 import { PROCESSOR_MS } from '../_shared/cards/processor.ts';
-import { merchantOf, type PayableInvoice } from '../_shared/cards/terms.ts';
+import { merchantOf } from '../_shared/cards/terms.ts';
 import type { PaymentSheetAnswer, PaymentSheetRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
@@ -16,9 +17,12 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const { invoiceId } = await bodyOf(request, Body);
-  const invoice = await rowOf<PayableInvoice>(server, 'invoices', invoiceId, businessIds);
+  const read = () => rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
+  let invoice = await read();
   // The app knows this sentence, and translates it.
   if (invoice.type === 'quote') throw new Refusal('is_quote', 'Quotes cannot take payment');
+  // The client sees the sum on the sheet.
+  if (await renewDraft(server, invoice)) invoice = await read();
   const merchant = await merchantOf(server, invoice.user_id);
   const cards = { server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
   try {

@@ -36,6 +36,27 @@ test('staff mark an invoice and its visit paid without a fee, once, and can take
   expect((await owed.now()).job.payment_status).toBe('invoiced');
 });
 
+test.each([
+  ['a draft is paid at the newer price of its visit', { status: 'draft' }, 170],
+  [
+    'one that was sent stays as the client has it',
+    { status: 'sent', last_sent_at: new Date().toISOString() },
+    60,
+  ],
+] as const)('%s', async (_case, fields, total_amount) => {
+  const items = [{ description: 'Mowing', price: 60 }];
+  const owed = await anOwedInvoice(backend, { items, ...fields });
+  const { share_token } = await owed.now();
+  await backend.regions.AU.db.query('update jobs set price = 170 where id = $1', [owed.jobId]);
+  expect(await mark(owed)).toEqual({ success: true });
+  expect(await owed.now()).toMatchObject({
+    status: 'paid',
+    total_amount,
+    net_amount: total_amount,
+    share_token,
+  });
+});
+
 test('money by hand came without the card fee that is passed on, which is asked again once it is taken back', async () => {
   const asked = { total_amount: 62.36, net_amount: 60, stripe_fee: 2.36, fees_passed: true };
   const owed = await anOwedInvoice(backend, asked);

@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
 import { closePayment, runningPayment } from '../_shared/cards/payments.ts';
 import { refuseUnreachable } from '../_shared/cards/processor.ts';
-import { type PayableInvoice, refuseFor } from '../_shared/cards/terms.ts';
+import { refuseFor } from '../_shared/cards/terms.ts';
 import type { MarkPaidAnswer, MarkPaidRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
@@ -21,18 +22,14 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const { invoiceId, paidAt } = await bodyOf(request, Body);
-  const invoice = await rowOf<PayableInvoice & { items: unknown }>(
-    server,
-    'invoices',
-    invoiceId,
-    businessIds,
-  );
+  const invoice = await rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
   if (invoice.status === 'paid') return marked();
 
   const cards = { server, env };
   const running = await runningPayment(cards, invoiceId);
   const online = running?.status === 'open' && (await closePayment(cards, running).catch(refuseUnreachable));
 
+  await renewDraft(server, invoice);
   const mark = server.rpc('mark_invoice_paid', { p_invoice_id: invoiceId, p_paid_at: paidAt });
   const { data: obstacle } = await mark.throwOnError();
   if (obstacle !== 'already_paid') refuseFor(obstacle);

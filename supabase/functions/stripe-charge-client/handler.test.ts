@@ -50,6 +50,18 @@ test('a charge pays invoice and visit before it answers, with the real fee and n
   expect(await charge(owed)).toMatchObject({ success: false, code: 'already_paid' });
 });
 
+test('a draft whose visit has got another price charges nothing, until the member has seen the new sum', async () => {
+  const owed = await anOwedInvoice(backend, {
+    status: 'draft',
+    items: [{ description: 'Mowing', price: 60 }],
+  });
+  await backend.regions.AU.db.query('update jobs set price = 170 where id = $1', [owed.jobId]);
+  expect(await charge(owed)).toMatchObject({ success: false, code: 'invoice_changed' });
+  expect(owed.payments()).toEqual([]);
+  expect(await charge(owed)).toEqual({ success: true, status: 'succeeded' });
+  expect(owed.payments()).toMatchObject([{ amount: 17000 }]);
+});
+
 test.each([
   [
     'passed on, just over the small amounts',

@@ -40,6 +40,7 @@ export const invoices = {
     "The card's security code was rejected. Send the client a setup link to re-enter it.",
   chargeErrInsufficientFunds: 'The card was declined — not enough funds. Ask the client to use another card.',
   chargeErrInvalidAmount: "That charge amount isn't valid. Check the invoice total.",
+  chargeErrInvoiceChanged: 'This invoice was just changed. Check its total and try again.',
   chargeErrInvoiceNotFound: 'That invoice no longer exists. Pull down to refresh.',
   chargeErrJobInvoiceMismatch: "This job and invoice don't match. Pull down to refresh and try again.",
   chargeErrJobNotFound: 'That job no longer exists. Pull down to refresh.',

@@ -45,6 +45,7 @@ export const invoices: Translation<typeof english> = {
   chargeErrInsufficientFunds:
     'La tarjeta fue rechazada — no tiene fondos suficientes. Pídele al cliente que use otra.',
   chargeErrInvalidAmount: 'Ese monto no se puede cobrar. Revisa el total de la factura.',
+  chargeErrInvoiceChanged: 'Esta factura acaba de cambiar. Revisa el total e inténtalo de nuevo.',
   chargeErrInvoiceNotFound: 'Esa factura ya no existe. Desliza hacia abajo para actualizar.',
   chargeErrJobInvoiceMismatch:
     'Este trabajo y esta factura no coinciden. Desliza hacia abajo para actualizar y vuelve a intentarlo.',

@@ -1,0 +1,31 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import type { PayableInvoice } from '../cards/terms.ts';
+import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
+
+export type DraftedInvoice = PayableInvoice & { items: unknown; last_sent_at: string | null };
+
+/**
+ * A draft that was never sent is paid at the price that its visit has by then, as it would be sent. Answers whether it
+ * had to be written anew.
+ */
+export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
+  const { id, user_id, client_id, type, status, items, last_sent_at } = invoice;
+  if (type !== 'invoice' || status !== 'draft' || !items || last_sent_at) return false;
+  // An invoice without a visit is charged through an archived job, which has no price of its own.
+  const visits = server
+    .from('jobs')
+    .select('*, client:clients(*)')
+    .match({ invoice_id: id, user_id, archived: false });
+  const [{ data: visit }, { data: business }, authorities] = await Promise.all([
+    visits.limit(1).maybeSingle<BilledVisit>().throwOnError(),
+    server.from('profiles').select().eq('id', user_id).single<BilledBusiness>().throwOnError(),
+    usableAuthorities(server, { merchant_id: user_id }),
+  ]);
+  if (!visit) return false;
+  const parties = { business, client: visit.client, authority: authorities.get(client_id ?? '') };
+  const draft = visitDraft({ ...visit, invoice }, parties);
+  if (draft.items === items || !('share_token' in draft)) return false;
+  const { price: _price, share_token: _token, ...columns } = draft;
+  await server.from('invoices').update(columns).match({ id, status }).throwOnError();
+  return true;
+}
