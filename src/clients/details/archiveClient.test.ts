@@ -62,6 +62,20 @@ test('pending visits go with the client; history, a season and money on its way 
   expect([await getCachedClients(), (await getCachedJobs()).length]).toEqual([[], 2]);
 });
 
+test('the question says that a season goes on billing, once its first visit is booked', async () => {
+  const id = await aBusyClient();
+  ask.mockResolvedValue(false);
+  await handleClientDelete(id);
+  expect(ask.mock.lastCall?.[0].message).not.toMatch(/season/);
+  await backend.regions.AU.db.query(
+    `update seasonal_plans plan set root_job_id = job.id from jobs job
+     where job.seasonal_plan_id = plan.id and plan.client_id = $1`,
+    [id],
+  );
+  await handleClientDelete(id);
+  expect(ask.mock.lastCall?.[0].message).toMatch(/^Their season goes on billing until you end it\./);
+});
+
 test('declining changes nothing', async () => {
   const id = await aBusyClient();
   const before = await stateOf(id);

@@ -9,6 +9,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { BILLING_STATES } from '@/seasonal/types';
 import { setClientArchived, signedInBusinessId } from '../list/clientListData';
 import { setAutopayPaused } from './autopay/autopayData';
 
@@ -22,7 +23,11 @@ export async function handleClientDelete(clientId: string): Promise<boolean> {
   try {
     const businessId = await signedInBusinessId();
     if (!businessId) return false;
-    if (!(await confirmArchiving(await countOpenInvoices(businessId, clientId)))) return false;
+    const [openInvoices, seasons] = await Promise.all([
+      countOpenInvoices(businessId, clientId),
+      countBillingSeasons(businessId, clientId),
+    ]);
+    if (!(await confirmArchiving(openInvoices, seasons))) return false;
     if (!(await setClientArchived(businessId, clientId, true))) {
       toastError(t('client.archiveFailed'));
       return false;
@@ -50,12 +55,26 @@ async function countOpenInvoices(businessId: string, clientId: string): Promise<
   return count;
 }
 
-const confirmArchiving = (openInvoices: number): Promise<boolean> =>
+async function countBillingSeasons(businessId: string, clientId: string): Promise<number> {
+  const { count } = await countedOf(
+    getClient()
+      .from('seasonal_plans')
+      .select('id', { count: 'exact', head: true })
+      .match({ client_id: clientId, user_id: businessId })
+      .in('billing_status', BILLING_STATES)
+      // Bills start once the first visit is booked.
+      .not('root_job_id', 'is', null),
+  );
+  return count;
+}
+
+const confirmArchiving = (openInvoices: number, seasons: number): Promise<boolean> =>
   confirmDialog({
     title: t('client.archiveClient'),
-    message: openInvoices
-      ? tPlural('client.archiveWarningUnpaid', openInvoices)
-      : t('client.archiveWarningClean'),
+    message: [
+      ...(seasons ? [tPlural('client.archiveWarningSeason', seasons)] : []),
+      openInvoices ? tPlural('client.archiveWarningUnpaid', openInvoices) : t('client.archiveWarningClean'),
+    ].join('\n\n'),
     confirmText: t('client.archiveConfirm'),
     destructive: true,
   });

@@ -7,6 +7,10 @@ export const client = {
   archiveConfirm: 'Archive',
   archiveFailed: 'Could not archive client.',
   archiveWarningClean: "Archive this client? They'll be hidden but all history is preserved.",
+  archiveWarningSeason: {
+    one: 'Their season goes on billing until you end it.',
+    other: 'Their {count} seasons go on billing until you end them.',
+  },
   archiveWarningUnpaid: {
     one: 'This client has {count} unpaid invoice. Archive anyway? History is preserved.',
     other: 'This client has {count} unpaid invoices. Archive anyway? History is preserved.',

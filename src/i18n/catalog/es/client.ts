@@ -10,6 +10,10 @@ export const client: Translation<typeof english> = {
   archiveConfirm: 'Archivar',
   archiveFailed: 'No se pudo archivar el cliente.',
   archiveWarningClean: '¿Archivar este cliente? Quedará oculto, pero se conserva todo su historial.',
+  archiveWarningSeason: {
+    one: 'Su temporada se sigue cobrando hasta que la termines.',
+    other: 'Sus {count} temporadas se siguen cobrando hasta que las termines.',
+  },
   archiveWarningUnpaid: {
     one: 'Este cliente tiene {count} factura sin pagar. ¿Archivar igual? Se conserva el historial.',
     other: 'Este cliente tiene {count} facturas sin pagar. ¿Archivar igual? Se conserva el historial.',
