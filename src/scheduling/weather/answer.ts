@@ -35,7 +35,7 @@ export const forecastKey = (lat: number, lng: number, units: WeatherUnits): stri
 
 export function buildForecastUrl(lat: number, lng: number, timezone: string, units: WeatherUnits): string {
   const key = settings.weatherKey();
-  const query = {
+  const query: Record<string, string> = {
     latitude: shownCoord(lat),
     longitude: shownCoord(lng),
     current: 'temperature_2m,relative_humidity_2m,apparent_temperature,weather_code,wind_speed_10m',
