@@ -4,7 +4,12 @@ import { registerReplaySteps } from '@/core/offline/steps';
 import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
 import { clientsOfCached } from '@/jobs/cachedJobs';
 import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
-import { drainPendingReanchors, finishPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
+import {
+  drainPendingReanchors,
+  finishPendingReanchors,
+  queueReanchor,
+  visitsToFollowFirst,
+} from '@/jobs/series/reanchor';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { parseFixedTime } from '@/scheduling/clock';
 
@@ -13,6 +18,7 @@ export const connectReplay = (): void =>
   registerReplaySteps({
     queueReanchor,
     drainPendingReanchors,
+    visitsToFollowFirst,
     finishPendingReanchors,
     retryPendingPhotos,
     remapQueuedPhotoJobId,

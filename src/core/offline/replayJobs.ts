@@ -175,12 +175,29 @@ const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
  * Comes before the next change of the visit: a series can't follow one that is closed, deleted or moved on, and it would
  * take over a price that is for that visit alone.
  */
-async function letSeriesFollow(jobId: string): Promise<void> {
-  const unreached = await replaySteps().finishPendingReanchors([jobId]);
+async function letSeriesFollow(jobIds: string[]): Promise<void> {
+  const unreached = await replaySteps().finishPendingReanchors(jobIds);
   if (unreached.length) throw new Error('Network request failed');
 }
 
-async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
+/**
+ * Lets the visit follow what the member has changed for its whole series before. The change then builds on what that
+ * has made of the visit, as it is nobody else's.
+ */
+async function followOthersFirst(action: QueuedAction, sender: Sender): Promise<QueuedAction> {
+  const { entityId, payload, baseUpdatedAt } = action;
+  const leaders = await replaySteps().visitsToFollowFirst(entityId, Object.keys(payload));
+  if (!leaders.length) return action;
+  const before = await readJob(sender, 'id', entityId);
+  await letSeriesFollow(leaders);
+  const after = await readJob(sender, 'id', entityId);
+  return after && before?.updated_at === baseUpdatedAt
+    ? { ...action, baseUpdatedAt: after.updated_at }
+    : action;
+}
+
+async function updateJob(queued: QueuedAction, sender: Sender): Promise<Sent> {
+  const action = await followOthersFirst(queued, sender);
   const sent = await sendUpdate(action, sender);
   if (!sent.isConflict || !isDone(action) || !action.baseUpdatedAt) return sent;
   if (isDoneTogether(action, sent.row, sender)) return { row: sent.row };
@@ -205,7 +222,7 @@ function isDoneTogether({ payload }: QueuedAction, row: Sent['row'], { userId }:
 async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
-  await letSeriesFollow(entityId);
+  await letSeriesFollow([entityId]);
   const read = () => readJob(sender, 'id', entityId);
   /** Goes on from what an earlier attempt has made of the job. */
   const goOnFrom = async ({ updated_at }: JobRow): Promise<Sent> => ({
@@ -331,7 +348,7 @@ async function moveSeasonVisit(
 }
 
 async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
-  await letSeriesFollow(entityId);
+  await letSeriesFollow([entityId]);
   const answer = await sender
     .ask(
       sender.client.rpc('archive_job_with_recurrence_scope', {

@@ -40,6 +40,11 @@ export interface NewAddress {
 export interface ReplaySteps {
   queueReanchor: (intent: ReanchorIntent) => Promise<unknown>;
   drainPendingReanchors: (businessId: string) => Promise<void>;
+  /**
+   * Returns the other visits which the job's series still has to follow in one of these columns. It must do so before
+   * the job changes there, as that change is the later one.
+   */
+  visitsToFollowFirst: (jobId: string, columns: string[]) => Promise<string[]>;
   /** Returns those of the jobs whose series still has to follow, as the backend could not be reached. */
   finishPendingReanchors: (jobIds: string[]) => Promise<string[]>;
   retryPendingPhotos: () => Promise<number>;

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
+import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import type { TeamMember } from '@/crew/teamDirectory';
 import type { notifyCrewI18n } from '@/messaging/notices';
@@ -409,6 +410,37 @@ test.each<[string, Partial<JobEdit>, number[]]>([
   await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
   expect((await series(job)).slice(0, 3)).toEqual(at(60, ...days));
 });
+
+test.each<[string, Partial<JobEdit>, Partial<JobEdit>, Partial<Row<'jobs'>>[]]>([
+  [
+    'time',
+    { isTimeFixed: true, fixedTime: '07:30' },
+    { isTimeFixed: true, fixedTime: '13:00' },
+    ['07:30', '13:00', '07:30'].map((fixed_start_time) => ({ fixed_start_time })),
+  ],
+  [
+    'day',
+    { date: day(1) },
+    { date: day(10) },
+    [1, 10, 15].map((offset) => ({ scheduled_date: day(offset) })),
+  ],
+])(
+  'a %s that is set without a network for all, and then for a later visit alone, holds for each',
+  async (_what, forAll, forOne, expected) => {
+    const job = await book(weekly);
+    const visits = await visitsOf(backend.regions.AU.db, job.client_id);
+    await mergeServerJobs(visits);
+    const offline = goOffline();
+    answers = [allFollowing, thisOne];
+    expect(await save(job, forAll)).toBe('saved');
+    expect(await save(visits[1]!, forOne)).toBe('saved');
+    offline.release();
+    await syncOfflineActions();
+    await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
+    expect((await visitsOf(backend.regions.AU.db, job.client_id)).slice(0, 3)).toMatchObject(expected);
+    expect(phone.toasts.filter((text) => !text.startsWith('Saved offline'))).toEqual([]);
+  },
+);
 
 test('a visit that was moved without a network comes last on its new day', async () => {
   const places = [1, 2, 3, 4, 5, 6];

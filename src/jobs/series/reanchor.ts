@@ -286,6 +286,18 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   }
 }
 
+/** See `ReplaySteps`. */
+export async function visitsToFollowFirst(id: string, columns: string[]): Promise<string[]> {
+  const pending = await exclusively(KEY, readPending).catch(() => []);
+  const others = pending.filter(
+    ({ jobId, changed = [], keepsRhythm }) =>
+      jobId !== id &&
+      columns.some((column) => changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm)),
+  );
+  const series = others.length ? await withItsSeries(id) : [];
+  return others.map(({ jobId }) => jobId).filter((jobId) => series.includes(jobId));
+}
+
 /**
  * Moves the series that still have to follow these visits, before the visits change again: once one is done or
  * moved on, its series can no longer follow it. Returns those for which the backend could not be reached.
