@@ -54,7 +54,9 @@ test.each([
 
 test.each([
   ['AU', '2026-11-15', 'au-2027-q2', '2026-10-01', '2026-07-01', false],
-  ['GB', '2026-11-15', 'uk-2027-01', '2026-04-06', '2026-04-06', true],
+  ['US', '2027-02-15', 'us-2027-q1', '2027-01-01', '2027-01-01', true],
+  ['GB', '2026-11-15', 'uk-2027-01', undefined, '2026-04-06', false],
+  ['GB', '2027-04-06', 'uk-2027-07', undefined, '2027-04-06', false],
   ['US', '2028-05-01', undefined, undefined, '2028-01-01', false],
 ] as const)('what counts in %s on %s', (country, today, id, periodStart, yearStart, sameWindow) => {
   expect(setAsideWindows(TAX_SET_ASIDE_CONFIG[country], today)).toMatchObject({

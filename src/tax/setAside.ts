@@ -12,9 +12,8 @@ export type TaxDueKind = 'us_1040es' | 'au_payg' | 'uk_jan' | 'uk_jul';
 export interface TaxDueRow {
   id: string;
   kind: TaxDueKind;
-  /** The first and last day of the income that is taxed. */
-  periodStart: string;
-  periodEnd: string;
+  /** The days of the income that is taxed. Null where the payment is for an earlier year's bill, as in Britain. */
+  period: DayRange | null;
   /** As the authority publishes it. */
   nominalDue: string;
   /** Moved off weekends and holidays. */
@@ -79,8 +78,8 @@ const VERIFIED_AT = '2026-09-25';
 type DueDate = [
   id: string,
   kind: TaxDueKind,
-  periodStart: string,
-  periodEnd: string,
+  periodStart: string | null,
+  periodEnd: string | null,
   nominalDue: string,
   status: TaxDueRow['status'],
 ];
@@ -96,8 +95,7 @@ const configOf = (
   dueDates: dueDates.map(([id, kind, periodStart, periodEnd, nominalDue, status]) => ({
     id,
     kind,
-    periodStart,
-    periodEnd,
+    period: periodStart && periodEnd ? { start: periodStart, end: periodEnd } : null,
     nominalDue,
     due: shiftDueDate(nominalDue, country.weekendRule, country.holidays),
     status,
@@ -193,10 +191,10 @@ export const TAX_SET_ASIDE_CONFIG: Record<SetAsideConfig['country'], SetAsideCon
     },
     'https://www.gov.uk/pay-self-assessment-tax-bill',
     [
-      ['uk-2027-01', 'uk_jan', '2026-04-06', '2027-04-05', '2027-01-31', 'official'],
-      ['uk-2027-07', 'uk_jul', '2026-04-06', '2027-04-05', '2027-07-31', 'official'],
-      ['uk-2028-01', 'uk_jan', '2027-04-06', '2028-04-05', '2028-01-31', 'official'],
-      ['uk-2028-07', 'uk_jul', '2027-04-06', '2028-04-05', '2028-07-31', 'official'],
+      ['uk-2027-01', 'uk_jan', null, null, '2027-01-31', 'official'],
+      ['uk-2027-07', 'uk_jul', null, null, '2027-07-31', 'official'],
+      ['uk-2028-01', 'uk_jan', null, null, '2028-01-31', 'official'],
+      ['uk-2028-07', 'uk_jul', null, null, '2028-07-31', 'official'],
     ],
   ),
 };
@@ -242,7 +240,7 @@ export function taxYearContaining({ taxYearStart }: SetAsideConfig, day: string)
 export interface SetAsideWindows {
   /** The next payment, if a further one is known. */
   due: TaxDueRow | null;
-  /** Of that payment. */
+  /** Those that the next payment is for. */
   period: DayRange | null;
   yearToDate: DayRange;
   /** Both are the same days. */
@@ -251,11 +249,11 @@ export interface SetAsideWindows {
 
 export function setAsideWindows(cfg: SetAsideConfig, today: string): SetAsideWindows {
   const due = nextDueRow(cfg, today);
-  const taxYear = taxYearContaining(cfg, due?.periodEnd ?? today);
+  const taxYear = taxYearContaining(cfg, due?.period?.end ?? today);
   const upToToday = ({ start, end }: DayRange): DayRange => ({ start, end: end < today ? end : today });
   const yearToDate = upToToday(taxYear);
-  if (!due) return { due, period: null, yearToDate, sameWindow: false };
-  const period = upToToday({ start: due.periodStart, end: due.periodEnd });
+  if (!due?.period) return { due, period: null, yearToDate, sameWindow: false };
+  const period = upToToday(due.period);
   return {
     due,
     period,

@@ -41,7 +41,9 @@ export function FiguresBlock({ title, figures, state: { profile, cfg, pct }, onR
           <Text style={styles.warning}>{t('setAside.ledgerWithheld')}</Text>
         </>
       ) : null}
-      {pnl.complete ? (
+      {crew.unavailable ? (
+        <RetryRow message={t('setAside.crewUnavailable')} onRetry={() => void onRetry()} />
+      ) : (
         <>
           <FigureRow label={t('setAside.profitSoFar')} value={money(netProfit)} />
           {amount !== null && pct !== null ? (
@@ -60,11 +62,10 @@ export function FiguresBlock({ title, figures, state: { profile, cfg, pct }, onR
                 : t('setAside.crewEstimateOn', { amount: money(crew.estimate) })}
             </Text>
           ) : null}
+          {crew.missingRateNames.length ? (
+            <Text style={styles.warning}>{tPlural('setAside.crewNoRate', crew.missingRateNames.length)}</Text>
+          ) : null}
         </>
-      ) : crew.unavailable ? (
-        <RetryRow message={t('setAside.crewUnavailable')} onRetry={() => void onRetry()} />
-      ) : (
-        <Text style={styles.warning}>{tPlural('setAside.crewNoRate', crew.missingRateNames.length)}</Text>
       )}
       <TaxNotes figures={figures} profile={profile} />
     </SettingsGroup>

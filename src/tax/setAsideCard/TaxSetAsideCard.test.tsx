@@ -88,16 +88,31 @@ test('a share that loads does not replace what is being typed', async () => {
   expect(field().value).toBe('3');
 });
 
-test('a loss needs nothing set aside, and in Britain both periods are the tax year', async () => {
+test('a loss needs nothing set aside, and Britain has the tax year alone', async () => {
   await businessIn('GB', 'Europe/London');
   await choose(0);
   render(<TaxSetAsideCard visible />);
   await findAndPress(/^Tax set-aside at your 0% · next official date 31 Jan/);
   await screen.findByText('Profit so far is zero or less, so 0% of it is 0.');
   expect(amountsOf('Set-aside at your 0%')).toEqual(['£0.00']);
+  screen.getByText('6 Apr 2026 – 19 Nov 2026');
+  expect(screen.queryByText(/this payment period/i)).toBeNull();
   screen.getByText(/^31 Jan 2027 is a weekend, so a bank transfer must reach HMRC by 29 Jan 2027/);
   press('Lower the percentage');
   expect(field().value).toBe('0');
+});
+
+test('the profit stands beside the warning that a worker has no pay rate', async () => {
+  await earn(1100);
+  await choose(25);
+  await sql('update business_members set hourly_rate = null where user_id = $1', [people.crew.id]);
+  const shift = { business_id: businessId, user_id: people.crew.id, scheduled_date: '2026-10-05' };
+  const times = { clock_in: '2026-10-04T21:00:00Z', clock_out: '2026-10-05T05:00:00Z' };
+  await backend.insert('time_entries', [{ ...shift, ...times }]);
+  render(<TaxSetAsideCard visible />);
+  await findAndPress(/^Tax set-aside at your 25%/);
+  await waitFor(() => expect(amountsOf('Set-aside at your 25%')).toEqual(['$250.00', '$250.00']));
+  expect(screen.getAllByText(/^1 crew member worked with no pay rate set/)).toHaveLength(2);
 });
 
 test('the office sees the owner’s share, but not how to change it', async () => {

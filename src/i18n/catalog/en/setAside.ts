@@ -3,8 +3,8 @@ export const setAside = {
   choosePct: 'Your set-aside %',
   choosePctHelp:
     'Type the % of profit you want to put aside (0 to 60). Your accountant can tell you the right number for you.',
-  crewEstimateOff: 'The timesheet crew-pay estimate is switched off in Reports, so it isn’t included.',
-  crewEstimateOn: 'Includes {amount} of crew pay estimated from timesheets (switch it off in Reports).',
+  crewEstimateOff: 'The timesheet crew-pay estimate is switched off, so it isn’t included.',
+  crewEstimateOn: 'Includes {amount} of crew pay estimated from timesheets.',
   crewNoRate: {
     one: "{count} crew member worked with no pay rate set, so those hours aren't counted in this profit.",
     other: "{count} crew members worked with no pay rate set, so those hours aren't counted in this profit.",

@@ -6,10 +6,8 @@ export const setAside: Translation<typeof english> = {
   choosePct: 'Tu % para apartar',
   choosePctHelp:
     'Escribe qué % de la ganancia quieres apartar (0 a 60). Tu contador puede decirte cuál te conviene.',
-  crewEstimateOff:
-    'El pago al equipo estimado por hojas de horas está desactivado en Informes, así que no se incluye.',
-  crewEstimateOn:
-    'Incluye {amount} de pago al equipo estimado por hojas de horas (se desactiva en Informes).',
+  crewEstimateOff: 'El pago al equipo estimado por hojas de horas está desactivado, así que no se incluye.',
+  crewEstimateOn: 'Incluye {amount} de pago al equipo estimado por hojas de horas.',
   crewNoRate: {
     one: '{count} miembro del equipo trabajó sin tarifa, así que esas horas no cuentan en esta ganancia.',
     other:
