@@ -231,6 +231,21 @@ test('keeps the tax in the figures when only the profile can’t be read', async
   expect(await files.read(vi.mocked(shareFile).mock.lastCall![0])).toContain('Mower fuel,66.00,6.00,60.00');
 });
 
+test.each([
+  ['in the US', 'US', true],
+  ['without a registration', 'AU', false],
+])('the total has the tax that nobody gives back: %s', async (_case, country, isRegistered) => {
+  await sql(
+    'update profiles set country = $2, is_gst_registered = $3 where id = $1',
+    owner.id,
+    country,
+    isRegistered,
+  );
+  setCachedCountry(country);
+  open();
+  await waitFor(() => expect(screen.getByText('Total').parentElement!.textContent).toBe('Total$121.00'));
+});
+
 test('an expense whose saving was never confirmed is listed once its form is closed', async () => {
   open();
   await shows(FUEL, PLAN);

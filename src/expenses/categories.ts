@@ -220,12 +220,26 @@ export function formatTaxLineForExport(line: TaxLine | null): string {
 const GST_CODES = ['gst', 'gst_free', 'input_taxed', 'excluded'] as const;
 export type GstCode = (typeof GST_CODES)[number];
 
-export const GST_CODE_LABEL_KEYS: Record<GstCode, { labelKey: TextKey; hintKey: TextKey }> = {
+type CodeTexts = Record<GstCode, { labelKey: TextKey; hintKey: TextKey }>;
+
+/** In the words of Australia's return, the BAS. */
+const BAS_TEXTS: CodeTexts = {
   gst: { labelKey: 'gstCodes.gst', hintKey: 'gstCodes.gstHint' },
   gst_free: { labelKey: 'gstCodes.gst_free', hintKey: 'gstCodes.gst_freeHint' },
   input_taxed: { labelKey: 'gstCodes.input_taxed', hintKey: 'gstCodes.input_taxedHint' },
   excluded: { labelKey: 'gstCodes.excluded', hintKey: 'gstCodes.excludedHint' },
 };
+
+const UNTAXED = { labelKey: 'gstCodes.gst_free', hintKey: 'gstCodes.exemptHint' } as const;
+const RETURN_TEXTS: CodeTexts = {
+  gst: { labelKey: 'gstCodes.gst', hintKey: 'gstCodes.claimedHint' },
+  gst_free: UNTAXED,
+  input_taxed: UNTAXED,
+  excluded: { labelKey: 'gstCodes.notOnReturn', hintKey: 'gstCodes.notOnReturnHint' },
+};
+
+export const gstCodeTexts = (code: GstCode, country: string | null) =>
+  ((country ?? 'AU') === 'AU' ? BAS_TEXTS : RETURN_TEXTS)[code];
 
 export const isGstCode = (value: unknown): value is GstCode => GST_CODES.some((code) => code === value);
 

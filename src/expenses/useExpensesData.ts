@@ -53,11 +53,9 @@ export function useExpensesData() {
     }
   }
 
-  const stats = summariseExpenses(
-    filteredExpenses,
-    getTaxConfig(operatorCountry, customTaxRate),
-    profile?.is_gst_registered === true,
-  );
+  const isRegistered = profile && profile.is_gst_registered === true;
+  const tax = getTaxConfig(operatorCountry, customTaxRate);
+  const stats = summariseExpenses(filteredExpenses, tax, isRegistered === true);
   return {
     ...actions,
     loading: list.loading,
@@ -76,6 +74,8 @@ export function useExpensesData() {
     operatorCountry,
     customTaxRate,
     fyStartMonth,
+    /** For the country's tax on sales; null until it is known. */
+    isRegistered,
     /** Null until it is known how the business is taxed. */
     stats: profile && { totalExGst: stats.totalExGst, gstClaimable: stats.gstPaid },
     categoriesInUse: [...new Set(expenses.flatMap(({ category }) => category || []))],

@@ -183,7 +183,7 @@ function CurrentStep({ editor, profile, country, taxLabel }: StepProps) {
           taxLabel={taxLabel}
           profileUnknown={!profile}
           basCodes={!!profile && taxReclaimable}
-          capitalSwitch={country === 'AU'}
+          country={country}
           amount={typedAmount(form.amount) || 0}
           rate={taxRate}
           currencySymbol={getCurrencySymbol(country)}

@@ -6,8 +6,8 @@ import { taxName } from '@/i18n/tax';
 import {
   defaultGstCodeForCategory,
   defaultIsCapital,
-  GST_CODE_LABEL_KEYS,
   type GstCode,
+  gstCodeTexts,
   isGstCode,
 } from '../categories';
 import type { Expense } from '../types';
@@ -86,12 +86,13 @@ const taxColumns = ({ taxAmount, isCapital, category }: ExpenseForm, code: GstCo
 
 /** "$88.00 · GST $8.00" */
 export function priceText(expense: Expense): string {
-  const tax = taxName(getCachedCountry());
+  const country = getCachedCountry();
+  const tax = taxName(country);
   const { amount, gst_amount } = expense;
   const code = storedTaxCode(expense);
   const taxText =
     gst_amount === null
-      ? code && t(GST_CODE_LABEL_KEYS[code].labelKey, { tax })
+      ? code && t(gstCodeTexts(code, country).labelKey, { tax })
       : `${tax} ${amountWithCents(gst_amount)}`;
   return [amountWithCents(readAmount(amount)), taxText].filter(Boolean).join(' · ');
 }

@@ -36,7 +36,9 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
       <View style={styles.line}>
         <View style={styles.total}>
           <Text style={styles.hint}>
-            {tax.hasTaxFeatures ? t('expenses.totalEx', taxWord) : t('expenses.total')}
+            {tax.taxReclaimable && data.isRegistered !== false
+              ? t('expenses.totalEx', taxWord)
+              : t('expenses.total')}
           </Text>
           <Text style={styles.amount}>{amount(stats?.totalExGst)}</Text>
         </View>

@@ -6,12 +6,12 @@ import { StepTax, type TaxChoice } from './StepTax';
 const onSelect = vi.fn();
 afterEach(cleanup);
 
-const show = (initial: Partial<TaxChoice>) =>
+const show = (initial: Partial<TaxChoice>, country = 'AU', taxLabel = 'GST') =>
   render(
     <StepTax
       basCodes
-      capitalSwitch
-      taxLabel="GST"
+      country={country}
+      taxLabel={taxLabel}
       amount={110}
       rate={0.1}
       initial={initial}
@@ -53,4 +53,14 @@ test('a code that isn’t offered stays until another is chosen, and a capital p
   expect(screen.queryByRole('switch')).toBeNull();
   pick(/^No GST/);
   screen.getByRole('switch', { checked: true });
+});
+
+test.each([
+  ['GB', 'VAT'],
+  ['NZ', 'GST'],
+  ['CA', 'GST/HST'],
+])('in %s the return has its own name, and no Australian terms', (country, tax) => {
+  show({ code: 'gst' }, country, tax);
+  screen.getByRole('radio', { name: new RegExp(`^Not on the ${tax} return`) });
+  expect(document.body.textContent).not.toMatch(/BAS|1B|G10|super|input taxed/);
 });

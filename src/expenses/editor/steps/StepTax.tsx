@@ -13,7 +13,7 @@ import { amountWithCents, round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/jobs/fields/FooterBar';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { GST_CODE_LABEL_KEYS, type GstCode, gstShare } from '../../categories';
+import { type GstCode, gstCodeTexts, gstShare } from '../../categories';
 import { typedAmount } from '../form';
 import { StepPage } from './StepPage';
 
@@ -28,10 +28,10 @@ interface Props {
   taxLabel: string;
   /** The business's tax settings aren't known. */
   profileUnknown?: boolean;
-  /** Asks for the code of the BAS. Otherwise it is a yes or no. */
+  /** Asks how the purchase goes on the tax return. Otherwise it is a yes or no. */
   basCodes?: boolean;
-  /** Asks whether it is a capital purchase. */
-  capitalSwitch?: boolean;
+  /** Australia's return also asks whether it is a capital purchase. */
+  country: string | null;
   /** The whole price. */
   amount?: number;
   /** A fraction. */
@@ -51,16 +51,17 @@ const OFFERED: { code: GstCode; icon: IconName }[] = [
   { code: 'excluded', icon: 'close-circle-outline' },
 ];
 
-function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, initial, ...props }: Props) {
+function CodeForm({ taxLabel: tax, country, amount = 0, rate, initial, ...props }: Props) {
   const { currencySymbol = '$', onSelect, onBack } = props;
   const texts = useTextStyles();
+  const isBas = country === 'AU';
   const { code: firstCode = 'gst', isCapital: firstIsCapital = false, gstAmount } = initial;
   const first = { firstCode, firstIsCapital, code: firstCode, isCapital: firstIsCapital };
   const [chosen, setChosen] = useState(first);
   if (chosen.firstCode !== firstCode || chosen.firstIsCapital !== firstIsCapital) setChosen(first);
   const { code, isCapital } = chosen;
   /** Null until the user changes the tax that was worked out. */
-  const [typedTax, setTypedTax] = useState(gstAmount == null ? null : String(gstAmount));
+  const [typedTax, setTypedTax] = useState(gstAmount == null ? null : twoDecimals(gstAmount));
   const share = gstShare(amount, rate);
   const taxAmount = typedTax === null ? null : typedAmount(typedTax);
   const isValid = taxAmount === null || (taxAmount >= 0 && taxAmount <= amount);
@@ -70,14 +71,14 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
     onSelect({
       code,
       gstAmount: code === 'gst' && taxAmount !== null ? round2Money(taxAmount) : null,
-      isCapital: capitalSwitch && isCapital,
+      isCapital: isBas && isCapital,
     });
   }
 
   return (
     <StepPage
       title={t('tax.basTreatmentQuestion', { tax })}
-      hint={t('tax.basTreatmentHelper')}
+      hint={t(isBas ? 'tax.basTreatmentHelper' : 'tax.returnTreatmentHelper', { tax })}
       footer={<StepFooter error={error} isDisabled={!isValid} onBack={onBack} onNext={choose} />}
     >
       <View role="radiogroup" aria-label={t('tax.basTreatmentQuestion', { tax })} style={styles.group}>
@@ -86,8 +87,8 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
             key={offered}
             variant={offered === code ? 'main' : 'plain'}
             icon={icon}
-            title={t(GST_CODE_LABEL_KEYS[offered].labelKey, { tax })}
-            detail={t(GST_CODE_LABEL_KEYS[offered].hintKey, { tax })}
+            title={t(gstCodeTexts(offered, country).labelKey, { tax })}
+            detail={t(gstCodeTexts(offered, country).hintKey, { tax })}
             checked={offered === code}
             onPress={() => setChosen({ ...chosen, code: offered })}
           />
@@ -117,7 +118,7 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
           )}
         </View>
       ) : null}
-      {capitalSwitch && code !== 'excluded' ? (
+      {isBas && code !== 'excluded' ? (
         <SwitchRow
           title={t('tax.capitalPurchase')}
           hint={t('tax.capitalPurchaseHint')}

@@ -67,6 +67,8 @@ export const tax = {
   reportIncomplete: 'This report exceeds the available records. Choose a shorter period before exporting.',
   reportingPeriod: 'Reporting period',
   reportsTitle: 'Reports',
+  returnTreatmentHelper:
+    'Pick how it goes on the {tax} return. The category suggests one; the receipt decides.',
   seasonalBillingLabel: 'Seasonal Billing',
   taxCollected: '{tax} COLLECTED',
   taxCollectedRow: '{prefix}{tax} Collected',

@@ -72,6 +72,8 @@ export const tax: Translation<typeof english> = {
   reportIncomplete: 'Este informe tiene demasiados registros. Elige un período más corto antes de exportar.',
   reportingPeriod: 'Período del informe',
   reportsTitle: 'Informes',
+  returnTreatmentHelper:
+    'Elige cómo va en la declaración de {tax}. La categoría sugiere una opción; el recibo decide.',
   seasonalBillingLabel: 'Cobro de temporada',
   taxCollected: '{tax} COBRADO',
   taxCollectedRow: '{prefix}{tax} cobrado',
