@@ -70,8 +70,8 @@ begin
         select from around other
         where other.user_id = here.user_id and other.id <> here.id and case other.status
           when 'pending' then private.metres_between(here.pin, other.pin) <= 300
-          -- Owners often park once for several neighbours.
-          else here.user_id = auth.uid() and here.user_id in (other.lead_id, other.helper_id)
+          -- One stay may have been for several neighbours, or only for the one that is done.
+          else auth.uid() in (other.lead_id, other.helper_id)
             and private.metres_between(here.pin, other.pin) <= 175 end
       );
 end $$;

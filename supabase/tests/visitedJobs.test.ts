@@ -113,11 +113,11 @@ test.each<[string, PersonName, number, Partial<Row<'jobs'>>, boolean]>([
   ["crew can't see it, and it blocks", 'crew', 290, { assigned_to: office.id }, false],
   ['too far away', 'crew', 310, {}, true],
   ['in another business', 'crew', 50, { user_id: stranger.id }, true],
-  ['done', 'crew', 50, { status: 'completed' }, true],
+  ['done by the same crew member', 'crew', 170, { status: 'completed' }, false],
   ['done by the owner, who parked for both', 'owner', 170, { assigned_to: null, status: 'completed' }, false],
   ['helped on by the owner', 'owner', 170, { helper_id: owner.id, status: 'completed' }, false],
-  ['done by the owner further away', 'owner', 180, { assigned_to: owner.id, status: 'completed' }, true],
-  ['done by crew, beside one of the owner', 'owner', 50, { status: 'completed' }, true],
+  ['done by the same one further away', 'crew', 180, { status: 'completed' }, true],
+  ['done by a colleague', 'crew', 50, { assigned_to: office.id, status: 'completed' }, true],
 ])('another job close by: %s', async (_what, who, metres, fields, isCompleted) => {
   const job = jobAt(0, { assigned_to: people[who].id });
   await backend.insert('jobs', [job, jobAt(metres, fields)]);

@@ -112,17 +112,17 @@ test.each<[string, PersonName, Row<'jobs'>[], boolean]>([
   ['beside an open one', 'crew', [jobAt(0), jobAt(290)], false],
   ["beside a colleague's open one", 'owner', [jobAt(0, { assigned_to: null }), jobAt(290)], false],
   ['further from an open one', 'crew', [jobAt(0), jobAt(310)], true],
-  ['beside one that is done', 'crew', [jobAt(0), jobAt(50, { status: 'completed' })], true],
+  ['beside one that they did too', 'crew', [jobAt(0), jobAt(170, { status: 'completed' })], false],
   [
-    'beside one that the owner did too',
+    'beside one on which they helped',
     'owner',
     [jobAt(0, { assigned_to: null }), jobAt(170, { status: 'completed', helper_id: owner.id })],
     false,
   ],
   [
-    'beside one that crew did',
-    'owner',
-    [jobAt(0, { assigned_to: null }), jobAt(50, { status: 'completed', assigned_to: office.id })],
+    'beside one that a colleague did',
+    'crew',
+    [jobAt(0), jobAt(50, { status: 'completed', assigned_to: office.id })],
     true,
   ],
 ])('a job %s', async (_which, who, jobs, isHandedIn) => {

@@ -138,9 +138,9 @@ function isClear({ jobId, day }: AutoDoneCandidate, jobs: DayJobs, workerId: str
     if (!otherPin) return false;
     const metres = haversineM(pin, otherPin);
     if (other.status === 'pending') return metres <= NEIGHBOUR_RADIUS_M;
-    // Owners often park once for several neighbours.
-    const isOwnersWork = workerId === businessId && workedBy(other, workerId, businessId);
-    return other.status === 'completed' && isOwnersWork && metres <= NEIGHBOUR_SPLIT_RADIUS_M;
+    // One stay may have been for several neighbours, or only for the one that is done.
+    const isOwnWork = other.status === 'completed' && workedBy(other, workerId, businessId);
+    return isOwnWork && metres <= NEIGHBOUR_SPLIT_RADIUS_M;
   });
 }
 
