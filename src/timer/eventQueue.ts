@@ -1,11 +1,12 @@
 import { z } from 'zod';
 import { emptyIfBroken, isRecord } from '@/core/json';
+import { getCachedJobs } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { notifyJobTimes } from './notifier';
-import { reconcileEvents } from './reconcile';
+import { reconcileEvents, type ReconcileResult } from './reconcile';
 import { CLOCK_LEAD_MS, instantOf, type VisitLog } from './rules';
 
 // Arrivals and departures wait here, on the phone, until their visits are saved. The system wakes the app for each
@@ -38,10 +39,12 @@ const GeofenceEvent = z.object({
   proven: z.boolean().optional(),
   /** The time first stamped, once `at` was moved to the end of the visit before. */
   enteredAt: z.string().optional(),
-  /** Of an arrival: tells later whether the phone was off since. */
+  /** Of an arrival: for how long the phone had been on. */
   mark: z.number().optional(),
-  /** Of a departure while the phone was off: a guess, as `at` is, in case the worker went to no other job. */
-  shiftEndedAt: z.string().optional(),
+  /** Of which set of fences: each set tells first where the phone is. */
+  watch: z.string().optional(),
+  /** Of a departure: nobody watched when the worker left, which may be long ago. */
+  isMissed: z.boolean().optional(),
 });
 export type GeofenceEvent = z.infer<typeof GeofenceEvent>;
 
@@ -65,6 +68,13 @@ export const readEventQueue = (): Promise<GeofenceEvent[]> => readStored().catch
 /** Those of one worker at one business. */
 export const readOwnEvents = async (workerId: string, businessId: string): Promise<GeofenceEvent[]> =>
   (await readEventQueue()).filter((event) => isOwn(event, workerId, businessId));
+
+export const visitsOf = async (
+  events: readonly GeofenceEvent[],
+  workerId: string,
+  now = Date.now(),
+): Promise<ReconcileResult> =>
+  reconcileEvents(events, workerId, now, events.length ? await getCachedJobs() : []);
 
 /** Returns the event's id; null when it could not be stored. `stampOnStore` gives it the time of storing. */
 export async function appendGeofenceEvent(
@@ -176,7 +186,7 @@ export async function drainAndReconcile(
     const events = snapshot.filter(
       (event) => isOwn(event, workerId, businessId) && !isPurged(event) && !isAhead(instantOf(event.at), now),
     );
-    const { logs, remaining, discarded } = reconcileEvents(events, workerId, now);
+    const { logs, remaining, discarded } = await visitsOf(events, workerId, now);
     if (logs.length) await save(logs);
     const others = snapshot.filter((event) => !isOwn(event, workerId, businessId));
     await changeQueue((stored) => [

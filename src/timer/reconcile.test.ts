@@ -3,8 +3,8 @@ import type { GeofenceEvent } from './eventQueue';
 import { reconcileEvents } from './reconcile';
 import type { VisitLog } from './rules';
 
-// Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, "A!30" a proven one. An arrival that
-// was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are. D and E are neighbours, whose fences
+// Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, "A!30" a proven one, "A?30" one that may have
+// been long before. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are. D and E are neighbours, whose fences
 // touch, and F is far from them.
 const TEN = Date.parse('2025-01-06T10:00Z');
 const at = (minute: number) => new Date(TEN + minute * 60_000).toISOString();
@@ -17,17 +17,18 @@ const eventsOf = (text: string): GeofenceEvent[] =>
   text.split(' ').map((word) => {
     const [, jobId, sign, minute] = /^(\w)(.)([\d.]+)$/.exec(word)!;
     const type = sign === '+' ? 'enter' : 'exit';
-    const proof = sign === '!' && { proven: true };
-    return { jobId: jobId!, type, at: at(Number(minute)), ...placeOf(jobId!), ...proof };
+    const known = { '!': { proven: true }, '?': { isMissed: true } }[sign!];
+    return { jobId: jobId!, type, at: at(Number(minute)), ...placeOf(jobId!), ...known };
   });
-const eventText = ({ jobId, type, at: time, proven, enteredAt }: GeofenceEvent) =>
+const eventText = ({ jobId, type, at: time, proven, isMissed, enteredAt }: GeofenceEvent) =>
   jobId +
-  (type === 'enter' ? '+' : proven ? '!' : '-') +
+  (type === 'enter' ? '+' : proven ? '!' : isMissed ? '?' : '-') +
   minuteOf(time) +
   (enteredAt ? `(${minuteOf(enteredAt)})` : '');
-const logText = ({ jobId, arrivedAt, departedAt, inferredExit, overlap, provenExit }: VisitLog) =>
+const logText = ({ jobId, arrivedAt, departedAt, inferredExit, leftBy, overlap, provenExit }: VisitLog) =>
   `${jobId} ${minuteOf(arrivedAt)}-${departedAt ? minuteOf(departedAt) : ''}` +
   (inferredExit ? ' inferred' : '') +
+  (leftBy ? `, by ${minuteOf(leftBy)}` : '') +
   (overlap ? ' overlap' : '') +
   (provenExit ? ' proven' : '');
 
@@ -64,15 +65,26 @@ test.each([
   ['D+0 F+20 D!24', 24, ['D 0-20 proven', 'F 20-'], 'D+0 F+20 D!24', 0],
   // or never
   ['D+0 F+20 D-25', 30, ['D 0-20 inferred', 'F 20-'], 'F+20', 0],
-  ['D+0 F+300 F-360', 600, ['D 0-300 inferred', 'F 300-360'], '', 0],
+  ['D+0 F+240 F-360', 600, ['D 0-240 inferred', 'F 240-360'], '', 0],
+  ['D+0 F+300 F-360', 600, ['D 0-30 inferred, by 300', 'F 300-360'], '', 0],
+  ['D+0 D?20', 30, ['D 0-20 inferred, by 20'], '', 0],
+  ['D+0 D?500', 510, ['D 0-30 inferred, by 500'], '', 0],
+  ['D+0 D?500 D+503', 510, ['D 0-'], 'D+0 D?500 D+503', 0],
+  ['D+0 F+20 D?22', 30, ['D 0-20 inferred', 'F 20-'], 'F+20', 0],
+  // or never, and the neighbour was next
+  ['D+0 E+40 E-60', 70, ['D 0-', 'E 40-60 overlap'], 'D+0 E+40 E-60', 0],
+  ['D+0 E+40 E-60 F+90', 100, ['D 0-40 inferred', 'E 40-60', 'F 90-'], 'F+90', 0],
+  ['D+0 E+40 F+90', 100, ['D 0-40 inferred', 'E 40-90 inferred', 'F 90-'], 'F+90', 0],
+  ['D+0 E+40 E-60 D?500', 510, ['D 0-40 inferred', 'E 40-60'], '', 0],
+  ['D+0 E+40 E-60 D+61 F+90', 100, ['D 0-90 inferred', 'E 40-60 overlap', 'F 90-'], 'F+90', 0],
   ['A+0 B+20', 30, ['A 0-20 inferred', 'B 20-'], 'B+20', 0],
   ['A+0 B+20', 23, ['A 0-', 'B 20- overlap'], 'A+0 B+20', 0],
   ['A+0 B+20 A-21', 30, ['A 0-21', 'B 21-'], 'B+21(20)', 0],
   ['A+0 B+2', 12, ['A 0-', 'B 2- overlap'], 'A+0 B+2', 0],
   ['A+0 B+300', 310, ['A 0-', 'B 300- overlap'], 'A+0 B+300', 0],
-  ['A+0 A-780', 790, ['A 0-'], '', 0],
-  ['A+0 B+900 B-960', 970, ['A 0-', 'B 900-960'], '', 0],
-  ['A+0 A+900 A-960', 970, ['A 0-', 'A 900-960'], '', 0],
+  ['A+0 A-780', 790, ['A 0-30 inferred, by 720'], '', 0],
+  ['A+0 B+900 B-960', 970, ['A 0-30 inferred, by 720', 'B 900-960'], '', 0],
+  ['A+0 A+900 A-960', 970, ['A 0-30 inferred, by 720', 'A 900-960'], '', 0],
 ])('%s, at %d: %j', (happened, now, visits, queued, discarded) => {
   const result = reconcileEvents(eventsOf(happened), 'sam', TEN + now * 60_000);
   expect(result.logs.map(logText)).toEqual(visits);

@@ -1,6 +1,8 @@
 import { compareTexts } from '@/core/compareTexts';
 import type { MapPoint } from '@/scheduling/mapPoint';
+import { bookedEnd } from '@/jobs/workEnd';
 import { haversineM } from '@/scheduling/route';
+import { NEIGHBOUR_SPLIT_RADIUS_M } from './automation/neighbours';
 import type { GeofenceEvent } from './eventQueue';
 import { AUTOTIMER_RULES, instantOf, type VisitLog } from './rules';
 
@@ -20,13 +22,21 @@ interface Stay {
   /** When the fence was entered. A candidate arrives later: when the visit before it ends. */
   enteredAt: number;
   departedAt?: number;
+  /** When the phone last said that the worker is here. */
+  seenAt: number;
   /** The first departure that may still be taken back: the worker could return. */
   pendingExit?: number;
+  /** The phone first said so after it had watched nothing for a while: the worker may have left long before. */
+  isExitMissed?: boolean;
+  /** The departure is no more than a guess: the worker had left by then. */
+  leftBy?: number;
   isCandidate: boolean;
   /** No departure was reported. */
   isInferred?: boolean;
   isProven?: boolean;
 }
+
+type Departure = { departedAt: number } & Pick<Stay, 'isInferred' | 'isProven' | 'leftBy'>;
 
 interface Timed {
   event: GeofenceEvent;
@@ -43,27 +53,31 @@ export interface ReconcileResult {
   discarded: number;
 }
 
+type BookedJob = { id: string; duration_minutes?: number | null };
+
+/** The jobs tell how long a stay should have lasted whose end nobody knows. */
 export function reconcileEvents(
   events: readonly GeofenceEvent[],
   workerId: string,
   now: number,
+  jobs: readonly BookedJob[] = [],
 ): ReconcileResult {
   const { accepted, duplicates } = sortOut(events);
   const end = Math.max(accepted.at(-1)?.at ?? 0, now);
-  const { closed, short, overlong, open, discarded } = staysOf(accepted, end);
+  const { closed, short, open, discarded } = staysOf(accepted, end, jobs);
   // The departure may still be reported, or taken back.
-  const isRecent = ({ departedAt = 0 }: Stay) => end - departedAt <= rejoinWindowMs;
-  const guesses = accepted.filter(({ event }) => event.shiftEndedAt);
-  const logs = [...closed, ...open, ...overlong]
+  const isRecent = ({ departedAt = 0, leftBy = departedAt }: Stay) => end - leftBy <= rejoinWindowMs;
+  const logs = [...closed, ...open]
     .sort((a, b) => a.arrivedAt - b.arrivedAt || compareTexts(a.jobId, b.jobId))
-    .map((stay) => {
-      const guess = guesses.find(({ event, at }) => event.jobId === stay.jobId && at === stay.departedAt);
-      const isInferred = stay.isInferred && !isRecent(stay);
-      return logOf({ ...stay, isInferred }, workerId, guess?.event.shiftEndedAt);
-    });
+    .map((stay) =>
+      logOf({ ...stay, isInferred: stay.isInferred && (!!stay.leftBy || !isRecent(stay)) }, workerId),
+    );
+  const [current] = open.filter(({ isCandidate }) => !isCandidate);
   const unfinished = [
     ...open,
-    ...[...closed, ...short].filter((stay) => !stay.isCandidate && isRecent(stay)),
+    ...[...closed, ...short].filter((stay) =>
+      stay.isCandidate ? current && stay.arrivedAt >= current.arrivedAt : isRecent(stay),
+    ),
   ];
   const left = events.filter((_event, index) => !duplicates.has(index));
   return { logs, remaining: stillNeeded(left, unfinished), discarded };
@@ -84,7 +98,9 @@ function sortOut(events: readonly GeofenceEvent[]) {
   const accepted = timed.filter((next) => {
     const { event, index, at } = next;
     const last = lastOf.get(event.jobId);
-    if (last?.event.type === event.type && at - last.at < duplicateWindowMs) {
+    // New fences tell anew what they are about to see the end of.
+    const isRepeated = last?.event.type === event.type && last.event.watch === event.watch;
+    if (isRepeated && at - last.at < duplicateWindowMs) {
       duplicates.add(index);
       return false;
     }
@@ -94,10 +110,9 @@ function sortOut(events: readonly GeofenceEvent[]) {
   return { accepted, duplicates };
 }
 
-function staysOf(events: readonly Timed[], end: number) {
+function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob[]) {
   const closed: Stay[] = [];
   const short: Stay[] = [];
-  const overlong: Stay[] = [];
   let discarded = 0;
   let current: Stay | undefined;
   /** By job, in the order in which they began. */
@@ -110,17 +125,55 @@ function staysOf(events: readonly Timed[], end: number) {
     place,
     arrivedAt: at,
     enteredAt: at,
+    seenAt: at,
     isCandidate,
   });
 
-  /** Returns whether the stay was a visit. */
-  function closeCurrent(at: number, how: Pick<Stay, 'isInferred' | 'isProven'> = {}): boolean {
-    const stay = Object.assign(current!, { departedAt: at, ...how });
+  /** Nobody knows more than that the worker had left by then. */
+  function guessedEnd({ jobId, enteredAt }: Stay, leftBy: number): Departure {
+    const job = jobs.find(({ id }) => id === jobId);
+    const booked = bookedEnd(isoOf(enteredAt), job?.duration_minutes);
+    return { departedAt: Math.min(booked, leftBy), leftBy, isInferred: true };
+  }
+
+  function closeCurrent(departure: Departure): void {
+    const stay = Object.assign(current!, departure);
     current = undefined;
-    const isVisit = at - stay.arrivedAt >= minDwellMs;
+    const isVisit = stay.departedAt - stay.arrivedAt >= minDwellMs;
     (isVisit ? closed : short).push(stay);
     if (!isVisit) discarded += 1;
-    return isVisit;
+  }
+
+  /** The neighbours at which the worker was seen since, if these are too far away to be within both fences. */
+  function neighboursSince({ place, seenAt: since }: Stay): Stay[] {
+    let seenAt = since;
+    const stays = [...closed, ...candidates.values()].sort((a, b) => a.enteredAt - b.enteredAt);
+    return stays.filter((stay) => {
+      const isNext =
+        stay.isCandidate && stay.enteredAt > seenAt && isApart({ place }, stay, NEIGHBOUR_SPLIT_RADIUS_M);
+      if (isNext) seenAt = stay.departedAt ?? Infinity;
+      return isNext;
+    });
+  }
+
+  /** Ends the current stay, whose worker had left by then at the latest. */
+  function leave(latest: number, isProven?: boolean): void {
+    const stay = current!;
+    const { pendingExit, isExitMissed, arrivedAt } = stay;
+    if (pendingExit !== undefined && !isExitMissed) {
+      closeCurrent({ departedAt: pendingExit, isProven });
+      return;
+    }
+    const neighbours = neighboursSince(stay);
+    const departedAt = neighbours[0]?.enteredAt ?? latest;
+    const isKnown = neighbours.length || (!isExitMissed && latest - arrivedAt <= maxInferredVisitMs);
+    closeCurrent(isKnown ? { departedAt, isInferred: true } : guessedEnd(stay, pendingExit ?? latest));
+    for (const neighbour of neighbours) {
+      neighbour.isCandidate = false;
+      if (neighbour.departedAt === undefined) current = take(neighbour);
+    }
+    // The others share the fence: nobody knows whether their jobs came afterwards.
+    dropCandidates();
   }
 
   function take(candidate: Stay): Stay {
@@ -129,66 +182,66 @@ function staysOf(events: readonly Timed[], end: number) {
     return candidate;
   }
 
-  function promoteCandidate(): void {
-    const [first] = candidates.values();
-    if (first) current = Object.assign(take(first), { isCandidate: false });
+  function dropCandidates(): void {
+    discarded += candidates.size;
+    candidates.clear();
   }
 
-  function handOver(...left: Parameters<typeof closeCurrent>): void {
-    if (closeCurrent(...left)) [handedOverAt] = left;
-    promoteCandidate();
+  function promoteCandidate(): void {
+    handedOverAt = closed.findLast(({ isCandidate }) => !isCandidate)?.departedAt ?? handedOverAt;
+    const [first] = candidates.values();
+    if (first && !current) current = Object.assign(take(first), { isCandidate: false });
   }
 
   /** Ends what is over for sure by then. */
   function settle(now: number): void {
     if (!current) return;
-    const { pendingExit: left, arrivedAt } = current;
-    if (left !== undefined && now - left > rejoinWindowMs) {
-      handOver(left);
-    } else if (left === undefined && now - arrivedAt > maxRealVisitMs) {
-      overlong.push(current);
-      current = undefined;
-      promoteCandidate();
-    } else {
-      return;
-    }
+    const { pendingExit, arrivedAt } = current;
+    const isOver =
+      pendingExit === undefined ? now - arrivedAt > maxRealVisitMs : now - pendingExit > rejoinWindowMs;
+    if (!isOver) return;
+    leave(arrivedAt + maxRealVisitMs);
+    promoteCandidate();
     settle(now);
   }
 
-  function exit({ jobId, proven: isProven }: GeofenceEvent, at: number): void {
+  function exit({ jobId, proven: isProven, isMissed }: GeofenceEvent, at: number): void {
     if (current?.jobId === jobId) {
-      current.pendingExit ??= at;
-      if (isProven) handOver(current.pendingExit, { isProven });
+      if (current.pendingExit === undefined)
+        Object.assign(current, { pendingExit: at, isExitMissed: isMissed });
+      if (isProven) {
+        leave(at, isProven);
+        promoteCandidate();
+      }
       return;
     }
     const candidate = candidates.get(jobId);
     if (!candidate) {
       // It comes after the arrival at the next job, which has ended the stay.
       const stay = closed.findLast((known) => known.jobId === jobId);
-      if (stay?.isInferred && at - stay.departedAt! <= rejoinWindowMs) {
+      if (!isMissed && stay?.isInferred && at - stay.departedAt! <= rejoinWindowMs) {
         Object.assign(stay, { isInferred: false, isProven });
       }
       return;
     }
-    take(candidate);
-    if (at - candidate.arrivedAt < minDwellMs) {
-      discarded += 1;
-    } else {
-      candidate.departedAt = at;
-      closed.push(candidate);
-    }
+    const departure = isMissed ? guessedEnd(candidate, at) : { departedAt: at };
+    Object.assign(take(candidate), departure);
+    if (departure.departedAt - candidate.arrivedAt < minDwellMs) discarded += 1;
+    else closed.push(candidate);
   }
 
   function enter(event: GeofenceEvent, at: number): void {
     if (!current) {
       current = begin(event, at);
     } else if (current.jobId === event.jobId) {
-      current.pendingExit = undefined;
-    } else if (current.pendingExit !== undefined || isApart(current, event)) {
-      const { pendingExit: left } = current;
-      closeCurrent(left ?? at, { isInferred: left === undefined });
-      discarded += candidates.size;
-      candidates.clear();
+      Object.assign(current, { pendingExit: undefined, seenAt: at });
+    } else if (current.pendingExit !== undefined || isApart(current, event, 2 * geofenceRadiusM)) {
+      leave(at);
+      if (current) {
+        enter(event, at);
+        return;
+      }
+      dropCandidates();
       current = begin(event, at);
     } else if (!candidates.has(event.jobId)) {
       candidates.set(event.jobId, begin(event, at, true));
@@ -204,21 +257,23 @@ function staysOf(events: readonly Timed[], end: number) {
 
   const [next] = candidates.values();
   if (current?.pendingExit !== undefined) {
-    closeCurrent(current.pendingExit); // for now
+    leave(end); // for now
   } else if (current && next && !(current.place && next.place)) {
     // Nobody knows whether the fences touch. But the worker has been at the next job for a while.
     const length = next.arrivedAt - current.arrivedAt;
     const isSettled = end - next.arrivedAt > Math.max(minDwellMs, rejoinWindowMs);
     if (isSettled && length >= minDwellMs && length <= maxInferredVisitMs) {
-      handOver(next.arrivedAt, { isInferred: true });
+      closeCurrent({ departedAt: next.arrivedAt, isInferred: true });
+      promoteCandidate();
     }
   }
   const open = [...(current ? [current] : []), ...[...candidates.values()].map(take)];
-  return { closed, short, overlong, open, discarded };
+  return { closed, short, open, discarded };
 }
 
-const isApart = ({ place: a }: Pick<Stay, 'place'>, { place: b }: GeofenceEvent): boolean =>
-  !!a && !!b && haversineM(a, b) > 2 * geofenceRadiusM;
+type Placed = Pick<Stay, 'place'>;
+const isApart = ({ place: a }: Placed, { place: b }: Placed, metres: number): boolean =>
+  !!a && !!b && haversineM(a, b) > metres;
 
 /** The events from which the next run makes the unfinished stays again. */
 function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay[]): GeofenceEvent[] {
@@ -237,16 +292,16 @@ function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay
 
 const isoOf = (instant: number): string => new Date(instant).toISOString();
 
-function logOf(stay: Stay, workerId: string, shiftEndedAt?: string): VisitLog {
-  const { jobId, arrivedAt, departedAt, isInferred, isCandidate, isProven } = stay;
+function logOf(stay: Stay, workerId: string): VisitLog {
+  const { jobId, arrivedAt, departedAt, isInferred, leftBy, isCandidate, isProven } = stay;
   return {
     jobId,
     workerId,
     arrivedAt: isoOf(arrivedAt),
     departedAt: departedAt === undefined ? null : isoOf(departedAt),
     source: 'auto',
-    ...((isInferred || shiftEndedAt) && { inferredExit: true }),
-    ...(shiftEndedAt && { shiftEndedAt }),
+    ...(isInferred && { inferredExit: true }),
+    ...(leftBy && { leftBy: isoOf(leftBy) }),
     ...(isCandidate && { overlap: true }),
     ...(isProven && { provenExit: true }),
   };

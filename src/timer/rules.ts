@@ -42,10 +42,10 @@ export interface VisitLog {
   /** Null while the worker is on site, and when the end was missed. */
   departedAt: string | null;
   source: 'auto';
-  /** The departure is a guess: it was concluded from the arrival at another job, or the phone was off. */
+  /** The departure is a guess: it was concluded from the arrival at another job, or from the booked time. */
   inferredExit?: true;
-  /** When the phone was off: the end of the worker's shift, a guess too, unless they went on to another job. */
-  shiftEndedAt?: string;
+  /** All that is known of the departure: the worker had left by then. They may not have gone on to another job. */
+  leftBy?: string;
   /** It began while the worker was still at another job, so it may just be a neighbour's fence. */
   overlap?: true;
   /** The phone's position has shown that the worker left. */

@@ -18,12 +18,13 @@ import { ENABLED_KEY, EXIT_PROOF_CACHE_KEY } from '@/timer/eventQueue';
 import { syncGeofences } from '@/timer/fences/registration';
 import { buildTargets } from '@/timer/fences/targets';
 import { registerAutoTimerTask } from '@/timer/fences/task';
-import { runBackgroundTimerMaintenance } from '@/timer/sync/backgroundPass';
+import { runBackgroundPassWithin } from '@/timer/sync/backgroundPass';
 import { freshBackend } from '../support/backend.ts';
 import { people } from '../support/people.ts';
 import { aClient, aJob } from '../support/records.ts';
 import { at, timerPhone } from '../support/timerPhone.ts';
 import {
+  BOOKED,
   CLIENTS,
   type Day,
   days,
@@ -39,6 +40,7 @@ import {
 const system = vi.hoisted(() => ({
   fences: [] as Fence[],
   report: async (_crossing: Crossing): Promise<void> => {},
+  onSince: 0,
 }));
 vi.mock('@/platform/fences', () => ({
   fences: {
@@ -50,6 +52,9 @@ vi.mock('@/platform/fences', () => ({
     watched: async () => system.fences,
   },
 }));
+vi.mock('@/platform/restarts', () => ({
+  restarts: { onFor: async () => Date.now() - system.onSince },
+}));
 // While "offline", a read that failed isn't sent again after a pause.
 vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));
 
@@ -57,13 +62,16 @@ const backend = freshBackend();
 const phone = timerPhone(backend);
 const { owner, crew } = people;
 const EVENING = Date.parse(at('20:00'));
+const END_OF_WORK = Date.parse(at('17:00'));
 
 registerAutoTimerTask();
 
 /** Returns the jobs of the day, one for each client. */
 async function book() {
   const clients = CLIENTS.map((name) => aClient({ name, ...pointOf(name) }));
-  const jobs = clients.map(({ id }) => aJob({ client_id: id, assigned_to: crew.id }));
+  const jobs = clients.map(({ id }) =>
+    aJob({ client_id: id, assigned_to: crew.id, duration_minutes: BOOKED }),
+  );
   await phone.sql('truncate jobs, clients, job_time_logs, time_entries cascade');
   const { lat, lng } = pointOf('home');
   await phone.sql('update profiles set home_lat = $1, home_lng = $2 where id = $3', lat, lng, owner.id);
@@ -75,6 +83,8 @@ async function book() {
 
 async function play(day: Day): Promise<void> {
   vi.setSystemTime(START - 30 * MINUTE);
+  system.onSince = START - 600 * MINUTE;
+  const end = day.isOvernight ? EVENING + 700 * MINUTE : EVENING;
   await storage.remove(...(await storage.keys()));
   await phone.signIn('crew');
   await storage.set(ENABLED_KEY, '1');
@@ -115,6 +125,7 @@ async function play(day: Day): Promise<void> {
       if (!hasSignal) backend.faults.next({ path: /^\/rest/ }, 'cut', { times: Infinity });
       move(stay.place, stay.arrival);
     });
+    if (stay.restarts) plan(from + 7 * MINUTE, () => (system.onSince = Date.now()));
     if (stay.opensApp) plan(from + 8 * MINUTE, openApp);
     if (stay.tapsDone) {
       const patch = { status: 'completed', completed_at: new Date(to - MINUTE).toISOString() } as const;
@@ -122,9 +133,11 @@ async function play(day: Day): Promise<void> {
     }
     plan(to, () => move('road', stay.isLost ? undefined : stay.departure));
   }
-  plan(EVENING, () => backend.faults.reset());
-  plan(EVENING, openApp);
-  plan(EVENING + 10 * MINUTE, () => runBackgroundTimerMaintenance(Date.now() + MINUTE));
+  plan(end, () => backend.faults.reset());
+  if (day.goesFlat) plan(end, () => (system.onSince = Date.now()));
+  plan(end, openApp);
+  const member = { workerId: crew.id, businessId: owner.id };
+  plan(end + 10 * MINUTE, () => runBackgroundPassWithin({ jobId: jobs.get('Ann')!, ...member }));
 
   while (agenda.length) {
     agenda.sort((a, b) => a.time - b.time);
@@ -149,15 +162,19 @@ async function check(day: Day): Promise<void> {
      join jobs j on j.id = job_id join clients c on c.id = client_id order by arrived_at`,
   );
   const seen = rows.map(({ name, arrived_at, departed_at, inferred_exit }, i) => {
-    const { from = 0, to = 0, isLost = false } = visits[i] ?? {};
-    const latest = isLost ? visits[i + 1]!.from : to;
-    return [name, near(arrived_at, from), near(departed_at, to, latest), inferred_exit];
+    const { from = 0, until = [] } = visits[i] ?? {};
+    // Joe's and Ida's fences can't be told apart.
+    const place = name === 'Joe' ? 'Ida' : name;
+    return [place, near(arrived_at, from), near(departed_at, ...until), inferred_exit];
   });
-  expect(seen).toEqual(visits.map(({ place, from, to, isLost }) => [place, clock(from), clock(to), isLost]));
+  expect(seen).toEqual(
+    visits.map(({ place, from, until, isLost }) => [place, clock(from), clock(until[0]), isLost]),
+  );
 
   const paid = stays.filter(({ isPaid }) => isPaid);
   const shifts = await phone.sql('select clock_in, clock_out from time_entries');
-  const [first, last] = [paid[0]?.from ?? 0, paid.at(-1)?.to ?? 0];
+  const [first, final] = [paid[0]?.from ?? 0, paid.at(-1)];
+  const last = final?.isLast ? Math.max(final.until[0], END_OF_WORK) : (final?.to ?? 0);
   expect(shifts.map((shift) => [near(shift.clock_in, first), near(shift.clock_out, last)])).toEqual(
     paid.length ? [[clock(first), clock(last)]] : [],
   );
@@ -169,14 +186,15 @@ async function check(day: Day): Promise<void> {
     const there = visits.filter((visit) => visit.place === place);
     // A neighbour's open job may be what a visit was for.
     const isClear = ['Ann', 'Ben'].includes(place);
-    const isDone = isClear && there.some(({ tapsDone, isLost }) => tapsDone || !isLost);
+    const isDone = there.some(({ tapsDone, isLost }) => tapsDone || (isClear && !isLost));
     // The visits that leave a doubt don't count for a completed job.
     const first = isDone ? there.find(({ isLost }) => !isLost) : there[0];
     return { place, status: isDone ? 'completed' : 'pending', start: first?.from };
   });
   expect(jobs.map(({ status }) => status)).toEqual(expected.map(({ status }) => status));
   // Without a signal, Done may be known before the arrival.
-  const isTimed = (place: Place) => !stays.some((stay) => stay.place === place && stay.tapsDone);
+  const isTimed = (place: Place) =>
+    !['Ida', 'Joe'].includes(place) && !stays.some((stay) => stay.place === place && stay.tapsDone);
   const timed = expected.filter(({ place }) => isTimed(place));
   const starts = jobs
     .filter(({ name }) => isTimed(name))

@@ -6,7 +6,4 @@ const KEY = 'phone.onSince';
 const onSince = Number(sessionStorage.getItem(KEY)) || Date.now();
 sessionStorage.setItem(KEY, String(onSince));
 
-export const restarts: Restarts = {
-  mark: async () => onSince,
-  wasOffSince: async (mark) => mark !== onSince,
-};
+export const restarts: Restarts = { onFor: async () => Date.now() - onSince };

@@ -6,10 +6,11 @@ async function openPage() {
 }
 
 test('a page is on while its tab is open', async () => {
-  const mark = await (await openPage()).mark();
-  vi.setSystemTime(Date.now() + 1000);
-  expect(await (await openPage()).wasOffSince(mark)).toBe(false);
+  vi.setSystemTime(1000);
+  await openPage();
+  vi.setSystemTime(3000);
+  expect(await (await openPage()).onFor()).toBe(2000);
   sessionStorage.clear(); // as when the tab is closed
-  expect(await (await openPage()).wasOffSince(mark)).toBe(true);
+  expect(await (await openPage()).onFor()).toBe(0);
   vi.useRealTimers();
 });

@@ -1,6 +1,7 @@
-/** Tells whether the phone was off, during which it notices nothing. */
 export interface Restarts {
-  /** To be kept for `wasOffSince`. */
-  mark: () => Promise<number>;
-  wasOffSince: (mark: number) => Promise<boolean>;
+  /**
+   * For how many milliseconds the phone has been on. They stand still while it sleeps, and only fall when it was off, during
+   * which it notices nothing.
+   */
+  onFor: () => Promise<number>;
 }

@@ -1,30 +1,27 @@
-import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
-import { getCachedUserId, hydrateAuthCache } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
-import { bookedEnd, endOfWorkOn } from '@/jobs/workEnd';
 import { restarts } from '@/platform/restarts';
-import { type GeofenceEvent, readOwnEvents } from '../eventQueue';
-import { instantOf } from '../rules';
+import { readOwnEvents } from '../eventQueue';
+import { instantOf, MINUTE_MS, timerCheckAfterMs } from '../rules';
 import type { FencedJob } from './registration';
 
+/** Once it is on, a phone soon tells where it is. Time in which it sleeps doesn't count. */
+const JUST_ON_MS = 30 * MINUTE_MS;
+
 /**
- * A phone that was off says where it is once it is on again, and not when its worker left the job: they did by `now`.
- * Null for a departure that it has noticed.
+ * Whether the departure that the phone reports may be long ago. New fences, and a phone that was off, first tell where it
+ * is, not when its worker left the job.
  */
-export async function guessMissedExit(
-  { jobId, workerId, businessId }: FencedJob,
-  now: string,
-): Promise<Pick<GeofenceEvent, 'at' | 'shiftEndedAt'> | null> {
+export async function isMissedExit(
+  { jobId, workerId, businessId, watch }: FencedJob,
+  now: number,
+): Promise<boolean> {
   const events = await readOwnEvents(workerId, businessId);
   const last = events.findLast((event) => event.jobId === jobId);
-  if (last?.type !== 'enter' || last.mark === undefined || !(await restarts.wasOffSince(last.mark)))
-    return null;
-
-  if (!getCachedUserId()) await hydrateAuthCache(); // the zone, after a start in the background
+  if (last?.type !== 'enter') return false;
+  const { mark = 0 } = last;
+  if (mark && (await restarts.onFor()) < Math.min(mark, JUST_ON_MS)) return true;
+  if (!last.watch || last.watch === watch) return false;
+  // Else they have just left, while the fences were being set.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
-  const left = bookedEnd(last.at, job?.duration_minutes);
-  const zone = resolveBusinessTz();
-  const endOfWork = endOfWorkOn(getIsoDateInTz(zone, last.at), zone);
-  const byNow = (instant: number) => new Date(Math.min(instant, instantOf(now))).toISOString();
-  return { at: byNow(left), shiftEndedAt: byNow(Math.max(left, endOfWork)) };
+  return now - instantOf(last.at) > timerCheckAfterMs(job?.duration_minutes);
 }

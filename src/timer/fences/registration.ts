@@ -3,9 +3,8 @@ import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
-import { readOwnEvents } from '../eventQueue';
-import { reconcileEvents } from '../reconcile';
-import { AUTOTIMER_RULES, instantOf } from '../rules';
+import { readOwnEvents, visitsOf } from '../eventQueue';
+import { AUTOTIMER_RULES } from '../rules';
 import { currentScope } from '../store/lists';
 import { autoTimerDeliverySafe } from './permission';
 import type { FenceTarget } from './targets';
@@ -73,10 +72,8 @@ export async function occupiedTargets(): Promise<FenceTarget[]> {
   if (!scope || !fences) return [];
   const { user, business } = scope;
   const now = Date.now();
-  const open = reconcileEvents(await readOwnEvents(user, business), user, now).logs.filter(
-    ({ arrivedAt, departedAt }) =>
-      !departedAt && now - instantOf(arrivedAt) <= AUTOTIMER_RULES.maxRealVisitMs,
-  );
+  const { logs } = await visitsOf(await readOwnEvents(user, business), user, now);
+  const open = logs.filter(({ departedAt }) => !departedAt);
   if (!open.length) return [];
   const watched = await withTimeout(fences.watched(FENCE_TASK), ANSWER_MS).catch(() => []);
   const targets = await Promise.all(
@@ -92,6 +89,8 @@ export interface FencedJob {
   jobId: string;
   workerId: string;
   businessId: string;
+  /** The set of fences. */
+  watch: string;
 }
 
 /** The job that a fence stands for, and its worker. Null for a fence of an earlier registration. */
@@ -99,5 +98,5 @@ export async function jobOfFence(fenceId: string): Promise<FencedJob | null> {
   const [version, registration, jobId, ...unknown] = fenceId.split(':');
   const [current, workerId, businessId] = ((await storage.get(REGISTRATION_KEY)) ?? '').split(':');
   if (version !== VERSION || !jobId || unknown.length || !workerId || !businessId) return null;
-  return registration === current ? { jobId, workerId, businessId } : null;
+  return current && registration === current ? { jobId, workerId, businessId, watch: current } : null;
 }

@@ -84,28 +84,30 @@ test.each([
   ]);
 });
 
-test.each([
-  ['in the evening', '18:30', '17:00'],
-  ['at lunch', '12:30', '12:30'],
-])(
-  'a phone that went flat at a job and is charged %s can only guess when it was left',
-  async (_when, on, off) => {
-    const at = (time: string) => `2025-01-06T${time}:00.000Z`;
-    setClock('2025-01-06T07:00[UTC]');
-    await mergeServerJobs([aJob({ id: JOB.jobId, duration_minutes: 45 })]);
-    await syncGeofences([JOB]);
-    await queued(1);
-    moveTo(JOB.lat, JOB.lng);
-    await queued(2);
+test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean]>([
+  ['the phone was charged again elsewhere', { onFor: 1, minutes: 30 }, true],
+  ['the phone was on again at the job for a while', { onFor: 31, minutes: 600 }, false],
+  ['new fences tell where the phone is, hours later', { isNew: true, minutes: 136 }, true],
+  ['new fences were set as the worker left', { isNew: true, minutes: 134 }, false],
+  ['the same fences have watched all the time', { minutes: 600 }, false],
+])('a departure may be long ago if %s: %j, %s', async (_when, { isNew, onFor = 70, minutes }, isMissed) => {
+  const uptime = vi.spyOn(restarts, 'onFor').mockResolvedValue(60 * 60_000);
+  setClock('2025-01-06T07:00[UTC]');
+  await mergeServerJobs([aJob({ id: JOB.jobId, duration_minutes: 45 })]);
+  await syncGeofences([JOB]);
+  await queued(1);
+  moveTo(JOB.lat, JOB.lng);
+  await queued(2);
 
-    vi.spyOn(restarts, 'wasOffSince').mockResolvedValueOnce(true);
-    setClock(`2025-01-06T${on}[UTC]`);
-    moveTo(0, 0);
-    await queued(3);
-    const exit = (await readEventQueue()).at(-1);
-    expect(exit).toMatchObject({ type: 'exit', at: at('07:45'), shiftEndedAt: at(off) });
-  },
-);
+  uptime.mockResolvedValue(onFor * 60_000);
+  vi.setSystemTime(Date.now() + minutes * 60_000);
+  if (isNew) await stopGeofencing();
+  moveTo(0, 0);
+  if (isNew) await syncGeofences([JOB]);
+  await queued(3);
+  expect((await readEventQueue()).at(-1)).toMatchObject({ type: 'exit', isMissed });
+  uptime.mockRestore();
+});
 
 test('a crossing counts only for the newest fences, and while the timer is on', async () => {
   await syncGeofences([JOB]);

@@ -19,7 +19,7 @@ import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNot
 import { instantOf, MINUTE_MS } from '../rules';
 import { runBackgroundPassWithin } from '../sync/backgroundPass';
 import { proveDeparture } from './departure';
-import { guessMissedExit } from './missedExit';
+import { isMissedExit } from './missedExit';
 import { autoTimerDeliverySafe, autoTimerLocationAvailable } from './permission';
 import { rememberProof, takeProof } from './proofs';
 import { FENCE_TASK, geofencesRegistered, jobOfFence, stopGeofencing } from './registration';
@@ -57,12 +57,12 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
   const job = await jobOfFence(fence.id);
   if (!job || (await storage.get(ENABLED_KEY)) !== '1') return;
   const { jobId, workerId, businessId } = job;
-  const missed = type === 'exit' && (await guessMissedExit(job, at).catch(() => null));
-  const mark = type === 'enter' ? await restarts.mark().catch(() => undefined) : undefined;
-  const event = { ...job, type, place: { lat: fence.latitude, lng: fence.longitude } };
-  const eventId = missed
-    ? await appendGeofenceEvent({ ...event, ...missed })
-    : await appendGeofenceEvent({ ...event, at, mark }, { stampOnStore: true });
+  const known =
+    type === 'enter'
+      ? { mark: await restarts.onFor().catch(() => undefined) }
+      : { isMissed: await isMissedExit(job, now).catch(() => false) };
+  const place = { lat: fence.latitude, lng: fence.longitude };
+  const eventId = await appendGeofenceEvent({ ...job, type, at, place, ...known }, { stampOnStore: true });
   if (type === 'enter') await recordArrivalSeen(workerId, at);
 
   const mileageMs = Math.min(left(), MILEAGE_MS);

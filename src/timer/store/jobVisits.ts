@@ -1,8 +1,7 @@
 import { getCachedDisplayName, getCachedRole } from '@/core/identity';
 import { breakMatchesSpan } from '../breaks';
-import { type GeofenceEvent, readEventQueue } from '../eventQueue';
+import { type GeofenceEvent, readEventQueue, visitsOf } from '../eventQueue';
 import { notifyJobTimes } from '../notifier';
-import { reconcileEvents } from '../reconcile';
 import { instantOf, isConfirmedVisit, type VisitLog } from '../rules';
 import { type JobTimeVisit, visitKey } from '../visits';
 import {
@@ -59,12 +58,13 @@ export async function getJobTimeVisits(jobIds: readonly string[]): Promise<JobTi
     readEventQueue(),
     readListOrNone(REMOVALS, scope),
   ]);
+  const recorded = await recordedHere(events, scope);
   if (!isCurrent(scope)) return [];
 
   const wanted = new Set(jobIds);
   const isWanted = ({ job_id }: JobTimeVisit) => wanted.has(job_id);
   const visits = new Map(cached.filter(isWanted).map((visit) => [visitKey(visit), visit]));
-  for (const visit of recordedHere(events, scope).filter(isWanted)) {
+  for (const visit of recorded.filter(isWanted)) {
     const key = visitKey(visit);
     visits.set(key, withRecorded(visits.get(key), visit));
   }
@@ -77,15 +77,14 @@ export async function getJobTimeVisits(jobIds: readonly string[]): Promise<JobTi
 }
 
 /** The visits whose arrivals and departures still wait on this phone. */
-function recordedHere(events: readonly GeofenceEvent[], scope: Scope): JobTimeVisit[] {
+async function recordedHere(events: readonly GeofenceEvent[], scope: Scope): Promise<JobTimeVisit[]> {
   const { user, business } = scope;
   const now = Date.now();
   const own = events.filter(
     ({ workerId, businessId }) => workerId === user && (!businessId || businessId === business),
   );
-  return reconcileEvents(own, user, now)
-    .logs.filter((log) => isConfirmedVisit(log, now))
-    .map((log) => visitOf(log, scope));
+  const { logs } = await visitsOf(own, user, now);
+  return logs.filter((log) => isConfirmedVisit(log, now)).map((log) => visitOf(log, scope));
 }
 
 function visitOf(log: VisitLog, { user, business }: Scope): JobTimeVisit {

@@ -1,6 +1,7 @@
 import { compareTexts } from '@/core/compareTexts';
+import { endOfWorkOn } from '@/jobs/workEnd';
 import { instantOf, type VisitLog } from '../rules';
-import { clockDayKey } from './clockDay';
+import { clockDayKey, resolveClockTz } from './clockDay';
 
 /** What a member's visits of one day say about their shift. */
 export interface ShiftSpan {
@@ -12,7 +13,7 @@ export interface ShiftSpan {
   openSince: string | null;
 }
 
-type ClockedVisit = Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'inferredExit' | 'shiftEndedAt' | 'overlap'>;
+type ClockedVisit = Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'inferredExit' | 'leftBy' | 'overlap'>;
 
 /** By the clock's days, the earliest first. */
 export function groupVisitsByBusinessDay(visits: readonly ClockedVisit[], zone?: string | null): ShiftSpan[] {
@@ -22,17 +23,20 @@ export function groupVisitsByBusinessDay(visits: readonly ClockedVisit[], zone?:
     const day = clockDayKey(visit.arrivedAt, zone);
     byDay.set(day, [...(byDay.get(day) ?? []), visit]);
   }
-  return [...byDay].map(([day, ofDay]) => spanOf(day, ofDay)).sort((a, b) => compareTexts(a.day, b.day));
+  return [...byDay]
+    .map(([day, ofDay]) => spanOf(day, ofDay, resolveClockTz(zone)))
+    .sort((a, b) => compareTexts(a.day, b.day));
 }
 
-function spanOf(day: string, visits: readonly ClockedVisit[]): ShiftSpan {
+function spanOf(day: string, visits: readonly ClockedVisit[], zone: string): ShiftSpan {
   const arrivals = visits.map(({ arrivedAt }) => instantOf(arrivedAt));
   const lastArrival = Math.max(...arrivals);
   const isOpen = visits.some((visit) => !visit.departedAt && instantOf(visit.arrivedAt) === lastArrival);
-  const departures = visits.flatMap(({ arrivedAt, departedAt, inferredExit, shiftEndedAt }) => {
-    const departed = instantOf(shiftEndedAt ?? departedAt);
+  const departures = visits.flatMap(({ arrivedAt, departedAt, inferredExit, leftBy }) => {
+    const left = instantOf(departedAt);
+    const departed = leftBy ? Math.min(instantOf(leftBy), Math.max(left, endOfWorkOn(day, zone))) : left;
     // Who was seen at the next job goes on working: nobody is clocked off by that guess.
-    const isOver = !inferredExit || shiftEndedAt;
+    const isOver = !inferredExit || leftBy;
     return isOver && departed >= instantOf(arrivedAt) ? departed : [];
   });
   const lastDeparture = Math.max(...departures);

@@ -43,18 +43,26 @@ test('a missed departure counts from the next arrival, and never next door’s f
   expect(await phone.shifts()).toEqual(['09:00-']);
 });
 
-test('what a phone that was off can only guess ends the visit and the shift, and completes nothing', async () => {
-  const { id: jobId } = await phone.job({ lat: -33, lng: 151 });
-  await phone.stay(jobId, '07:00');
-  const exit = { jobId, type: 'exit', workerId: crew.id, businessId: owner.id } as const;
-  await appendGeofenceEvent({ ...exit, at: at('07:45'), shiftEndedAt: at('17:00') });
-  setClock('2025-01-06T18:30[UTC]');
-  await syncTimeLogs();
-  expect([await phone.visits(), await phone.shifts()]).toEqual([['07:00-07:45'], ['07:00-17:00']]);
-  const marks = 'select inferred_exit, auto_clock_out from job_time_logs, time_entries';
-  expect(await phone.sql(marks)).toEqual([{ inferred_exit: true, auto_clock_out: true }]);
-  expect(await phone.read(jobId)).toMatchObject({ status: 'pending' });
-});
+test.each([
+  ['at lunch', '12:30', '12:30'],
+  ['in the evening', '18:30', '17:00'],
+  ['more than 12 hours later', undefined, '17:00'],
+])(
+  'a departure that the phone missed, and first tells of %s, ends visit and shift by a guess',
+  async (_when, on, off) => {
+    const { id: jobId } = await phone.job({ lat: -33, lng: 151 });
+    await phone.stay(jobId, '07:00');
+    await syncTimeLogs();
+    const exit = { jobId, type: 'exit', workerId: crew.id, businessId: owner.id, isMissed: true } as const;
+    if (on) await appendGeofenceEvent({ ...exit, at: at(on) });
+    setClock('2025-01-06T19:30[UTC]');
+    await syncTimeLogs();
+    expect([await phone.visits(), await phone.shifts()]).toEqual([['07:00-07:45'], [`07:00-${off}`]]);
+    const marks = 'select inferred_exit, auto_clock_out from job_time_logs, time_entries';
+    expect(await phone.sql(marks)).toEqual([{ inferred_exit: true, auto_clock_out: true }]);
+    expect(await phone.read(jobId)).toMatchObject({ status: 'pending' });
+  },
+);
 
 test.each(['job_time_logs', 'rpc/get_job_time_visits', 'rpc/auto_clock_merge', 'rpc/auto_complete_jobs'])(
   'after a lost answer of %s all is sent again, and counts once',

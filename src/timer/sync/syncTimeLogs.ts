@@ -128,12 +128,12 @@ function withTimesInForce(visits: readonly VisitLog[], rows: readonly JobTimeVis
     const { jobId: job_id, workerId: worker_id, arrivedAt: raw_arrived_at } = visit;
     const row = byKey.get(visitKey({ job_id, worker_id, raw_arrived_at }));
     if (!row || row.ignored) return [];
-    const { inferredExit: _recorded, shiftEndedAt, ...others } = visit;
+    const { inferredExit: _recorded, leftBy, ...others } = visit;
     return {
       ...others,
       arrivedAt: row.arrived_at,
       departedAt: row.departed_at,
-      ...(row.inferred_exit && { inferredExit: true, shiftEndedAt }),
+      ...(row.inferred_exit && { inferredExit: true, leftBy }),
     };
   });
 }

@@ -18,9 +18,12 @@ const PLACES = {
   Dot: [-5000, 220],
   // Next door
   Hal: [110, 0],
+  // Neighbours within each other's fence
+  Ida: [-3000, -4000],
+  Joe: [-2890, -4000],
 } as const;
 export type Place = keyof typeof PLACES;
-export const CLIENTS = ['Ann', 'Ben', 'Cal', 'Dot', 'Hal'] as const;
+export const CLIENTS = ['Ann', 'Ben', 'Cal', 'Dot', 'Hal', 'Ida', 'Joe'] as const;
 
 const HOME = { lat: -33.9, lng: 151.2 };
 export function pointOf(place: Place): MapPoint {
@@ -49,12 +52,18 @@ interface Stop {
   tapsDone: boolean;
   /** Which sets all fences anew, and each is reported again. */
   opensApp: boolean;
+  /** The phone is off for a moment, and doesn't tell anew that it is here. */
+  restarts: boolean;
 }
 
 export interface Day {
   stops: Stop[];
   /** A departure that the phone's position proves acts at once. */
   provesExits: boolean;
+  /** The phone is off from the last stop until it is opened at the end. */
+  goesFlat: boolean;
+  /** When the phone is opened at last: in the evening or the next morning */
+  isOvernight: boolean;
 }
 
 /** Shorter than any stay or absence that counts. */
@@ -65,7 +74,7 @@ const report = fc.record({ late: seconds, again: fc.option(seconds, { nil: undef
 export const days: fc.Arbitrary<Day> = fc.record({
   stops: fc.array(
     fc.record({
-      place: fc.constantFrom<Place[]>('home', 'shops', ...CLIENTS),
+      place: fc.constantFrom<Place[]>('home', 'shops', 'Ann', 'Ben', 'Cal', 'Dot', 'Hal', 'Ida'),
       drive: fc.integer({ min: 2, max: 30 }),
       minutes: fc.integer({ min: 10, max: 110 }),
       arrival: report,
@@ -74,14 +83,19 @@ export const days: fc.Arbitrary<Day> = fc.record({
       hasSignal: fc.boolean(),
       tapsDone: rarely,
       opensApp: rarely,
+      restarts: rarely,
     }),
     { minLength: 1, maxLength: 5 },
   ),
   provesExits: fc.boolean(),
+  goesFlat: fc.boolean(),
+  isOvernight: fc.boolean(),
 });
 
 export const START = Date.parse(at('07:00'));
 export const MINUTE = 60_000;
+/** Of each job, in minutes */
+export const BOOKED = 45;
 
 export interface Stay extends Stop {
   from: number;
@@ -90,30 +104,52 @@ export interface Stay extends Stop {
   isVisit: boolean;
   /** Whoever comes back after Done only chats. */
   isPaid: boolean;
+  /** Between which times the recorded departure must lie */
+  until: [earliest: number, latest: number];
+  /** Nothing tells when the worker left for good. */
+  isLast: boolean;
 }
 
 /** What happened. A departure is only lost, and Done only tapped, where there is one right answer to that. */
 export function staysOf(day: Day): Stay[] {
-  const stops = day.stops.filter(({ place }, i) => place !== day.stops[i - 1]?.place);
+  const stops = day.stops
+    // Who comes back after Done may be there for the neighbour.
+    .filter(({ place }, i, all) => place !== 'Ida' || all.findIndex((stop) => stop.place === place) === i)
+    .filter(({ place }, i, all) => place !== all[i - 1]?.place);
   let time = START;
   const done = new Set<Place>();
   const stays = stops.map((stop, i): Stay => {
     const from = time + stop.drive * MINUTE;
     time = from + stop.minutes * MINUTE;
-    const isVisit = ['Ann', 'Ben', 'Cal', 'Dot'].includes(stop.place);
+    const isVisit = ['Ann', 'Ben', 'Cal', 'Dot', 'Ida'].includes(stop.place);
     const isPaid = isVisit && !done.has(stop.place);
     const isFirst = !stops.slice(0, i).some(({ place }) => place === stop.place);
-    const tapsDone = stop.tapsDone && isFirst && ['Ann', 'Ben'].includes(stop.place);
+    const isFlat = day.goesFlat && i === stops.length - 1;
+    const tapsDone = stop.tapsDone && isFirst && !isFlat && ['Ann', 'Ben', 'Ida'].includes(stop.place);
     if (tapsDone) done.add(stop.place);
-    return { ...stop, tapsDone, from, to: time, isVisit, isPaid };
+    const isLost = stop.isLost || isFlat;
+    const opensApp = stop.opensApp && stop.hasSignal && isVisit && !isFlat;
+    const restarts = stop.restarts && stop.minutes > 40;
+    const more = { isLost, tapsDone, opensApp, restarts, isLast: false };
+    return { ...stop, ...more, from, to: time, until: [time, time], isVisit, isPaid };
   });
   return stays.map((stay, i) => {
-    const next = stays.slice(i + 1).find(({ isVisit }) => isVisit);
-    const isElsewhere = !!next && haversineM(pointOf(next.place), pointOf(stay.place)) > 300;
-    return {
-      ...stay,
-      isLost: stay.isLost && isElsewhere && next.isPaid,
-      opensApp: stay.opensApp && stay.hasSignal && stay.isVisit,
-    };
+    const { place, from, to } = stay;
+    const later = stays.slice(i + 1).filter(({ isVisit }) => isVisit);
+    const [next] = later;
+    const booked = from + BOOKED * MINUTE;
+    if (!stay.isVisit || !stay.isLost) return { ...stay, isLost: false };
+    if (!next) return { ...stay, until: [booked, booked], isLast: true };
+
+    const isNeighbour = haversineM(pointOf(next.place), pointOf(place)) <= 300;
+    const minutes = (next.from - from) / MINUTE;
+    const isFar = !isNeighbour && minutes > 240;
+    const isClear =
+      next.isPaid &&
+      Math.abs(minutes - 240) > 5 &&
+      // Who comes back from a neighbour may have been there all the time.
+      !(isNeighbour && later.some((visit) => visit.place === place));
+    if (!isClear || next.place === place) return { ...stay, isLost: false };
+    return { ...stay, until: isFar ? [booked, booked] : [to, next.from] };
   });
 }
