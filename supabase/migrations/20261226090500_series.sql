@@ -193,7 +193,11 @@ begin
       on conflict (user_id, recurrence_source_id) do update set id = jobs.id returning *',
       columns) into visit using visit;
   else
-    perform private.hold_versions((select scheduled_date = visit.scheduled_date from public.jobs where id = visit.id));
+    -- But a phone that doesn't know the day or the worker must be told: a "Done" counts as the phone has seen the visit.
+    perform private.hold_versions((
+      select (scheduled_date, assigned_to, helper_id)
+        is not distinct from (visit.scheduled_date, visit.assigned_to, visit.helper_id)
+      from public.jobs where id = visit.id));
     execute format(
       'update public.jobs set (%1$s) = (select %1$s from (select ($1).*) visit) where id = ($1).id returning *',
       columns) into visit using visit;

@@ -134,6 +134,27 @@ describe('a crew member completes a job as they last saw it', () => {
     expect(await days()).toEqual(['0 completed', ...later]);
   });
 
+  test('who did a visit keeps it though its series goes to somebody else before their phone hears of it', async () => {
+    const client = aClient();
+    await backend.insert('clients', [client]);
+    const first = await booked({
+      client_id: client.id,
+      frequency: 'Weekly',
+      scheduled_date: day(0),
+      assigned_to: omar,
+    });
+    const [, next] = await visitsOf(backend.regions.AU.db, client.id);
+    const [owner, office] = [await backend.clientFor('owner'), await backend.clientFor('office')];
+    await update(owner, first, { assigned_to: cora });
+    await rebuild(owner, first, day(0), ['assigned_to']);
+
+    const { id, updated_at } = next!;
+    const tap = office.from('jobs').update({ status: 'completed' }).match({ id, updated_at }).select();
+    expect((await tap.throwOnError()).data).toEqual([]);
+    const call = office.rpc('complete_job', { p_job_id: id, p_version: updated_at, p_completed_at: at(9) });
+    expect((await call.throwOnError()).data).toMatchObject([{ status: 'completed', assigned_to: omar }]);
+  });
+
   test('the next visit goes to whom the office has given the series meanwhile', async () => {
     const { db } = backend.regions.AU;
     const visit = await lastBooked(backend, { assigned_to: cora });

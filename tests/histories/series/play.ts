@@ -157,9 +157,6 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
           : { visits: end?.visits, day: endDay },
       };
       if (!diary.isClear(page, change, forAll)) return;
-      // A visit that goes to somebody else with its series keeps its version. So a "Done" from a phone that hasn't heard of
-      // it counts for the new member.
-      if (change.terms.member !== undefined && phones[1]!.isOffline) return;
 
       wasAsked = false;
       const editing = {
