@@ -16,11 +16,14 @@ export async function isMissedExit(
   now: number,
 ): Promise<boolean> {
   const events = await readOwnEvents(workerId, businessId);
-  const last = events.findLast((event) => event.jobId === jobId);
+  const place = events.findLastIndex((event) => event.jobId === jobId);
+  const last = events[place];
   if (last?.type !== 'enter') return false;
   const { mark = 0 } = last;
   if (mark && (await restarts.onFor()) < Math.min(mark, JUST_ON_MS)) return true;
   if (!last.watch || last.watch === watch) return false;
+  const wasElsewhere = events.slice(place).some((event) => event.type === 'enter' && event.jobId !== jobId);
+  if (wasElsewhere) return true;
   // Else they have just left, while the fences were being set.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
   return now - instantOf(last.at) > timerCheckAfterMs(job?.duration_minutes);
