@@ -1265,7 +1265,7 @@ export type Database = {
       notices: Table<
         {
           user_id: string;
-          kind: 'briefing' | 'unpaid' | 'news' | 'support' | 'payment' | 'visit';
+          kind: 'briefing' | 'unpaid' | 'news' | 'support' | 'payment' | 'visit' | 'contract';
           about: string;
           facts: Json;
           due_at: string;

@@ -57,15 +57,23 @@ end $$;
 create trigger contracts_history after update on contracts
   for each row when (new.status <> 'draft') execute function private.note_contract_change();
 
-/** A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. */
+/**
+ * A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. The owner
+ * is told, who has to refund what was paid.
+ */
 create function private.stop_billing_for_contract() returns trigger
-  language plpgsql set search_path = '' as $$
+  language plpgsql security definer set search_path = '' as $$
 begin
   perform private.lock_series(new.user_id);
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
   perform private.end_season(id, is_work_owed => false) from public.seasonal_plans
     where id = private.season_of(new) and client_id = new.client_id and billing_status <> 'cancelled';
+  insert into public.notices (user_id, kind, about, facts)
+    select new.user_id, 'contract', new.id,
+      json_build_object('clientId', id, 'client', name, 'state', coalesce(new.terms -> 'client' ->> 'state', state))
+    from public.clients where id = new.client_id;
+  perform private.call_function('send-notices');
   return null;
 end $$;
 create trigger contracts_stop_billing after update of cancelled_by on contracts

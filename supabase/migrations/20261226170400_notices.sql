@@ -1,8 +1,8 @@
 -- What the server tells members by itself, on their phones. A row is there for good, so that each thing is told once.
 create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
-  kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support', 'payment', 'visit')),
-  -- The day, or the id of the invoice, the note, the answer, the bank's payment or the visit
+  kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract')),
+  -- The day, or the id of the invoice, the note, the answer, the bank's payment, the visit or the contract
   about text not null,
   -- What its words need: see `send-notices`.
   facts json not null,

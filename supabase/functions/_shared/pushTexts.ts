@@ -11,6 +11,10 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'calendar.jobsMovedNotify.one': '{count} of your job was moved to another day.',
     'calendar.jobsMovedNotify.other': '{count} of your jobs were moved to another day.',
     'calendar.scheduleUpdateTitle': 'Schedule update',
+    'contracts.cancelBillingWarning':
+      'AutoPay and linked seasonal billing were stopped when the client cancelled. Review existing invoices and issue any refund manually within 10 business days.',
+    'contracts.cancelBillingWarningCalendar':
+      'AutoPay and linked seasonal billing were stopped when the client cancelled. Review existing invoices and issue any refund manually within 10 calendar days.',
     'crew.clockedInNotifBody': 'Shift started at {time}',
     'crew.clockedInNotifTitle': '{name} clocked in',
     'crew.clockedOutNotifBody': '{duration} shift — {done}/{total} jobs',
@@ -20,6 +24,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedJobNotifTitle': '{name} skipped a job',
     'push.briefing.one': '{count} job today, worth {amount}.',
     'push.briefing.other': '{count} jobs today, worth {amount}.',
+    'push.contractCancelled': '{client} cancelled their contract',
     'push.frequencyChanged': 'Some of your repeating jobs have a new frequency. Check your next days.',
     'push.jobLine': '{client} — {service} on {date}',
     'push.jobRemovedTitle': 'Job removed from your run',
@@ -52,6 +57,10 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'calendar.jobsMovedNotify.one': '{count} de tus trabajos pasó a otro día.',
     'calendar.jobsMovedNotify.other': '{count} de tus trabajos pasaron a otro día.',
     'calendar.scheduleUpdateTitle': 'Cambio de horario',
+    'contracts.cancelBillingWarning':
+      'AutoPay y los cobros de temporada vinculados se detuvieron cuando el cliente canceló. Revisa las facturas existentes y haz a mano cualquier reembolso en un máximo de 10 días hábiles.',
+    'contracts.cancelBillingWarningCalendar':
+      'AutoPay y los cobros de temporada vinculados se detuvieron cuando el cliente canceló. Revisa las facturas existentes y haz a mano cualquier reembolso en un máximo de 10 días calendario.',
     'crew.clockedInNotifBody': 'Inicio del turno: {time}',
     'crew.clockedInNotifTitle': '{name} marcó entrada',
     'crew.clockedOutNotifBody': 'Turno de {duration} — {done}/{total} trabajos',
@@ -61,6 +70,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedJobNotifTitle': '{name} saltó un trabajo',
     'push.briefing.one': '{count} trabajo hoy, por {amount}.',
     'push.briefing.other': '{count} trabajos hoy, por {amount}.',
+    'push.contractCancelled': '{client} canceló su contrato',
     'push.frequencyChanged':
       'Algunos de tus trabajos recurrentes cambiaron de frecuencia. Revisa tus próximos días.',
     'push.jobLine': '{client} — {service}, {date}',

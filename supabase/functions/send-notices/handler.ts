@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { Handler } from '../_shared/answer.ts';
 import { amountText } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { stateContractRule } from '../_shared/contracts/stateRules.ts';
 import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
@@ -33,6 +34,10 @@ const Notice = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('visit'),
     facts: z.object({ clientId: z.string(), client: z.string(), day: z.string(), own: z.string() }),
+  }),
+  z.object({
+    kind: z.literal('contract'),
+    facts: z.object({ clientId: z.string(), client: z.string(), state: z.string().nullable() }),
   }),
 ]);
 
@@ -105,6 +110,20 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
               timeZone: 'UTC',
             }),
           })!,
+        }),
+      };
+    case 'contract':
+      return {
+        category: 'seasonal',
+        data: { screen: 'ClientDetails', params: { clientId: facts.clientId } },
+        wordsIn: (language) => ({
+          title: textIn(language, 'push.contractCancelled', facts)!,
+          body: textIn(
+            language,
+            stateContractRule(facts.state).refundCalendarDays
+              ? 'contracts.cancelBillingWarningCalendar'
+              : 'contracts.cancelBillingWarning',
+          )!,
         }),
       };
     case 'payment':

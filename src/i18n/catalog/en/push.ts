@@ -3,6 +3,7 @@ export const push = {
     one: '{count} job today, worth {amount}.',
     other: '{count} jobs today, worth {amount}.',
   },
+  contractCancelled: '{client} cancelled their contract',
   frequencyChanged: 'Some of your repeating jobs have a new frequency. Check your next days.',
   jobLine: '{client} — {service} on {date}',
   jobRemovedTitle: 'Job removed from your run',

@@ -6,6 +6,7 @@ export const push: Translation<typeof english> = {
     one: '{count} trabajo hoy, por {amount}.',
     other: '{count} trabajos hoy, por {amount}.',
   },
+  contractCancelled: '{client} canceló su contrato',
   frequencyChanged: 'Algunos de tus trabajos recurrentes cambiaron de frecuencia. Revisa tus próximos días.',
   jobLine: '{client} — {service}, {date}',
   jobRemovedTitle: 'Se quitó un trabajo de tu ruta',
