@@ -32,6 +32,8 @@ test('a new owner confirms the address and sets up the business', async () => {
   await phone.getByText('Confirmation email re-sent to nia@gmail.com.').waitFor();
 
   await openMailedLink(phone, 'UK');
+  await phone.getByText('You’re signed in as nia@gmail.com.').waitFor();
+  await button(phone, 'OK').tap();
   // The day's work comes between, and then the network drops.
   const name = phone.getByLabel('Business name');
   await name.fill('Nia’s Hedges');
@@ -69,6 +71,7 @@ test('who forgot the password sets a new one, wherever the account lives', async
   await phone.getByText(`a password reset link to owner.uk@${DEMO_DOMAIN}`).waitFor();
 
   await openMailedLink(phone, 'UK');
+  await button(phone, 'OK').tap();
   await phone.getByLabel('New password').fill('new-mown');
   await phone.getByLabel('Confirm password').fill('new-mown');
   demo.backend.faults.next({ path: '/auth/v1/user', method: 'PUT' }, 'lost-answer');
