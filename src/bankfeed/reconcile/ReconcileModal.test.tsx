@@ -197,6 +197,12 @@ test('ticks nothing that may have been read wrongly', async () => {
   button('NOTHING SELECTED');
 });
 
+test('shows the lines of a CSV that could not be read', async () => {
+  await upload(aReading({ ignored: { debits: 1, invalid: 1, unread: ['02/03/2026 T CARR 1 090.00'] } }));
+  const note = await screen.findByText(/^1 line couldn't be read/);
+  expect(note.textContent).toContain('T CARR 1 090.00');
+});
+
 test('records nothing for another business than the one that uploaded', async () => {
   await upload(aReading({ matched: [aMatch('601')] }));
   await screen.findByText('Matched (1)');

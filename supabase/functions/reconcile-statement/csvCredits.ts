@@ -7,7 +7,12 @@ import {
   splitCsvLine,
   type StatementLine,
 } from '../_shared/bank/statementCsv.ts';
-import type { DirectionQuestion, StatementCredit, StatementFileRead } from '../_shared/bank/types.ts';
+import type {
+  DirectionQuestion,
+  StatementCredit,
+  StatementFileRead,
+  StatementReading,
+} from '../_shared/bank/types.ts';
 import { currencyOf } from '../_shared/cards/terms.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
 import { toCents } from '../_shared/money.ts';
@@ -17,7 +22,7 @@ import { storableText } from '../_shared/storable.ts';
 export interface CreditsRead {
   credits: StatementCredit[];
   /** Lines that are no deposit, or say no sound date and amount. */
-  ignored: { debits: number; invalid: number };
+  ignored: StatementReading['ignored'];
   fileRead?: StatementFileRead;
 }
 
@@ -33,8 +38,11 @@ export function creditsOfCsv(
   const read = readStatementCsv(text, dateOrderIn(business.country), direction);
   if (!read) throw new Refusal('reconcile_unreadable');
   if ('needsDirection' in read) return read;
-  const { credits, debits, invalid } = read;
-  return { credits: credits.map((line) => creditOf(line)), ignored: { debits, invalid } };
+  const { credits, debits, invalid, unread } = read;
+  return {
+    credits: credits.map((line) => creditOf(line)),
+    ignored: { debits, invalid, ...(unread && { unread: unread.map(keptText) }) },
+  };
 }
 
 /** Where a date could mean two days. */

@@ -141,7 +141,9 @@ function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount, fil
       </Text>
       {/* Of a PDF or photo, the check at the top says it. */}
       {ignored.invalid > 0 && !fileRead ? (
-        <Text style={hint}>{tPlural('invoices.reconcileFileSkipped', ignored.invalid)}</Text>
+        <Text style={hint}>
+          {[tPlural('invoices.reconcileFileSkipped', ignored.invalid), ...(ignored.unread ?? [])].join('\n')}
+        </Text>
       ) : null}
       {duplicateCount > 0 ? (
         <Text style={hint}>{t('invoices.reconcileDuplicateRows', { count: duplicateCount })}</Text>

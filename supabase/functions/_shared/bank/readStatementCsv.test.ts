@@ -201,6 +201,7 @@ test('whether a comma without quotes belongs to the amount, only the balance tel
   expect(readStatementCsv(lines.join('\n'), 'DMY', 'positive')).toMatchObject({
     credits: [{ amount: 95 }],
     invalid: 1,
+    unread: ['22/09/2026 K HALE 1 165.00'],
   });
   const balances = ['Balance', '1000.00', '2165.00', '2260.00'];
   const text = lines.map((line, at) => `${line},${balances[at]}`).join('\n');

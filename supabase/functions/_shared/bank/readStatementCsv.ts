@@ -20,6 +20,7 @@ const SUMMARY_LINES = 30;
 /** A quote that is still open after so many lines is no quote. */
 const MAX_LINES_IN_CELL = 20;
 const SAMPLES = 3;
+const UNREAD_SHOWN = 20;
 /** The status of money that hasn't moved yet, or never did. */
 const NOT_BOOKED = /^(?:pending|failed|declined|denied|cancell?ed|reverted|reversed|returned)$/i;
 /** Columns that say who paid, beyond those that `inferColumnMap` takes. */
@@ -75,8 +76,17 @@ export function readStatementCsv(
     }
   }
   const statement = applyColumnMap(lines, map);
-  return statement.credits.length || statement.debits ? statement : null;
+  if (!statement.credits.length && !statement.debits) return null;
+  return statement.invalid ? { ...statement, unread: unreadIn(lines, map) } : statement;
 }
+
+const unreadIn = (lines: string[], map: ColumnMap): string[] =>
+  lines
+    .slice(map.headerRow + 1)
+    .filter((line) => applyColumnMap([line], { ...map, headerRow: -1 }).invalid)
+    .map((line) => splitCsvLine(line, map.delimiter).filter(Boolean).join(' '))
+    .filter(Boolean)
+    .slice(0, UNREAD_SHOWN);
 
 /** The file's lines, with those of a quoted cell in one, and without blank ones. */
 function recordsOf(text: string): string[] {

@@ -55,6 +55,8 @@ export interface ParsedStatement {
   credits: StatementLine[];
   debits: number;
   invalid: number;
+  /** The first of the invalid lines, for the owner to look at. */
+  unread?: string[];
 }
 
 /** The cells of a line, trimmed. Doubled quotes inside a quoted cell are one. */
@@ -284,7 +286,7 @@ const isMarker = (cell: string) => [...DEBIT_MARKERS, ...CREDIT_MARKERS].include
 
 /**
  * Some banks don't quote a text with commas, which moves the cells behind it. Such a line is put together again. Where an
- * amount may have had the comma, the running balance decides; without one the line is emptied, and counts as unread.
+ * amount may have had the comma, the running balance decides; without one the line counts as unread.
  */
 export function withWholeTexts(lines: string[], map: ColumnMap): string[] {
   const { delimiter, headerRow, dateCol, dateOrder, descCols, amountCol, debitCol, creditCol } = map;
@@ -320,9 +322,12 @@ export function withWholeTexts(lines: string[], map: ColumnMap): string[] {
     ].filter(isSound);
     const isClear = new Set(readings.map(amountOf)).size === 1;
     const reading = isClear ? readings[0] : readings.find(isBorneOutAt(at));
-    return reading ? reading.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(delimiter) : delimiter;
+    // All cells that would be read are empty then.
+    return reading ? reading.map(quoted).join(delimiter) : delimiter.repeat(width) + quoted(cells.join(' '));
   });
 }
+
+const quoted = (cell: string) => `"${cell.replaceAll('"', '""')}"`;
 
 /** The credits among the lines from which the map was made. */
 export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {

@@ -329,7 +329,8 @@ export interface StatementReading {
   review: ReviewCredit[];
   already: StatementMatch['already'];
   unmatched: StatementCredit[];
-  ignored: { debits: number; invalid: number };
+  /** `unread` are the first of the invalid lines of a CSV. */
+  ignored: { debits: number; invalid: number; unread?: string[] };
   stripePayouts: number;
   duplicateCount: number;
   /** Not every invoice or payment could be searched. */
