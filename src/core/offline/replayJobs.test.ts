@@ -60,6 +60,15 @@ test('a step of the timer gives way to one that was made elsewhere, without a wo
   expect(phone.toasts).toEqual([CONFLICT]);
 });
 
+test('a visit stays on the day on which it was done elsewhere, though it got the same length there', async () => {
+  const job = await phone.job({ scheduled_date: '2030-03-01', duration_minutes: 45 });
+  await updateJobOffline(job.id, { scheduled_date: '2030-03-08', duration_minutes: 30 }, job.updated_at);
+  await phone.elsewhere(job.id, { status: 'completed', duration_minutes: 30 });
+  await syncOfflineActions();
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed', scheduled_date: '2030-03-01' });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
 test('a job that was booked and finished offline arrives with its times', async () => {
   const { client_id } = await phone.job();
   const job = await createJobOffline({ client_id, price: 60, service_type: 'Mowing' });

@@ -295,6 +295,8 @@ async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
 function canGoOnFrom(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
   // What is billed or paid may have been so since, at the price and for the work that the row tells.
   if (row.archived || row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
+  // It stays on the day on which somebody has done or skipped it.
+  if (patch.scheduled_date && !patch.status && isOneOf(['completed', 'skipped'], row.status)) return false;
   const columns = Object.keys(patch) as (keyof JobPatch)[];
   const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
   return (
