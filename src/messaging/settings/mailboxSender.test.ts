@@ -20,6 +20,7 @@ const at = (action: string) => ({ path: `/functions/v1/gmail-sender/${action}` }
 const answers = (body: unknown, status = 200) => ({ status, body });
 
 const open = vi.spyOn(signInPage, 'open');
+vi.spyOn(signInPage, 'prepare').mockReturnValue();
 const logged = vi.spyOn(logger, 'logEvent');
 beforeEach(() => {
   logged.mockClear();

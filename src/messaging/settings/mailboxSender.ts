@@ -89,6 +89,15 @@ export const completeMicrosoftReturn = (url: string) => finishMailboxConnect('mi
 const ConsentPage = z.object({ success: z.literal(true), url: z.string() });
 
 async function connect(kind: MailboxKind): Promise<MailboxConnectOutcome> {
+  signInPage.prepare();
+  try {
+    return await askForConsent(kind);
+  } finally {
+    signInPage.close();
+  }
+}
+
+async function askForConsent(kind: MailboxKind): Promise<MailboxConnectOutcome> {
   const returnLink = MAILBOX_RETURN_LINKS[kind];
   let reply: unknown;
   try {
@@ -99,7 +108,7 @@ async function connect(kind: MailboxKind): Promise<MailboxConnectOutcome> {
   const consent = ConsentPage.safeParse(reply).data;
   if (!consent) return failed(codeIn(reply, 'unavailable'));
 
-  const page = await signInPage.open(consent.url, returnLink).finally(() => signInPage.close());
+  const page = await signInPage.open(consent.url, returnLink);
   const outcome: MailboxConnectOutcome =
     page.type === 'success' ? await finish(kind, page.url ?? '') : { kind: 'cancelled' };
   forgetOwnerMailboxStatus();

@@ -92,9 +92,12 @@ test.each([
 ])('the browser ends with %j', async (outcome, timesDone, toasts) => {
   vi.spyOn(signInPage, 'open').mockResolvedValue(outcome);
   const close = vi.spyOn(signInPage, 'close').mockClear();
+  const prepare = vi.spyOn(signInPage, 'prepare').mockClear();
   const onDone = startSetup();
   await findAndPress('form failed');
   press('Open in browser instead');
+  // Still in the tap: browsers block a window that comes later.
+  expect(prepare).toHaveBeenCalledTimes(1);
   await waitFor(() => expect(close).toHaveBeenCalled());
   expect(onDone).toHaveBeenCalledTimes(timesDone);
   expect(phone.toasts).toEqual(toasts.map((text) => expect.stringMatching(text)));

@@ -19,6 +19,7 @@ const FAILURE_TITLES = {
  */
 export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
   logger.logEvent('stripe_connect_start', { flow });
+  signInPage.prepare();
   try {
     const url = await fetchSetupPage(flow);
     if (!url) throw new StripeRecoveryError(t('settings.stripeConnectRetry'));
@@ -28,6 +29,8 @@ export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
     logFailure(flow, message);
     toastError(`${t(FAILURE_TITLES[flow])} — ${message}`);
     return false;
+  } finally {
+    signInPage.close();
   }
 }
 
@@ -38,8 +41,6 @@ async function visit(flow: BrowserFlow, url: string): Promise<boolean> {
   } catch (failure) {
     logger.logEvent('stripe_connect_browser_error', { flow, message: messageOf(failure).slice(0, 120) });
     return false;
-  } finally {
-    signInPage.close();
   }
 
   // Closed by the user: iOS says "cancel", the others "dismiss".

@@ -97,12 +97,15 @@ test('an open pay page is expired first, and while that fails nothing is marked'
   await expect(cards().finishPage(page)).rejects.toThrow('expired');
 });
 
-test('the owner is warned when the client has just paid online', async () => {
+test('the owner is warned when the client has paid online', async () => {
   const owed = await anOwedInvoice(backend);
   cards().events.hold();
   await cards().finishPage(await follow(owed.payUrl));
-  expect(await mark(owed)).toEqual({ success: true, warning: expect.stringContaining('paid twice') });
+  const warned = { success: true, warning: expect.stringContaining('paid twice') };
+  expect(await mark(owed)).toEqual(warned);
   expect(await owed.now()).toMatchObject({ status: 'paid', stripe_fee: 2.32 });
+  // From a list that doesn't know of it yet.
+  expect(await mark(owed)).toEqual(warned);
 });
 
 test('prepaid visits open however the invoice is paid, and close when it is unpaid again', async () => {

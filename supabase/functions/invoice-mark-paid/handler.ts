@@ -14,7 +14,7 @@ const Body = z.object({
 }) satisfies z.ZodType<MarkPaidRequest>;
 
 const PAID_ONLINE =
-  'The client has just paid this invoice online. If they also paid you directly, they have paid twice.';
+  'The client has already paid this invoice online. If they also paid you directly, they have paid twice.';
 const NO_BALANCE = 'This invoice has prepaid visits but no client, so no prepaid balance was opened.';
 
 /** Records money that came by other means than the card processor. Sent again, it changes nothing. */
@@ -22,20 +22,27 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const { invoiceId, paidAt } = await bodyOf(request, Body);
-  const invoice = await rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
-  if (invoice.status === 'paid') return marked();
+  const read = () => rowOf<BilledInvoice>(server, 'invoices', invoiceId, businessIds);
+  const invoice = await read();
+  if (invoice.status === 'paid') return marked(wasPaidOnline(invoice) ? PAID_ONLINE : undefined);
 
   const cards = { server, env };
   const running = await runningPayment(cards, invoiceId);
-  const online = running?.status === 'open' && (await closePayment(cards, running).catch(refuseUnreachable));
+  if (running?.status === 'open') await closePayment(cards, running).catch(refuseUnreachable);
 
   await renewDraft(server, invoice);
   const mark = server.rpc('mark_invoice_paid', { p_invoice_id: invoiceId, p_paid_at: paidAt });
   const { data: obstacle } = await mark.throwOnError();
   if (obstacle !== 'already_paid') refuseFor(obstacle);
-  if (online === 'succeeded') return marked(PAID_ONLINE);
+  if (obstacle === 'already_paid' && wasPaidOnline(await read())) return marked(PAID_ONLINE);
   return marked(!invoice.client_id && hasPrepaidVisits(invoice.items) ? NO_BALANCE : undefined);
 };
+
+type BilledInvoice = DraftedInvoice & { stripe_payment_intent_id: string | null; stripe_fee: number | null };
+
+/** Marking paid by hand writes a fee of 0. */
+const wasPaidOnline = ({ stripe_payment_intent_id, stripe_fee }: BilledInvoice): boolean =>
+  !!stripe_payment_intent_id && stripe_fee !== 0;
 
 const marked = (warning?: string) => Response.json({ success: true, warning } satisfies MarkPaidAnswer);
 

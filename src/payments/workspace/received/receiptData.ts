@@ -54,7 +54,10 @@ async function readInvoices(
   };
 }
 
-/** Work that is billed on an invoice is left out: it counts once, through that invoice. */
+/**
+ * Work that is billed on an invoice is left out: it counts once, through that invoice. More work that was meant for an
+ * invoice, but paid by itself, counts here.
+ */
 async function readJobs(businessId: string, kind: 'job_paid' | 'job_legacy', cursor: Cursor | null) {
   const column = kind === 'job_paid' ? 'paid_at' : 'completed_at';
   let query = getClient()
@@ -62,7 +65,6 @@ async function readJobs(businessId: string, kind: 'job_paid' | 'job_legacy', cur
     .select(JOB_COLUMNS)
     .eq('user_id', businessId)
     .is('invoice_id', null)
-    .is('bill_to_invoice_id', null)
     .in('payment_status', RECEIPT_STATES[kind])
     .not(column, 'is', null);
   if (kind === 'job_legacy') query = query.is('paid_at', null);

@@ -42,7 +42,8 @@ test('lists each payment once, with its refund and its client’s present name',
     job({ completed_at: at(5), price: 6 }),
     job({ payment_status: 'refunded', completed_at: at(5) }),
     job({ paid_at: at(9), invoice_id: billed.id }),
-    job({ paid_at: at(9), bill_to_invoice_id: billed.id }),
+    job({ payment_status: 'no_invoice', completed_at: at(4), bill_to_invoice_id: billed.id }),
+    job({ paid_at: at(4), bill_to_invoice_id: billed.id, price: 7 }),
   ]);
   backend.faults.reset();
 
@@ -54,6 +55,7 @@ test('lists each payment once, with its refund and its client’s present name',
     [4, 'Ada', 'refunded'],
     [5, 'Gone', 'disputed'],
     [6, 'Ada', null],
+    [7, 'Ada', null],
   ]);
   expect(hasMore).toBe(false);
   expect(backend.faults.requests({ path: /^\/rest/ })).toHaveLength(4);
