@@ -94,7 +94,7 @@ begin
   ),
   refunds as materialized (
     select r.*, i.client_id, i.invoice_number, i.gst_free, (r.refunded_at at time zone zone)::date as day,
-      case when i.total_amount > 0 then round((i.gst_amount + coalesce(i.secondary_tax_amount, 0))
+      case when i.total_amount > 0 then round(i.gst_amount
         * least(r.amount / i.total_amount, 1), 2) else 0 end as tax
     from (
       select id, invoice_id, amount, coalesce(fee_reversal, 0) as fee, refunded_at, status from public.invoice_refunds
@@ -119,7 +119,7 @@ begin
   ),
   invoiced as materialized (
     select count(*) as count, coalesce(sum(amount), 0) as total,
-      coalesce(sum(gst_amount), 0) + coalesce(sum(secondary_tax_amount), 0) as tax,
+      coalesce(sum(gst_amount), 0) as tax,
       coalesce(sum(amount) filter (where gst_free), 0) as tax_free,
       -- Until an invoice is paid, its fee is an estimate.
       coalesce(sum(stripe_fee) filter (where stripe_fee > 0 and status in ('paid', 'refunded', 'disputed')), 0) as fees,
@@ -152,7 +152,7 @@ begin
   sale_lines as (
     select 'invoice' as kind, day, case when is_cash then 'payment' else 'issue' end as date_source,
       invoice_number, client_id, items -> 0 ->> 'description' as description, status, amount as total,
-      gst_amount + coalesce(secondary_tax_amount, 0) as gst, gst_free, false as estimated_gst,
+      gst_amount as gst, gst_free, false as estimated_gst,
       case when status in ('paid', 'refunded', 'disputed') then coalesce(stripe_fee, 0) else 0 end as fee, id
     from invoices
     union all
