@@ -170,6 +170,23 @@ test.each([
   },
 );
 
+test('a visit that comes back with its series no longer counts as fallen away', async () => {
+  const [head] = await book();
+  const { db } = backend.regions.AU;
+  await db.query(
+    `insert into sms_messages (user_id, client_id, job_id, direction, kind, body, status, send_after)
+    select user_id, client_id, id, 'out', 'reminder', '', 'scheduled', now() + interval '1 day'
+    from jobs where client_id = $1 and id <> $2`,
+    [head.client_id, head.id],
+  );
+  const told = async () => (await db.query(`select from notices where kind = 'visit'`)).rowCount;
+  const id = await changeAll();
+  expect(await told()).toBeGreaterThan(0);
+  await steer('put_back', id);
+  expect(await told()).toBe(0);
+  await steer('acknowledge', id);
+});
+
 test('a client who was told the new day is not taken to know the old one again', async () => {
   const [head] = await book();
   await set(head, `confirmation_sent_at = now(), email_status = 'sent'`);
