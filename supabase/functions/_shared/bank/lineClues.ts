@@ -83,6 +83,7 @@ export function cluesOf(line: FeedLine, books: Books) {
   const isPayer = ({ clientId }: OpenInvoice) => Boolean(clientId && payerClients.includes(clientId));
   const referenced = candidates.filter(({ number }) => numbers.includes(number!));
   const keyWords = key.split(' ');
+  let found: OpenInvoice[] | undefined;
 
   return {
     cents,
@@ -95,7 +96,8 @@ export function cluesOf(line: FeedLine, books: Books) {
     /** Those of exactly this amount. */
     exact,
     referenced,
-    named,
+    /** The invoices that the line names, or else those of the client whom it names. */
+    named: () => (found ??= findNamed()),
     paidReferences: numbers
       .flatMap((number) => books.paidByNumber.get(number) ?? [])
       .map((invoice) => askedFor(cents, invoice)),
@@ -141,8 +143,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     return candidates.filter(({ id }) => books.clientTests.get(id)?.(text));
   }
 
-  /** The invoices that the line names, or else those of the client whom it names. */
-  function named(): OpenInvoice[] {
+  function findNamed(): OpenInvoice[] {
     if (referenced.length) return referenced;
     const known = candidates.filter(isPayer);
     const sure = known.length ? known : identified();
