@@ -60,14 +60,10 @@ create function private.is_job_elsewhere(job uuid, business uuid) returns boolea
 $$;
 
 /** Whether the caller has never led the job, nor helped with it. It may have been given to somebody else meanwhile. */
-create function private.is_job_of_others(job uuid) returns boolean
+create function private.is_job_of_others(job_id uuid) returns boolean
   language sql stable security definer set search_path = '' as $$
-  select count(*) > 0 and every((auth.uid() in (assigned_to, helper_id)) is not true)
-  from (
-    select assigned_to, helper_id from public.jobs where id = job
-    union all
-    select assigned_to, helper_id from public.former_jobs where job_id = job
-  ) crews
+  select exists (
+    select from public.jobs job where id = job_id and (private.job_as_seen(job, '-infinity')).id is null)
 $$;
 
 /**
