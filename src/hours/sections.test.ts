@@ -106,6 +106,19 @@ test.each<[string, Case]>([
       day: { onSiteMinutes: 60, payHours: 1, jobsCompleted: 2 },
     },
   ],
+  [
+    'the night after a job that was done ahead isn’t paid',
+    {
+      jobs: [
+        jobOf(['08:00', '15:00']),
+        jobOf(['15:00', '16:00'], {
+          started_at: at('15:00', '2025-01-05'),
+          completed_at: at('16:00', '2025-01-05'),
+        }),
+      ],
+      day: { payHours: 8, paySource: 'on_site' },
+    },
+  ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
 ])('%s', (_case, { clock, jobs = [], day }) => {
   const [section] = buildSections([tom], jobs, clock ? [clock] : [], [MONDAY]);

@@ -142,7 +142,9 @@ function shiftOf(entry: ClockEntry | undefined, jobSpans: readonly Span[]): Shif
     return { shiftStart: clockIn, shiftEnd: entry.clock_out, shiftDerived: false, shiftMinutes };
   }
   const start = entry ? instantOf(clockIn) : firstStart;
-  if (!(lastEnd > start)) {
+  // A job of the day may have been done ahead, on the day before.
+  const isOneDay = !!entry || lastEnd - start <= AUTOTIMER_RULES.maxRealVisitMs;
+  if (!(lastEnd > start && isOneDay)) {
     return { shiftStart: clockIn, shiftEnd: null, shiftDerived: false, shiftMinutes: null };
   }
   return {
