@@ -271,6 +271,8 @@ async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: Que
         ...reanchor,
         jobId: row?.id ?? reanchor.jobId,
         originalDate: movedFrom ?? reanchor.originalDate,
+        // The visit has its new day. What else it has there may be somebody else's.
+        ...(sent.isConflict && { changed: [] }),
       });
     }
     if (op === 'CREATE' && bushNoteId) await steps.deleteNote(bushNoteId);
