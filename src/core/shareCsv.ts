@@ -1,9 +1,12 @@
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 
-/** Writes a table, in place of an older one of that name, and hands it on. Raises if it can't be written. */
+/**
+ * Writes a table, in place of an older one of that name, and hands it on. Raises if it can't be written. The mark at its
+ * start lets spreadsheets read the text as UTF-8.
+ */
 export async function shareCsv(name: string, text: string, title = name): ReturnType<typeof shareFile> {
   const path = `documents/${name}` as const;
-  await files.write(path, text);
+  await files.write(path, `\uFEFF${text}`);
   return shareFile(path, { title, mimeType: 'text/csv', uti: 'public.comma-separated-values-text' });
 }

@@ -4,7 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { getCachedCountry } from '@/core/identity';
 import { shareCsv } from '@/core/shareCsv';
-import { t } from '@/i18n/messages';
+import { inEnglish, t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { generateExpenseCSV, getExpenseCSVFilename } from '@/tax/csv';
 import type { ListPeriod } from '@/tax/periods';
@@ -39,11 +39,9 @@ export function useExpensesData() {
     try {
       const { country, custom_tax_rate, is_gst_registered } =
         profile ?? (await fetchTaxProfile(list.loaded.businessId));
-      const csv = generateExpenseCSV(
-        countedExpenses(filteredExpenses),
-        country,
-        custom_tax_rate,
-        is_gst_registered === true,
+      const counted = countedExpenses(filteredExpenses);
+      const csv = inEnglish(() =>
+        generateExpenseCSV(counted, country, custom_tax_rate, is_gst_registered === true),
       );
       const { start, end } = daysOf(filterType, fyStartMonth);
       const outcome = await shareCsv(getExpenseCSVFilename(start, end), csv);

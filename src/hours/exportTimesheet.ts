@@ -2,7 +2,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { shareCsv } from '@/core/shareCsv';
-import { t } from '@/i18n/messages';
+import { inEnglish, t } from '@/i18n/messages';
 import { lastDayOf, type Range } from './range';
 import { timesheetCsv } from './timesheetCsv';
 import type { ReportSection, Viewer } from './types';
@@ -15,7 +15,11 @@ export async function exportTimesheet(
   const [first, last] = [range.first, lastDayOf(range)];
   try {
     const name = `Tavrel_Timesheets_${first}_to_${last}.csv`;
-    const outcome = await shareCsv(name, timesheetCsv(sections, viewer), t('timesheets.exportDialogTitle'));
+    const outcome = await shareCsv(
+      name,
+      inEnglish(() => timesheetCsv(sections, viewer)),
+      t('timesheets.exportDialogTitle'),
+    );
     if (outcome === 'unavailable') {
       toastError(t('alerts.sharingUnavailable'));
       return;

@@ -46,6 +46,17 @@ export function t(key: TextKey, params?: MessageParams): string {
 export const tInEnglish = (key: TextKey, params: MessageParams = {}): string =>
   fill(find(en, key.split('.')) ?? key, params);
 
+/** Whatever text is looked up meanwhile is English, as in a file with English columns for the accountant. */
+export function inEnglish<Answer extends string | object>(write: () => Answer): Answer {
+  const before = language;
+  language = 'en';
+  try {
+    return write();
+  } finally {
+    language = before;
+  }
+}
+
 /** The `one` text for a count of exactly 1, else the `other` text, with `{count}` filled in. */
 export function tPlural(key: PluralKey, count: number, params?: MessageParams): string {
   const form = `${key}.${count === 1 ? 'one' : 'other'}`;

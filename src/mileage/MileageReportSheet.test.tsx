@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedRole } from '@/core/identity';
+import { lookUpIn } from '@/i18n/messages';
 import { pickJobPhoto } from '@/jobs/photos/pickers';
 import { files } from '@/platform/files';
 import { pictures } from '@/platform/pictures';
@@ -42,6 +43,7 @@ beforeEach(async () => {
   );
   await backend.insert('vehicles', [ute, van]);
   setClock('2026-03-15T08:00[Australia/Brisbane]');
+  lookUpIn('en');
   setCachedRole('admin');
   vi.mocked(shareFile).mockClear();
   vi.spyOn(pictures, 'toJpeg').mockImplementation(async (uri) => uri); // the test's browser draws nothing
@@ -147,7 +149,7 @@ test.each([
   expect((await readings()).map(({ reading }) => reading)).toEqual(expected === null ? [] : [expected]);
 });
 
-test('exports the year with its drivers, also without the list of members', async () => {
+test('exports the year in English with its drivers, also without the list of members', async () => {
   await backend.insert('mileage_trips', [
     aTrip({ trip_date: '2026-02-01', vehicle_id: van.id }),
     aTrip({ trip_date: '2026-02-02', driver_id: crew.id }),
@@ -170,4 +172,9 @@ test('exports the year with its drivers, also without the list of members', asyn
   vi.mocked(shareFile).mockResolvedValueOnce('unavailable');
   await findAndPress('Export CSV');
   await screen.findByText('Could not export. Try again.');
+
+  lookUpIn('es');
+  await findAndPress('Export CSV');
+  await waitFor(() => expect(shareFile).toHaveBeenCalledTimes(4));
+  expect(await files.read(path)).toMatch(/,road distance,Business,.*,Yes,No\n/);
 });

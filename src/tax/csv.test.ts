@@ -52,9 +52,7 @@ test.each([
 test('in the US the tax has its name there, and isn’t received', () => {
   const taxed = row({ invoice: { total_amount: 108, gst_amount: 8 } });
   const [header, line] = generateIncomeCSV([taxed], true, 'US').csv.split('\n');
-  expect(header).toMatch(
-    /^\uFEFFDate of Service,.*,Subtotal \(ex Sales Tax\),Sales Tax,Total \(inc Sales Tax\),/,
-  );
+  expect(header).toMatch(/^Date of Service,.*,Subtotal \(ex Sales Tax\),Sales Tax,Total \(inc Sales Tax\),/);
   expect(line).toMatch(/,100.00,8.00,108.00,0.00,100.00$/);
 });
 

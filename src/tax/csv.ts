@@ -98,9 +98,8 @@ export const getExpenseCSVFilename = (start?: Date | null, end?: Date | null): s
 const fileName = (kind: string, start?: Date | null, end?: Date | null) =>
   `Tavrel_${kind}_${start ? toDateKey(start) : 'all'}_to_${end ? toDateKey(end) : 'time'}.csv`;
 
-/** The mark at the start lets spreadsheets read the text as UTF-8. */
 const fileOf = (header: string, lines: readonly string[][]): string =>
-  `\uFEFF${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
+  `${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
 
 /**
  * For texts that clients and shops write: a spreadsheet would run one that begins like a formula. The exports differ

@@ -1,8 +1,8 @@
 import { shareCsv } from '@/core/shareCsv';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
-import { t } from '@/i18n/messages';
+import { inEnglish, t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { mileageCsv, type MileageCsvTexts } from '@/utils/mileage/csv';
+import { mileageCsv, type MileageCsvInput, type MileageCsvTexts } from '@/utils/mileage/csv';
 import { yearOdometer } from '@/utils/mileage/odometer';
 import { loadOdometer } from '@/utils/mileage/odometerData';
 import { mileageTaxYear } from '@/utils/mileage/rates';
@@ -49,22 +49,20 @@ export async function exportYear(
   const memberNames = new Map(team.map(({ user_id, display_name }) => [user_id, display_name]));
   const { label } = mileageTaxYear(country, year);
   const today = businessToday(tz);
-  const table = mileageCsv(
-    {
-      year,
-      trips,
-      rates,
-      country,
-      vehicleName: (id) => (id && vehicleNames.get(id)) || '',
-      driverName: (id, stored) => (id && memberNames.get(id)) || stored || '',
-      inLog: businessLogRule(businessId, ownershipMap(vehicles)),
-      odometer: yearOdometer(odometer, year, country, today),
-      currencySymbol: getCurrencySymbol(country),
-      unit: distanceUnit(country),
-      asOf: today,
-    },
-    csvTexts(label, usesKm(country)),
-  );
+  const input: MileageCsvInput = {
+    year,
+    trips,
+    rates,
+    country,
+    vehicleName: (id) => (id && vehicleNames.get(id)) || '',
+    driverName: (id, stored) => (id && memberNames.get(id)) || stored || '',
+    inLog: businessLogRule(businessId, ownershipMap(vehicles)),
+    odometer: yearOdometer(odometer, year, country, today),
+    currencySymbol: getCurrencySymbol(country),
+    unit: distanceUnit(country),
+    asOf: today,
+  };
+  const table = inEnglish(() => mileageCsv(input, csvTexts(label, usesKm(country))));
   const outcome = await shareCsv(`Tavrel-mileage-${label.replace('/', '-')}.csv`, table);
   if (outcome === 'unavailable') throw new Error('mileage_share_unavailable');
 }

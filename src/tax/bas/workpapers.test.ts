@@ -55,7 +55,7 @@ const report: BasReport = {
 };
 
 test('the workpapers: amounts stay numbers, and texts that look like formulas stay texts', () => {
-  expect(basWorkpapersCsv(report)).toBe(`\uFEFFTavrel BAS workpapers,Rita’s Gardens,
+  expect(basWorkpapersCsv(report)).toBe(`Tavrel BAS workpapers,Rita’s Gardens,
 Period,2025-07-01,2025-09-30,Cash basis,G1 includes GST
 
 Label,Name,Whole dollars (form),Exact

@@ -1,6 +1,6 @@
 import { twoDecimals } from '@/core/money';
 import { shareCsv } from '@/core/shareCsv';
-import { t, type TextKey } from '@/i18n/messages';
+import { inEnglish, t, type TextKey } from '@/i18n/messages';
 import { textCell } from '../csv';
 import type { BasReport, BasWarning } from './basData';
 import { BAS_FULL_LABEL_ORDER, BAS_LABEL_NAME_KEYS, BAS_LABEL_ORDER } from './labels';
@@ -121,8 +121,7 @@ export function basWorkpapersCsv(report: BasReport): string {
       purchase.id,
     ]),
   ];
-  // The mark at the start lets spreadsheets read the text as UTF-8.
-  return `\uFEFF${rows.map((cells) => cells.map(cellOf).join()).join('\n')}\n`;
+  return `${rows.map((cells) => cells.map(cellOf).join()).join('\n')}\n`;
 }
 
 /** The same in every language. */
@@ -136,6 +135,9 @@ function cellOf(cell: Cell): string {
 
 export async function shareBasWorkpapers(report: BasReport): Promise<void> {
   const { start, end } = report.period;
-  const outcome = await shareCsv(`Tavrel_BAS_${start}_to_${end}.csv`, basWorkpapersCsv(report));
+  const outcome = await shareCsv(
+    `Tavrel_BAS_${start}_to_${end}.csv`,
+    inEnglish(() => basWorkpapersCsv(report)),
+  );
   if (outcome === 'unavailable') throw new Error('share_unavailable');
 }

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { appendReportCsvWarning } from './ledgerWarning';
 
 test('the warning is the last row of a file, as wide as the others', () => {
-  const csv = appendReportCsvWarning('\uFEFFDate,Client,Total\n2025-04-10,Ada,40.00\n\n', 4, true);
+  const csv = appendReportCsvWarning('Date,Client,Total\n2025-04-10,Ada,40.00\n\n', 4, true);
   expect(csv).toMatch(
-    /^\uFEFFDate,Client,Total\n2025-04-10,Ada,40\.00\n"REPORT WARNING","[^"]*This period includes refunds[^"]*",,\n$/,
+    /^Date,Client,Total\n2025-04-10,Ada,40\.00\n"REPORT WARNING","[^"]*This period includes refunds[^"]*",,\n$/,
   );
 });

@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { inEnglish, t } from '@/i18n/messages';
 
 // For reports of a region whose backend doesn't record refunds yet: some may be missing from them.
 
@@ -7,7 +7,7 @@ export const reportLedgerWarning = (periodHasRefunds: boolean): string =>
 
 /** Adds the warning to a file as its last row. `columnCount` is that of the file, 2 at least. */
 export function appendReportCsvWarning(csv: string, columnCount: number, periodHasRefunds: boolean): string {
-  const texts = [t('tax.reportCsvNote'), reportLedgerWarning(periodHasRefunds)].map(quoted);
+  const texts = inEnglish(() => [t('tax.reportCsvNote'), reportLedgerWarning(periodHasRefunds)]).map(quoted);
   const row = [...texts, ...Array<string>(columnCount - texts.length).fill('')];
   return `${csv.trimEnd()}\n${row.join()}\n`;
 }

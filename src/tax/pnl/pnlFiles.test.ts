@@ -48,7 +48,7 @@ const pnl: ProfitAndLoss = {
 
 test('the table has amounts, their parts and the profit in columns of their own, then the notes', () => {
   expect(buildPnlCsv(pnl, context).split('\n')).toEqual([
-    '\uFEFFProfit & loss,,',
+    'Profit & loss,,',
     '"Period: Jul 1, 2025 – Jun 30, 2026",,',
     '',
     'Line,Amount,Breakdown,Net profit',

@@ -26,7 +26,7 @@ export function buildPnlCsv(pnl: ProfitAndLoss, context: PnlExportContext): stri
     ...rows,
     ...pnlNotes(pnl, context).map(textLine),
   ];
-  return `\uFEFF${lines.join('\n')}\n`;
+  return `${lines.join('\n')}\n`;
 }
 
 function cell(text: string): string {

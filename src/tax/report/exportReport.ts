@@ -1,6 +1,6 @@
 import { canSeePay } from '@/core/permissions';
 import { shareCsv } from '@/core/shareCsv';
-import type { TextKey } from '@/i18n/messages';
+import { inEnglish, type TextKey } from '@/i18n/messages';
 import { exportInvoicesAsCSV } from '@/settings/exports/exportLists';
 import { generateExpenseCSV, generateIncomeCSV } from '../csv';
 import { appendReportCsvWarning } from '../pnl/ledgerWarning';
@@ -32,7 +32,7 @@ export async function exportReport(
     if (!canSeePay()) throw new Error('pnl_not_allowed');
     return sharePnlCsv(pnl, pnlContext({ periodLabel, ...range }, profile, report));
   }
-  const { csv, columnCount } = kind === 'income' ? incomeFile(loaded) : expensesFile(loaded);
+  const { csv, columnCount } = inEnglish(() => (kind === 'income' ? incomeFile : expensesFile)(loaded));
   const text = report.ledgerUnavailable
     ? appendReportCsvWarning(csv, columnCount, report.periodHasRefunds)
     : csv;

@@ -1,7 +1,7 @@
 import { toDateKey } from '@/core/businessDay';
 import { messageOf } from '@/core/net';
 import { shareCsv } from '@/core/shareCsv';
-import { t } from '@/i18n/messages';
+import { inEnglish, t } from '@/i18n/messages';
 import { generateIncomeCSV, getCSVFilename, MOST_INCOME_LINES } from '../csv';
 import { fetchReportProfile, loadTaxReport } from '../loader';
 import { getCurrentQuarter } from '../periods';
@@ -42,7 +42,7 @@ export async function exportIncome({ profile, period, report }: Snapshot): Promi
   const { isRegistered, country, customTaxRate, cfg } = profile;
   const rows = [...report.income.jobRows, ...report.income.virtualRows];
   try {
-    const { csv, truncated } = generateIncomeCSV(rows, isRegistered, country, customTaxRate);
+    const { csv, truncated } = inEnglish(() => generateIncomeCSV(rows, isRegistered, country, customTaxRate));
     const text = report.ledgerUnavailable ? appendReportCsvWarning(csv, 11, report.periodHasRefunds) : csv;
     const { start, end } = rangeOfPeriod(period, cfg.fyStartMonth);
     const outcome = await shareCsv(getCSVFilename(start, end), text);

@@ -133,6 +133,14 @@ test('the whole file of a year', () => {
   `);
 });
 
+test('a day’s drives are in the order in which they were driven', () => {
+  const later = { started_at: '2026-03-02T16:00:00Z', leg_index: 1, to_label: 'Home' };
+  const byHand = { source: 'manual', started_at: '2026-03-02T15:00:00Z', leg_index: null } as const;
+  const trips = [later, { ...byHand, to_label: 'Dump' }, { leg_index: 0, to_label: 'Ada' }];
+  const lines = fileOf(trips.map((trip) => ({ ...trip, trip_date: '2026-03-02' }))).split('\n');
+  expect(lines.slice(4, 7).map((line) => line.split(/"?,"?/)[3])).toEqual(['Ada', 'Dump', 'Home']);
+});
+
 test('in kilometres, and never a formula', () => {
   const au = { year: 2025, country: 'AU', unit: 'km' as const, rates: [], asOf: '2026-07-10' };
   const drive = {

@@ -1,10 +1,10 @@
-import { compareTexts } from '@/core/compareTexts';
 import { textCell } from '@/tax/csv';
 import type { YearOdometer } from './odometer';
 import { mileageTaxYear, rateLabel } from './rates';
 import type { MileageRate, MileageTrip, OdometerReading } from './records';
 import { attributionsFor } from './summary';
 import { deductionLine, type InLog, mileageTotals, type PricedTrip, priceTrips } from './totals';
+import { groupByDate } from './tripLists';
 import { type DistanceUnit, milesToUnit, rateInUnit } from './units';
 
 export interface MileageCsvInput {
@@ -23,7 +23,7 @@ export interface MileageCsvInput {
   asOf: string;
 }
 
-/** The words of the file, in the app's language */
+/** The words of the file */
 export interface MileageCsvTexts {
   title: string;
   notAdvice: string;
@@ -55,9 +55,10 @@ type Cell = string | number | null | undefined;
 export function mileageCsv(input: MileageCsvInput, texts: MileageCsvTexts): string {
   const { rates, country, inLog, asOf } = input;
   const { start, end } = mileageTaxYear(country, input.year);
-  const trips = input.trips
-    .filter(({ trip_date }) => start <= trip_date && trip_date <= end)
-    .sort((a, b) => compareTexts(a.trip_date, b.trip_date) || compareTexts(a.id, b.id));
+  const ofYear = input.trips.filter(({ trip_date }) => start <= trip_date && trip_date <= end);
+  const trips = groupByDate(ofYear)
+    .reverse()
+    .flatMap(([, ofDay]) => ofDay);
   const priced = priceTrips(trips, rates, country, inLog, asOf);
   const sources = new Set(priced.flatMap(({ rate }) => rate?.source_url || []));
   const credits = attributionsFor(trips.map(({ lookup_source }) => lookup_source));
