@@ -119,6 +119,20 @@ test.each<[string, Case]>([
       day: { payHours: 8, paySource: 'on_site' },
     },
   ],
+  [
+    'who forgot to clock off didn’t work until a job that was left over was done the next day',
+    {
+      clock: clocked('07:00', null),
+      jobs: [
+        jobOf(['08:00', '15:00']),
+        jobOf(['08:00', '09:00'], {
+          started_at: at('08:00', '2025-01-07'),
+          completed_at: at('09:00', '2025-01-07'),
+        }),
+      ],
+      day: { shiftEnd: at('15:00'), payHours: 8, paySource: 'job_times' },
+    },
+  ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
 ])('%s', (_case, { clock, jobs = [], day }) => {
   const [section] = buildSections([tom], jobs, clock ? [clock] : [], [MONDAY]);

@@ -98,20 +98,23 @@ export function plausibleSpan(from: string | null, to: string | null): Span | nu
   return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
 }
 
+type TimedJob = Pick<TimesheetJob, 'started_at' | 'completed_at'>;
+
+const spansOf = (jobs: readonly TimedJob[]): Span[] =>
+  jobs.flatMap(({ started_at, completed_at }) => plausibleSpan(started_at, completed_at) ?? []);
+
 const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
 
 /** Null when nothing was recorded that day. */
 function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | null): TimesheetDay | null {
-  const [ownSpans, helpedSpans] = [own, helped].map((jobs) =>
-    jobs.flatMap((job) => plausibleSpan(job.started_at, job.completed_at) ?? []),
-  ) as [Span[], Span[]];
+  const [ownSpans, helpedSpans] = [spansOf(own), spansOf(helped)];
   const minutesIn = (spans: Span[]) =>
     sumOf(spans, ({ start, end }) => Math.round((end - start) / MINUTE_MS));
   const [onSiteMinutes, helperMinutes] = [minutesIn(ownSpans), minutesIn(helpedSpans)];
   const completed = own.filter(({ status }) => status === 'completed');
   if (!entry && !onSiteMinutes && !helperMinutes && !completed.length) return null;
 
-  const shift = shiftOf(entry, [...ownSpans, ...helpedSpans]);
+  const shift = shiftOf(entry, [...own, ...helped]);
   const pay = paidHoursOf(shift, onSiteMinutes + helperMinutes);
   return {
     date,
@@ -132,27 +135,39 @@ function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | 
 type Shift = Pick<TimesheetDay, 'shiftStart' | 'shiftEnd' | 'shiftDerived' | 'shiftMinutes'>;
 
 /** As clocked. What the clock doesn't know is taken from the times of the jobs. */
-function shiftOf(entry: ClockEntry | undefined, jobSpans: readonly Span[]): Shift {
-  const firstStart = Math.min(...jobSpans.map(({ start }) => start));
-  const lastEnd = Math.max(...jobSpans.map(({ end }) => end));
+function shiftOf(entry: ClockEntry | undefined, jobs: readonly TimedJob[]): Shift {
   const clockIn = entry?.clock_in ?? null;
   if (entry?.clock_out) {
     const span = spanOf(clockIn, entry.clock_out);
     const shiftMinutes = span && wholeMinutes(span);
     return { shiftStart: clockIn, shiftEnd: entry.clock_out, shiftDerived: false, shiftMinutes };
   }
-  const start = entry ? instantOf(clockIn) : firstStart;
-  // A job of the day may have been done ahead, on the day before.
-  const isOneDay = !!entry || lastEnd - start <= AUTOTIMER_RULES.maxRealVisitMs;
-  if (!(lastEnd > start && isOneDay)) {
-    return { shiftStart: clockIn, shiftEnd: null, shiftDerived: false, shiftMinutes: null };
-  }
+  const span = entry ? shiftSince(instantOf(clockIn), jobs) : shiftOfJobs(jobs);
+  if (!span) return { shiftStart: clockIn, shiftEnd: null, shiftDerived: false, shiftMinutes: null };
   return {
-    shiftStart: entry ? clockIn : new Date(start).toISOString(),
-    shiftEnd: new Date(lastEnd).toISOString(),
+    shiftStart: clockIn ?? new Date(span.start).toISOString(),
+    shiftEnd: new Date(span.end).toISOString(),
     shiftDerived: true,
-    shiftMinutes: wholeMinutes({ start, end: lastEnd }),
+    shiftMinutes: wholeMinutes(span),
   };
+}
+
+// A job of the day may have been done on the day before or after. Nobody worked through the night between.
+const LONGEST_SHIFT_MS = AUTOTIMER_RULES.maxRealVisitMs;
+
+/** Who forgot to clock off worked until the last job that they began in that shift. */
+function shiftSince(start: number, jobs: readonly TimedJob[]): Span | null {
+  const spans = spansOf(jobs).filter((span) => span.start - start <= LONGEST_SHIFT_MS);
+  const end = Math.max(...spans.map((span) => span.end));
+  return end > start ? { start, end } : null;
+}
+
+/** From the first start to the last end; null when these are not of one day. */
+export function shiftOfJobs(jobs: readonly TimedJob[]): Span | null {
+  const spans = spansOf(jobs);
+  const start = Math.min(...spans.map((span) => span.start));
+  const end = Math.max(...spans.map((span) => span.end));
+  return end - start <= LONGEST_SHIFT_MS && end > start ? { start, end } : null;
 }
 
 /** What is left is the owner's pay, so they have no rate. */

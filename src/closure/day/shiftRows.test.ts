@@ -94,6 +94,19 @@ test.each<[string, Case]>([
   expect(rows[0]).toEqual(shift && expect.objectContaining(shift));
 });
 
+test('a job that was done on the day before makes no shift of the night', () => {
+  const now = Temporal.ZonedDateTime.from(`${DAY}T17:00[Australia/Brisbane]`);
+  const jobs = jobsOf('tom', [
+    [50, '15:00', '16:00'],
+    [50, '08:00', '15:00'],
+  ]);
+  Object.assign(jobs[0]!, {
+    started_at: '2025-04-09T15:00:00+10:00',
+    completed_at: '2025-04-09T16:00:00+10:00',
+  });
+  expect(closureShiftRows(DAY, jobs, [], team, now)).toEqual([]);
+});
+
 test('who worked without a shift is missed, also somebody who has left', () => {
   const now = Temporal.ZonedDateTime.from(`${DAY}T09:00[Australia/Brisbane]`);
   const shifts = closureShiftRows(DAY, jobsOf('tom', [[50, '08:00', '09:00']]), [], team, now);

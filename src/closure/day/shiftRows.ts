@@ -2,10 +2,9 @@ import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
 import type { MemberWithRate } from '@/crew/teamDirectory';
 import { shiftDisplayEnd } from '@/hours/clockEntry';
-import { payOfDay } from '@/hours/sections';
+import { payOfDay, shiftOfJobs } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
-import { validVisitRange } from '@/timer/visits';
 
 /** A member's shift on one day, and what their work has earned. */
 export interface DayClosureShiftRow {
@@ -73,28 +72,16 @@ export function closureShiftRows(
     const shift = shiftOf(entry.user_id, entry.clock_in, end);
     return { ...shift, provisional: kind === 'provisional', derived: false };
   });
-  const derived = [...jobSpans(jobs)]
-    .filter(([userId]) => !clockedIds.has(userId))
-    .map(([userId, { start, end }]) => {
-      const shift = shiftOf(userId, isoText(start), isoText(Math.max(start, end)));
-      return { ...shift, provisional: false, derived: true };
-    });
+  const derived = [...new Set(jobs.map((job) => job.assigned_to))].flatMap((userId) => {
+    if (!userId || clockedIds.has(userId)) return [];
+    const span = shiftOfJobs(jobs.filter((job) => job.assigned_to === userId));
+    if (!span) return [];
+    return { ...shiftOf(userId, isoText(span.start), isoText(span.end)), provisional: false, derived: true };
+  });
   return [...clocked, ...derived];
 }
 
 const isoText = (moment: number): string => new Date(moment).toISOString();
-
-/** From each member's first start to their last finish. A timer that ran overnight was forgotten. */
-function jobSpans(jobs: readonly ShiftJob[]) {
-  const spans = new Map<string, { start: number; end: number }>();
-  for (const { assigned_to: userId, started_at, completed_at } of jobs) {
-    if (!userId || !validVisitRange(started_at, completed_at)) continue;
-    const [start, end] = [Date.parse(started_at ?? ''), Date.parse(completed_at ?? '')];
-    const known = spans.get(userId) ?? { start, end };
-    spans.set(userId, { start: Math.min(known.start, start), end: Math.max(known.end, end) });
-  }
-  return spans;
-}
 
 /** Who has a job of the day, but neither clocked in nor has job times. */
 export const missingClockIns = (

@@ -1,9 +1,9 @@
 import { HOUR_MS, type ShiftHours } from '@/closure/crewShiftHours';
 import type { PayRates, TeamMember } from '@/crew/teamDirectory';
+import { shiftOfJobs } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { isToDo } from '@/jobs/status';
-import { validVisitRange } from '@/timer/visits';
 import { type HomeJob, isInFilter } from '../types';
 
 /** What is known of the team beside its jobs, each by user id. */
@@ -99,11 +99,7 @@ export function workOf(
   };
 }
 
-/** From the first start to the last finish. A timer that ran overnight was forgotten. */
 function hoursOnJobs(jobs: readonly HomeJob[]): number | null {
-  const timed = jobs.filter((job) => validVisitRange(job.started_at, job.completed_at));
-  const moments = (field: 'started_at' | 'completed_at') =>
-    timed.map((job) => Date.parse(job[field] ?? '')).filter(Number.isFinite);
-  const span = Math.max(...moments('completed_at')) - Math.min(...moments('started_at'));
-  return Number.isFinite(span) ? Math.max(span, 0) / HOUR_MS : null;
+  const span = shiftOfJobs(jobs);
+  return span && (span.end - span.start) / HOUR_MS;
 }
