@@ -9,9 +9,10 @@ begin
     where id = new.seasonal_plan_id;
   return null;
 end $$;
+-- A visit that leaves the season, or comes back to it, stays counted.
 create trigger jobs_season_count after update of payment_status on jobs
   for each row when (
-    new.seasonal_plan_id is not null and (new.payment_status = 'prepaid') <> (old.payment_status = 'prepaid')
+    new.seasonal_plan_id = old.seasonal_plan_id and (new.payment_status = 'prepaid') <> (old.payment_status = 'prepaid')
   )
   execute function private.count_season_visit();
 

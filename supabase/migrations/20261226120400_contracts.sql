@@ -104,11 +104,13 @@ create function private.is_called_off(invoice public.invoices) returns boolean
   select exists (
     select from public.contracts contract
     cross join lateral private.season_of(contract) season
+    cross join private.zone_of(contract.user_id) zone
     where contract.client_id = invoice.client_id and contract.cancelled_by = 'client'
       and case when season is null
         -- Nothing tells which work such a contract is about.
-        then coalesce(invoice.service_date, invoice.issue_date)
-          <= (contract.cancelled_at at time zone private.zone_of(contract.user_id))::date
+        then coalesce(invoice.service_date, invoice.issue_date)::text
+          between least(contract.terms ->> 'startDate', (contract.signed_at at time zone zone)::date::text)
+            and (contract.cancelled_at at time zone zone)::date::text
         else season = invoice.seasonal_plan_id
           or exists (select from public.jobs where invoice_id = invoice.id and seasonal_plan_id = season) end)
 $$;

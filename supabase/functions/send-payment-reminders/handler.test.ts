@@ -88,6 +88,7 @@ test('only what was sent and is still owed is reminded, to clients who get remin
 });
 
 test('who has cancelled a contract in time is not reminded of its work', async () => {
+  const fiveDaysAgo = new Date(Date.now() - 5 * 86_400_000).toISOString();
   /** An invoice of three days ago, whose client ended a contract for this season, or for any work. */
   async function owed(
     work: 'a bill of the season' | 'a visit of the season' | 'other work',
@@ -105,6 +106,7 @@ test('who has cancelled a contract in time is not reminded of its work', async (
       seasonal_plan_id: contractFor === 'season' ? season.id : null,
       origin_quote_id: contractFor === 'offer' ? offer.id : null,
       status: 'cancelled',
+      signed_at: fiveDaysAgo,
       cancelled_by: 'client',
       cancelled_at: new Date().toISOString(),
       ...end,
@@ -123,17 +125,17 @@ test('who has cancelled a contract in time is not reminded of its work', async (
     owed('a visit of the season', 'season'),
     owed('other work', 'any work'),
   ]);
-  const fiveDaysAgo = new Date(Date.now() - 5 * 86_400_000).toISOString();
   const stillOwed = await Promise.all([
     owed('other work', 'season'),
     owed('other work', 'any work', { cancelled_at: fiveDaysAgo }),
+    owed('other work', 'any work', { signed_at: new Date().toISOString() }),
     owed('a bill of the season', 'season', { cancelled_by: 'operator' }),
   ]);
   await remind();
   const reminders = (bills: Awaited<ReturnType<typeof owed>>[]) => bills.map(({ mails }) => mails().length);
   expect([reminders(notOwed), reminders(stillOwed)]).toEqual([
     [0, 0, 0, 0],
-    [1, 1, 1],
+    [1, 1, 1, 1],
   ]);
 });
 
