@@ -55,19 +55,25 @@ test.each([
   ['not registered for tax', {}, null, 4500],
   ['with two taxes', { is_gst_registered: true }, null, 4905],
   ['for a client with a rate of their own', { is_gst_registered: true }, 10, 4995],
-])('a visit’s price is that of its invoice, %s', (_case, registered, custom_tax_rate, visitTotalCents) => {
-  const taxes = {
-    country: 'US',
-    custom_tax_rate: 8,
-    secondary_tax_label: 'City',
-    secondary_tax_rate: 1,
-    ...registered,
-  };
-  const taxed = { ...withoutPlan, business: { party, taxes }, client: { ...client, custom_tax_rate } };
-  const form = changeForm(newForm(taxed), { price: '45', priceBasis: 'per_visit' });
-  expect(templateTerms(form, taxed)).toMatchObject({ priceCents: 4500, visitTotalCents });
-  expect(templateTerms({ ...form, priceBasis: 'per_month' }, taxed)).not.toHaveProperty('visitTotalCents');
-});
+])(
+  'a price for no season is that of its invoices, %s',
+  (_case, registered, custom_tax_rate, invoicedCents) => {
+    const taxes = {
+      country: 'US',
+      custom_tax_rate: 8,
+      secondary_tax_label: 'City',
+      secondary_tax_rate: 1,
+      ...registered,
+    };
+    const taxed = { ...withoutPlan, business: { party, taxes }, client: { ...client, custom_tax_rate } };
+    for (const priceBasis of ['per_visit', 'per_month'] as const) {
+      const form = changeForm(newForm(taxed), { price: '45', priceBasis });
+      expect(templateTerms(form, taxed)).toMatchObject({ priceCents: 4500, invoicedCents });
+    }
+    const season = { ...taxed, plan };
+    expect(templateTerms(newForm(season), season)).not.toHaveProperty('invoicedCents');
+  },
+);
 
 test('linked to its plan a contract says what is billed; unlinked, what the user chooses', () => {
   const linked = newForm(subject);
@@ -105,10 +111,9 @@ test.each([
   const form = formOfDraft(draftOf(planId), subject)!;
   expect(form.isLinked).toBe(false);
   const mended = changeForm(form, { service: 'Mowing and edging', frequency: form.frequency });
-  expect(templateTerms(mended, subject)).toMatchObject({
-    ...planned,
-    serviceDescription: 'Mowing and edging',
-  });
+  const terms = templateTerms(mended, subject);
+  expect(terms).toMatchObject({ ...planned, serviceDescription: 'Mowing and edging' });
+  expect(terms).not.toHaveProperty('invoicedCents');
 
   const dearer = changeForm(mended, { price: '250' });
   expect(templateTerms(dearer, subject)).toMatchObject({ priceCents: 25_000, payments: null });

@@ -6,15 +6,16 @@ import { getLanguage, t } from '@/i18n/messages';
 import { computeWizardFinancials } from '@/invoicing/financials';
 import { contractEndDate, contractMonths } from '../../../../supabase/functions/_shared/contracts/days';
 import { formatContractMoney } from '../../../../supabase/functions/_shared/contracts/format';
-import { visitCentsOf } from '../../../../supabase/functions/_shared/contracts/render';
 import { serviceStateFor } from '../../../../supabase/functions/_shared/contracts/serviceState';
 import {
+  askedCentsOf,
   CONTRACT_TEMPLATE_ID,
   type ContractLanguage,
   paymentCount,
   type PlanTerms,
   type TemplateTerms,
   termsFromPlan,
+  totalCentsOf,
   type UploadTerms,
 } from '../../../../supabase/functions/_shared/contracts/terms';
 import { estimateVisits } from '../../../../supabase/functions/_shared/contracts/visits';
@@ -157,7 +158,7 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
   };
 }
 
-/** What the invoice of a visit at this price will ask for. Only who pays online is asked for a card fee too. */
+/** What an invoice of this price will ask for. Only who pays online is asked for a card fee too. */
 function withTax(priceCents: number, { business: { taxes }, client }: Subject): number {
   const { total } = computeWizardFinancials({
     items: [{ price: fromCents(priceCents) }],
@@ -178,7 +179,8 @@ export function templateTerms(form: ContractForm, subject: Subject): TemplateTer
     template: CONTRACT_TEMPLATE_ID,
     ...commonTerms(form, subject),
     ...planned,
-    ...(planned.priceBasis === 'per_visit' && { visitTotalCents: withTax(planned.priceCents, subject) }),
+    // Only a season, or its offer, has a total.
+    ...(planned.totalPriceCents === undefined && { invoicedCents: withTax(planned.priceCents, subject) }),
     serviceDescription: service.trim(),
     currencySymbol: currencySymbol(),
     included: form.included.trim(),
@@ -209,17 +211,16 @@ const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
 
 /** "$40.00 a month × 6 payments = $240.00". Empty while there is no price. */
 export function priceSummary(terms: TemplateTerms): string {
-  const { priceBasis, priceCents, totalPriceCents, currencySymbol: symbol } = terms;
-  if (priceCents <= 0) return '';
-  if (priceBasis === 'per_visit') {
+  if (terms.priceCents <= 0) return '';
+  const money = (cents: number) => formatContractMoney(cents, terms.currencySymbol);
+  const amount = money(askedCentsOf(terms));
+  if (terms.priceBasis === 'per_visit') {
     const visits = estimateVisits(terms.frequency, terms.startDate, terms.endDate) ?? 0;
-    return t('contracts.summaryPerVisit', {
-      amount: formatContractMoney(visitCentsOf(terms), symbol),
-      visits,
-    });
+    return t('contracts.summaryPerVisit', { amount, visits });
   }
-  const amount = formatContractMoney(priceCents, symbol);
-  const months = paymentCount(terms);
-  const total = formatContractMoney(totalPriceCents ?? priceCents * months, symbol);
-  return t('contracts.summaryMonthly', { amount, months, total });
+  return t('contracts.summaryMonthly', {
+    amount,
+    months: paymentCount(terms),
+    total: money(totalCentsOf(terms)),
+  });
 }

@@ -54,6 +54,15 @@ describe('the agreement', () => {
     );
   });
 
+  test('by the month but for no season names what the invoices ask for, and their due days', () => {
+    const contract = renderContract(
+      someTerms({ totalPriceCents: undefined, payments: 2, priceCents: 4500, invoicedCents: 4905 }),
+    );
+    expect(paragraphs(contract, 'Price and payment')![0]).toBe(
+      'The season price is $98.10, including applicable tax and mandatory fees, paid in 2 installments of $49.05. Due dates: May 22, 2026, June 22, 2026.',
+    );
+  });
+
   test('of single visits counts them from the dates, and asks for no season price', () => {
     const contract = renderContract(
       someTerms({
@@ -61,7 +70,7 @@ describe('the agreement', () => {
         includedVisits: null,
         endDate: '2026-05-29',
         priceCents: 120_000,
-        visitTotalCents: 129_900,
+        invoicedCents: 129_900,
       }),
     );
     expect(paragraphs(contract, 'The work')![1]).toBe(

@@ -4,7 +4,13 @@ import { partiesSection, sectionsIn, sellerSignature, yourRights } from './commo
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { addDays, addMonths } from './days.ts';
 import { formatContractDate, formatContractMoney } from './format.ts';
-import { type ContractLanguage, paymentCount, type StoredTerms } from './terms.ts';
+import {
+  askedCentsOf,
+  type ContractLanguage,
+  paymentCount,
+  type StoredTerms,
+  totalCentsOf,
+} from './terms.ts';
 import { linesOf, tidy, type Wording, wordsIn } from './text.ts';
 import { type ContractFrequency, estimateVisits, isContractFrequency } from './visits.ts';
 
@@ -68,7 +74,7 @@ export function renderContract(terms: StoredTerms): RenderedContract {
   const notice = Math.max(Math.round(terms.noticeDays ?? 0), 0);
   const isMonthly = terms.priceBasis === 'per_month';
   const visits = terms.includedVisits ?? estimateVisits(terms.frequency, terms.startDate, terms.endDate) ?? 0;
-  const visitValue = moneyIn(terms)(isMonthly && visits ? totalCentsOf(terms) / visits : visitCentsOf(terms));
+  const visitValue = moneyIn(terms)(isMonthly && visits ? totalCentsOf(terms) / visits : askedCentsOf(terms));
 
   return {
     title: say(`Service agreement: ${service}`, `Contrato de servicio: ${service}`),
@@ -198,22 +204,17 @@ const moneyIn =
   (cents: number): string =>
     formatContractMoney(cents, currencySymbol || '$');
 
-export const visitCentsOf = ({ visitTotalCents, priceCents = 0 }: StoredTerms): number =>
-  visitTotalCents ?? priceCents;
-
-const totalCentsOf = (terms: StoredTerms): number =>
-  terms.totalPriceCents ?? (terms.priceCents ?? 0) * paymentCount(terms);
-
 function pricePerMonth(terms: StoredTerms): Wording[] {
   const money = moneyIn(terms);
-  const priceCents = terms.priceCents ?? 0;
+  const priceCents = askedCentsOf(terms);
   const price = money(priceCents);
   const total = money(totalCentsOf(terms));
   const payments = paymentCount(terms);
   const lastCents = totalCentsOf(terms) - priceCents * (payments - 1);
   const last = money(lastCents);
+  const dueDays = terms.invoicedCents === undefined ? SEASON_DUE_DAYS : VISIT_DUE_DAYS;
   const dates = Array.from({ length: payments }, (_, month) =>
-    addDays(addMonths(terms.firstBillingDate || terms.startDate, month), SEASON_DUE_DAYS),
+    addDays(addMonths(terms.firstBillingDate || terms.startDate, month), dueDays),
   )
     .filter((day) => day !== null)
     .map((day) => formatContractDate(day, terms.language))
@@ -242,7 +243,7 @@ function pricePerMonth(terms: StoredTerms): Wording[] {
 }
 
 function pricePerVisit(terms: StoredTerms): Wording[] {
-  const price = moneyIn(terms)(visitCentsOf(terms));
+  const price = moneyIn(terms)(askedCentsOf(terms));
   return [
     [`You pay ${price} for each visit we complete.`, `Usted paga ${price} por cada visita que hagamos.`],
     [

@@ -53,8 +53,8 @@ export interface TemplateTerms extends PlanTerms {
   /** With the address at which the work is done. */
   client: ContractClient;
   serviceDescription: string;
-  /** What the invoice of a visit asks for, with tax. Where a season is paid by the month, tax lies within its price. */
-  visitTotalCents?: number;
+  /** What an invoice of `priceCents` asks for, with tax. Missing for a season, whose bills have tax within their price. */
+  invoicedCents?: number;
   currencySymbol: string;
   /** One item a line, as in `excluded`. */
   included: string;
@@ -130,6 +130,14 @@ const isWholeFrom = (least: number, value: unknown, most = Infinity): value is n
 export const paymentCount = (terms: StoredTerms): number =>
   isWholeFrom(1, terms.payments) ? terms.payments : (contractMonths(terms.startDate, terms.endDate) ?? 0);
 
+/** What the client is asked for each month, or for each visit. */
+export const askedCentsOf = ({ invoicedCents, priceCents = 0 }: StoredTerms): number =>
+  invoicedCents ?? priceCents;
+
+/** Of all monthly installments. */
+export const totalCentsOf = (terms: StoredTerms): number =>
+  terms.totalPriceCents ?? askedCentsOf(terms) * paymentCount(terms);
+
 /** Null when the plan's figures don't add up. */
 export function termsFromPlan(plan: PlanForContract): PlanTerms | null {
   const frequency = normalizeContractFrequency(plan.frequency);
@@ -171,7 +179,6 @@ export function planMismatches(terms: StoredTerms, plan: PlanForContract): PlanM
   if (!planned) return ['unreadable'];
   const service = tidy(plan.service_type).toLowerCase();
   const payments = paymentCount(terms);
-  const totalPriceCents = terms.totalPriceCents ?? (terms.priceCents ?? 0) * payments;
   return codesOf<PlanMismatch>([
     ['frequency', normalizeContractFrequency(terms.frequency) !== planned.frequency],
     ['service', service !== '' && service !== tidy(terms.serviceDescription).toLowerCase()],
@@ -180,8 +187,8 @@ export function planMismatches(terms: StoredTerms, plan: PlanForContract): PlanM
     [
       'price',
       terms.priceBasis !== 'per_month' ||
-        terms.priceCents !== planned.priceCents ||
-        totalPriceCents !== planned.totalPriceCents,
+        askedCentsOf(terms) !== planned.priceCents ||
+        totalCentsOf(terms) !== planned.totalPriceCents,
     ],
     ['payments', payments !== planned.payments],
     ['payments', terms.firstBillingDate !== planned.firstBillingDate],
@@ -213,7 +220,7 @@ export function validateContractTerms(terms: StoredTerms): TermsProblem[] {
     ['end_date', !parseIsoDay(endDate) || (days !== null && (days < 0 || days > LONGEST_CONTRACT_DAYS))],
     ['price', !isWholeFrom(1, terms.priceCents, HIGHEST_PRICE_CENTS)],
     ['price', terms.totalPriceCents != null && !isWholeFrom(1, terms.totalPriceCents)],
-    ['price', terms.visitTotalCents != null && !isWholeFrom(1, terms.visitTotalCents)],
+    ['price', terms.invoicedCents != null && !isWholeFrom(1, terms.invoicedCents)],
     ['payments', terms.payments != null && !isWholeFrom(1, terms.payments, 60)],
     [
       'end_date',
