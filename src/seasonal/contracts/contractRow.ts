@@ -106,7 +106,7 @@ const lastChangeOf = (contract: Contract): string =>
   contract.cancelled_at || contract.signed_at || contract.created_at;
 
 /** A contract that was written for an offer belongs to the season that came of it. */
-export const isForPlan = ({ seasonal_plan_id, origin_quote_id }: Contract, plan: ContractPlanSeed): boolean =>
+const isForPlan = ({ seasonal_plan_id, origin_quote_id }: Contract, plan: ContractPlanSeed): boolean =>
   seasonal_plan_id
     ? seasonal_plan_id === plan.id
     : origin_quote_id !== null && origin_quote_id === plan.origin_quote_id;

@@ -6,7 +6,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { t, type TextKey } from '@/i18n/messages';
 import { stateContractRule } from '../../../../supabase/functions/_shared/contracts/stateRules';
 import type { ContractPlanSeed } from '../../types';
-import { type Contract, isForPlan } from '../contractRow';
+import { type Contract, contractForPlan } from '../contractRow';
 
 interface Props {
   /** The newest first. */
@@ -25,11 +25,11 @@ export function BillingWarning({ contracts, plan, clientState, onPauseAutoPay }:
   const [isPausing, whilePausing] = useBusy();
   const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
   if (!contract) return null;
-  const isUnlinked = !contract.seasonal_plan_id && !(plan && isForPlan(contract, plan));
+  const isUnlinked = !contract.seasonal_plan_id && !contract.origin_quote_id;
   return (
     <View style={styles.warning}>
       <Text style={styles.text}>{t(warningFor(contract, clientState))}</Text>
-      {plan && isUnlinked && contract.cancelled_by === 'client' ? (
+      {plan && isUnlinked && contract.cancelled_by === 'client' && !contractForPlan(contracts, plan) ? (
         <Text style={styles.text}>{t('contracts.seasonStillBills', { service: plan.service_type })}</Text>
       ) : null}
       {onPauseAutoPay ? (

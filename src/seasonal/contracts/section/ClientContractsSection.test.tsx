@@ -8,7 +8,7 @@ import { aWrittenContract, type ContractFields } from '../../../../tests/support
 import { field, type } from '../../../../tests/support/fields';
 import { MAIL_EVENTS } from '../../../../tests/support/mail';
 import { people } from '../../../../tests/support/people';
-import { aSeasonalPlan } from '../../../../tests/support/records';
+import { anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import { button, press } from '../../../../tests/support/taps';
 import { __registerDialogHost, __registerToastHost, type DialogRequest } from '@/core/dialogs';
 import {
@@ -192,8 +192,20 @@ test.each([
 test('a client who cancels a contract that was linked to no season leaves a warning that their season bills', async () => {
   const plan = aSeasonalPlan({ client_id: 'gil', service_type: 'Hedges' });
   const at = '2026-03-02T15:30:00+00:00';
-  await open({ status: 'cancelled', cancelled_by: 'client', signed_at: at, cancelled_at: at }, {}, plan);
-  await screen.findByText(/isn’t linked to the Hedges season, which still bills/);
+  const { client, change, refresh } = await open(
+    { status: 'cancelled', cancelled_by: 'client', signed_at: at, cancelled_at: at },
+    {},
+    plan,
+  );
+  const warning = /isn’t linked to the Hedges season, which still bills/;
+  await screen.findByText(warning);
+
+  // It was for the offer of an earlier season, which ended with it.
+  const offer = anInvoice({ client_id: client.id, type: 'quote' });
+  await backend.insert('invoices', [offer]);
+  await change(`origin_quote_id = '${offer.id}'`);
+  await refresh();
+  await waitFor(() => expect(screen.queryByText(warning)).toBeNull());
 });
 
 test('a list that couldn’t be read again keeps what it had, and a tap tries once more', async () => {
