@@ -1,6 +1,6 @@
 -- What crew make of the times of their jobs. On days without a shift these are their paid hours.
 
--- Times that staff have typed for somebody else's job, or approved. No phone of the crew moves them. A trigger writes it.
+-- Times that staff have typed for somebody else's job. No phone of the crew moves them. A trigger writes it.
 create table settled_job_times (
   job_id uuid primary key,
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -27,8 +27,9 @@ begin
     return new;
   end if;
   if new.user_id = any (array(select private.staff_of())) then
-    -- Who completes a job doesn't look at its hours.
-    if new.status = old.status and new.completed_at > new.started_at and new.assigned_to <> auth.uid() then
+    -- Who completes a job, or taps its timer, doesn't look at its hours.
+    if new.status = old.status and new.completed_at > new.started_at and new.assigned_to <> auth.uid()
+      and new.edited_by = auth.uid() then
       insert into public.settled_job_times values (new.id, new.user_id, new.started_at, new.completed_at)
         on conflict (job_id) do update set started_at = excluded.started_at, completed_at = excluded.completed_at;
     end if;
@@ -49,9 +50,11 @@ begin
       -- Times from before an open job was moved don't count for it.
       and (old.status = 'completed'
         or old.scheduled_date <= (old.started_at at time zone private.zone_of(old.user_id))::date)
-      and (old.started_at < lower(allowed) or exists (
-        select from public.settled_job_times
-        where job_id = old.id and (started_at, completed_at) = (old.started_at, old.completed_at))) then
+      and (old.started_at < lower(allowed) or (old.started_at, old.completed_at) in (
+        select started_at, completed_at from public.settled_job_times where job_id = old.id
+        union all
+        select start_at, end_at from public.hours_work_breaks
+        where target_kind = 'job_timer' and target_id = old.id::text)) then
     new.started_at := old.started_at;
     new.completed_at := old.completed_at;
   end if;

@@ -120,7 +120,7 @@ test.each([
   const job = aJob({ scheduled_date: dayOf(HOUR.started_at), assigned_to: crew.id, ...HOUR });
   await backend.insert('jobs', [job]);
   const times = { started_at: ago(29.5), completed_at: ago(29) };
-  if (how === 'typed') await change(who, job.id, times);
+  if (how === 'typed') await change(who, job.id, { ...times, edited_by: people[who].id });
   else await approve(job, times);
   await change('crew', job.id, { completed_at: ago(20), status: 'completed' });
   const [stored] = await rows('select status, started_at, completed_at from jobs');
@@ -129,6 +129,19 @@ test.each([
     started_at: new Date(times.started_at),
     completed_at: new Date(times.completed_at),
   });
+});
+
+test('a job whose timer staff have started and stopped by mistake is still timed by its worker', async () => {
+  const job = aJob({ scheduled_date: dayOf(ago(0)), assigned_to: crew.id });
+  await backend.insert('jobs', [job]);
+  await change('owner', job.id, { started_at: ago(3) });
+  await change('owner', job.id, { completed_at: ago(2.9) });
+  const times = { started_at: ago(2), completed_at: ago(1) };
+  await change('crew', job.id, { started_at: times.started_at, completed_at: null });
+  await change('crew', job.id, { status: 'completed', completed_at: times.completed_at });
+  expect(await rows('select started_at, completed_at from jobs')).toEqual([
+    { started_at: new Date(times.started_at), completed_at: new Date(times.completed_at) },
+  ]);
 });
 
 test('a job that staff have stopped and moved to the next day is begun anew there', async () => {
