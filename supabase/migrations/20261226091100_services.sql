@@ -39,10 +39,29 @@ create function private.price_without_extras(visit public.jobs) returns numeric
 $$;
 
 /**
- * The visits to which a service's new price can be carried over: those booked in series at the old one that aren't paid
- * yet. Where a client has a prepaid balance that would no longer cover them, they keep their price: else the client
- * would be billed for them again. A season's price was agreed. A deleted visit is among them, as later ones may be booked
- * after its pattern.
+ * Whether a visit in series costs what its service did, and can follow to the new price. Where a client has a prepaid
+ * balance that would no longer cover the series' visits, they keep their price: else the client would be billed for them
+ * again. A season's price was agreed.
+ */
+create function private.has_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
+  returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return visit.service_type = service and visit.frequency is not null and visit.seasonal_plan_id is null
+    and private.price_without_extras(visit) = old_price
+    -- Their price follows from quantities, by which they are invoiced.
+    and visit.unit_line_items::jsonb -> 0 is null
+    -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
+    and not exists (
+      select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
+      where user_id = visit.user_id and client_id = visit.client_id and service_type = service
+        and status = 'active' and price_per_visit_cents >= covered * 100
+        and price_per_visit_cents < (covered - old_price + new_price) * 100);
+end $$;
+
+/**
+ * The visits to which a service's new price can be carried over: those that aren't paid yet. A deleted visit is among
+ * them, as later ones may be booked after its pattern.
  */
 create function private.series_at_price(business uuid, service text, old_price numeric, new_price numeric)
   returns setof public.jobs
@@ -50,17 +69,8 @@ create function private.series_at_price(business uuid, service text, old_price n
 begin
   return query
     select * from public.jobs visit
-    where user_id = business and service_type = service and private.price_without_extras(visit) = old_price
-      and status = 'pending' and frequency is not null and seasonal_plan_id is null
-      and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
-      -- Their price follows from quantities, by which they are invoiced.
-      and unit_line_items::jsonb -> 0 is null
-      -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
-      and not exists (
-        select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
-        where user_id = business and client_id = visit.client_id and service_type = service
-          and status = 'active' and price_per_visit_cents >= covered * 100
-          and price_per_visit_cents < (covered - old_price + new_price) * 100);
+    where user_id = business and status = 'pending' and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
+      and private.has_service_price(visit, service, old_price, new_price);
 end $$;
 
 /** Those of them that are on the calendar. */
@@ -72,6 +82,22 @@ declare
 begin
   return query
     select * from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) where not archived;
+end $$;
+
+/** The visit, which has the service's old price, with its new one. */
+create function private.with_service_price(visit public.jobs, old_price numeric, new_price numeric) returns public.jobs
+  language plpgsql immutable set search_path = '' as $$
+begin
+  -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text, and
+  -- `jsonb_set` would give its keys another order.
+  if private.has_template_price(visit) then
+    visit.recurring_items := json_build_object(
+      'base', json_build_object(
+        'price', new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
+      'items', visit.recurring_items -> 'items');
+  end if;
+  visit.price := visit.price - old_price + new_price;
+  return visit;
 end $$;
 
 /**
@@ -87,15 +113,8 @@ begin
   return query
     with changed as (
       update public.jobs visit
-      set price = visit.price - p_old_price + p_new_price,
-        -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text,
-        -- and `jsonb_set` would give its keys another order.
-        recurring_items = case when private.has_template_price(visit)
-          then json_build_object(
-            'base', json_build_object(
-              'price', p_new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
-            'items', visit.recurring_items -> 'items')
-          else visit.recurring_items end
+      set (price, recurring_items) = (
+        select price, recurring_items from private.with_service_price(visit, p_old_price, p_new_price))
       from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) found
       where visit.id = found.id
         -- They may have been changed a moment ago.
@@ -104,10 +123,10 @@ begin
     select * from changed where not archived;
   -- A visit with a price of its own keeps it. Those that are booked after it have the series' price.
   update public.jobs visit
-    set agreed = (select json_object_agg(key, case key when 'price' then to_json(p_new_price) else value end)
-      from json_each(agreed))
-    where user_id = auth.uid() and service_type = p_service_name and status = 'pending' and seasonal_plan_id is null
-      and (agreed ->> 'price')::numeric = p_old_price
-      and not exists (select from public.prepaid_balances
-        where client_id = visit.client_id and service_type = p_service_name and status = 'active');
+    set (recurring_items, agreed) = (
+      select series.recurring_items, (select json_object_agg(key, value) from json_each(row_to_json(series))
+        where key in (select json_object_keys(visit.agreed)))
+      from private.with_service_price(json_populate_record(visit, visit.agreed), p_old_price, p_new_price) series)
+    where user_id = business.id and status = 'pending' and agreed::jsonb ? 'price'
+      and private.has_service_price(json_populate_record(visit, agreed), p_service_name, p_old_price, p_new_price);
 end $$;

@@ -111,8 +111,8 @@ test('a new price reaches the booked visits that cost the old one, and those tha
 });
 
 test.each([
-  ['changes with the price, also in visits not booked yet', 0, [55, 80, 55, 80]],
-  ['stays as it is while its plain visits are paid in advance', 5000, [50, 75, 50, 75]],
+  ['changes with the price, also in visits not booked yet', 0, [55, 99, 55, 80]],
+  ['stays as it is while its plain visits are paid in advance', 5000, [50, 99, 50, 75]],
 ])('a series with a hedge at every second visit %s', async (_case, price_per_visit_cents, expected) => {
   const client = aClient();
   const balance = { user_id, client_id: client.id, service_type: 'Mowing', total_visits: 10 };
@@ -125,9 +125,11 @@ test.each([
     aJob({ client_id: client.id, scheduled_date: day(0), ...series, recurring_items }),
   ]);
   const owner = await backend.clientFor('owner');
+  const visits = () => visitsOf(backend.regions.AU.db, client.id);
+  // The others are booked after this one, which alone costs that much.
+  await update(owner, (await visits())[1]!, { price: 99 });
   const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
   await owner.rpc('change_service_price', change).throwOnError();
-  const visits = () => visitsOf(backend.regions.AU.db, client.id);
   for (const done of [1, 2]) await update(owner, (await visits())[done]!, { status: 'completed' });
   expect((await visits()).map(({ price }) => price)).toEqual(expected);
 });
