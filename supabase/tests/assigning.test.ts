@@ -105,13 +105,20 @@ test('a helper for one day stays off the visits that are not booked yet', async 
 test('who is given all that is nobody’s has the visits that are booked later too', async () => {
   const app = await backend.clientFor('office');
   const visit = await lastBooked(backend, { assigned_to: null });
+  const lent = await lastBooked(backend, { assigned_to: null });
+  await update(app, lent, { assigned_to: owner.id });
   expect(await able(`select assign_unassigned_jobs('${owner.id}', '${crew.id}')`)).toBe('owner office');
   const call = { p_business_id: owner.id, p_member_id: crew.id };
   const { data } = await app.rpc('assign_unassigned_jobs', call).throwOnError();
   expect(data).toMatchObject([{ id: visit.id, assigned_to: crew.id }]);
-  await update(app, visit, { status: 'completed' });
-  const visits = await visitsOf(backend.regions.AU.db, visit.client_id);
-  expect(visits.map(({ assigned_to }) => assigned_to)).toEqual([crew.id, crew.id]);
+  for (const [last, worker] of [
+    [visit, crew.id],
+    [lent, owner.id],
+  ] as const) {
+    await update(app, last, { status: 'completed' });
+    const visits = await visitsOf(backend.regions.AU.db, last.client_id);
+    expect(visits.map(({ assigned_to }) => assigned_to)).toEqual([worker, crew.id]);
+  }
 });
 
 test('what a member left undone is nobody’s once it is taken up again, but stays theirs when it was done', async () => {
