@@ -284,7 +284,10 @@ create function record_sms(p_id uuid, p_sid text, p_status text, p_error text de
       or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
 $$;
 
-/** The SMS service turned a claimed text down, so it costs nothing. Without an error it is tried again. */
+/**
+ * The SMS service turned a claimed text down, so it costs nothing. Without an error it is tried again, unless a newer text
+ * about the booking has taken its place while the service was asked.
+ */
 create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -296,6 +299,14 @@ begin
     return;
   end if;
   perform private.refund_sms_credits(claimed.user_id, claimed.paid_with);
+  if p_error is null and claimed.kind = 'reminder' and exists (
+    select from public.sms_messages
+    where client_id = claimed.client_id and job_id = claimed.job_id and kind = 'reminder'
+      and created_at > claimed.created_at)
+  then
+    p_error := 'cancelled';
+    p_surface := false;
+  end if;
   if p_error is null then
     update public.sms_messages
       set status = 'scheduled', send_after = coalesce(send_after, created_at), paid_with = null, sent_at = null

@@ -89,6 +89,21 @@ test.each([
   expect([backend.faults.requests(SMS_SERVICE).length, await bea.rows()]).toMatchObject([tries, [row]]);
 });
 
+test('a text for which the service was too busy gives way to a newer one that was sent meanwhile', async () => {
+  const bea = await aScheduledText();
+  backend.faults.next(SMS_SERVICE, { status: 429 });
+  const release = { path: '/rest/v1/rpc/release_sms' };
+  const late = backend.faults.next(release, 'stall');
+  const run = sendDueTexts(backend);
+  await expect.poll(() => backend.faults.requests(release).length, { timeout: 30_000 }).toBe(1);
+  await bea.send({ template: 'booking_reschedule' });
+  late.release();
+  await run;
+  await sendDueTexts(backend);
+  expect(bea.texts()).toHaveLength(1);
+  expect(await bea.rows()).toMatchObject([{ error_code: 'cancelled', surfaced_at: null }, {}]);
+});
+
 test('a text that the service never reported is told as failed after an hour, until a late report', async () => {
   const bea = await aScheduledText();
   backend.faults.next(SMS_SERVICE, { status: 503 });
