@@ -1,8 +1,8 @@
 import type { Row } from '@/core/database';
 import { isToDo } from '@/jobs/status';
-import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
-import { isProtectedWork, type RunEntry } from '@/scheduling/runStops';
-import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
+import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '@/scheduling/clock';
+import type { RunEntry } from '@/scheduling/runStops';
+import { calculateRunTimes } from '@/scheduling/runTimes';
 import { inHomeCrewScope } from '@/scheduling/runWorkload';
 import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
 import { isBegun } from '@/timer/steps';
@@ -47,35 +47,32 @@ interface RunStart {
   clock?: BusinessClock;
 }
 
+/** A crew that comes no later than this to a fixed start still goes to those before it first. */
+const MOST_LATE_MINUTES = 30;
+
 function timesOfRun({ workerId, visits }: Run, { startTime, home, tzid, clock }: RunStart) {
   const date = visits[0]?.scheduled_date;
   const freeFrom = clock && clock.todayKey === date ? clock.nowMinutes : null;
-  const stops = calculateRunTimes(visits, startTime, null, home, { date, tzid, freeFrom });
+  const timed = (packBeforePins: boolean) =>
+    calculateRunTimes(visits, startTime, null, home, { date, tzid, freeFrom, packBeforePins });
+  const stops = timed(true);
+  // Too many visits before a fixed start are planned backwards from it, into the night.
+  const earliest = timed(false);
   const isGuessed = stops.some(({ diagnostics }) =>
     diagnostics.some(({ code }) => code === 'travel_unknown'),
   );
-  const missed = missedPins(stops);
   return stops.flatMap(({ id, assigned_to, start_min }, index): [string, NotifyClientTime][] => {
     if ((assigned_to || null) !== workerId) return [];
-    const nextPin = stops.slice(index).find(isPinned)?.id;
-    const exact = nextPin === id;
-    const canBeKept = exact || !(isGuessed || (nextPin && missed.has(nextPin)));
-    const isKnown = canBeKept && start_min >= 0 && start_min < MINUTES_A_DAY;
-    return [[id, { time: isKnown ? minutesToTimeStr(Math.floor(start_min)) : null, exact }]];
+    const nextPin = stops.slice(index).find(isPinned);
+    if (nextPin?.id === id) return [[id, { time: minutesToTimeStr(start_min), exact: true }]];
+    const start = Math.max(start_min, earliest[index]!.start_min);
+    const isInTime = !nextPin || earliest[index]!.end_min <= nextPin.start_min + MOST_LATE_MINUTES;
+    const isKnown = !isGuessed && isInTime && start < MINUTES_A_DAY;
+    return [[id, { time: isKnown ? minutesToTimeStr(Math.floor(start)) : null, exact: false }]];
   });
 }
 
 const isPinned = ({ fixed_start_time }: TimedVisit): boolean => parseFixedTime(fixed_start_time) !== null;
-
-/** The fixed starts that come too early for all the visits before them. Those are timed backwards from it. */
-const missedPins = (stops: readonly RunTimeRow<TimedVisit>[]) =>
-  new Set(
-    stops
-      .filter((stop) => !isProtectedWork(stop))
-      .flatMap(({ diagnostics }) => diagnostics)
-      .filter(({ code }) => code === 'before_workday' || code === 'cannot_reach_pin')
-      .map(({ anchorId }) => anchorId),
-  );
 
 type ProfileStart = Pick<Row<'profiles'>, 'default_start_time' | 'home_lat' | 'home_lng' | 'tzid'>;
 
@@ -91,6 +88,9 @@ export const timesFrom = (
     tzid,
     businessClock(tzid),
   );
+
+/** So long after the start of the day nobody begins another visit, however many are planned. */
+const LONGEST_DAY_MINUTES = 12 * 60;
 
 /**
  * What clients can be told now. A run that is late goes on from now, and from where its crew last was; estimates
@@ -113,8 +113,13 @@ export function timesToTell(
   const times = new Map([...planned, ...late]);
 
   const days = new Map(visits.map(({ id, scheduled_date }) => [id, scheduled_date]));
+  const dayStart = timeStrToMinutes(profile.default_start_time || DEFAULT_DAY_START);
+  const latest = minutesToTimeStr(dayStart + LONGEST_DAY_MINUTES);
   return new Map(
-    [...times].filter(([id, { time, exact }]) => exact || `${days.get(id)}T${time}` >= `${today}T${now}`),
+    [...times].filter(
+      ([id, { time, exact }]) =>
+        exact || (time && time <= latest && `${days.get(id)}T${time}` >= `${today}T${now}`),
+    ),
   );
 }
 
