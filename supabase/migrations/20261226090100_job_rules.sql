@@ -153,6 +153,12 @@ begin
   then
     new.started_at := null;
   end if;
+  -- The client was told another day. A notice that still waits will name the new one.
+  if new.scheduled_date <> old.scheduled_date and new.confirmation_sent_at = old.confirmation_sent_at then
+    new.confirmation_sent_at := null;
+    new.email_status := case when new.email_status = 'scheduled' then 'scheduled' end;
+    new.resend_message_id := null;
+  end if;
   -- The rhythm of a series begins with its first visit, and stays when a visit is moved. The visit with which a series was
   -- deleted keeps its day.
   new.recurrence_anchor_date := case

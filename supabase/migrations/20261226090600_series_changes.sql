@@ -132,9 +132,7 @@ begin
           -- It was put beside a day off, from which the series may be moving away.
           when exists (select from public.orvane_placement_log
             where job_id = j.id and ideal_date = recurrence_anchor_date and placed_date = scheduled_date)
-          then recurrence_anchor_date else scheduled_date end,
-        -- The client was told another day, if anything.
-        confirmation_sent_at = null, email_status = null, resend_message_id = null
+          then recurrence_anchor_date else scheduled_date end
       where days <> 0 and id = any (later_ids) and scheduled_date > after_day and frequency is not null
         -- In another rhythm, a deleted visit stands for its day alone.
         and (private.is_untouched(j) or archived and private.frequency_days(visit.frequency) = step);

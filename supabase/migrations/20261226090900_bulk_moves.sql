@@ -35,10 +35,8 @@ begin
   today := private.today_of(p_business_id);
 
   with moved as (
-    -- The client was told the old day, if anything.
     update public.jobs j
-    set scheduled_date = wanted.scheduled_date, sort_order = coalesce(wanted.sort_order, j.sort_order),
-      confirmation_sent_at = null, email_status = null, resend_message_id = null
+    set scheduled_date = wanted.scheduled_date, sort_order = coalesce(wanted.sort_order, j.sort_order)
     from json_to_recordset(p_moves)
       as wanted (id uuid, scheduled_date date, sort_order integer, source_date date, day_off_move boolean)
     where j.id = wanted.id and j.user_id = p_business_id and j.status = 'pending' and not j.archived

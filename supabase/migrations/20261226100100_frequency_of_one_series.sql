@@ -123,6 +123,13 @@ begin
 
   -- With those that were deleted, which may follow other visits than they did.
   perform private.take_out(array(select id from private.visits_from(head.id) where id <> head.id), '-infinity');
+  for was in select * from json_populate_recordset(null::public.jobs, item.undo_state -> 'visits') loop
+    update public.jobs set archived = was.archived where id = was.id;
+    -- A corrected address reaches only the visits that are on the calendar.
+    perform private.put_visit(private.with_columns(was, head, '{location_address, lat, lng}'));
+    delete from public.notices where user_id = business and kind = 'visit' and about = was.id::text;
+  end loop;
+  was := json_populate_record(head, item.undo_state -> 'visits' -> 0);
   if was.scheduled_date <> head.scheduled_date then
     -- A client who was told the new day since doesn't know the old one any more.
     update public.jobs set start_time = was.start_time, (confirmation_sent_at, email_status, resend_message_id) = (
@@ -130,12 +137,6 @@ begin
         where num_nonnulls(head.confirmation_sent_at, head.email_status) = 0)
       where id = head.id;
   end if;
-  for was in select * from json_populate_recordset(null::public.jobs, item.undo_state -> 'visits') loop
-    update public.jobs set archived = was.archived where id = was.id;
-    -- A corrected address reaches only the visits that are on the calendar.
-    perform private.put_visit(private.with_columns(was, head, '{location_address, lat, lng}'));
-    delete from public.notices where user_id = business and kind = 'visit' and about = was.id::text;
-  end loop;
   -- From the visit before it, or a head that was the last booked visit would get another one.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));
   return null;

@@ -30,11 +30,10 @@ async function run(names: string, fields: Parameters<typeof phone.book>[1] = {})
   return jobs;
 }
 
-const moveTo = (offset: number, jobs: Job[], { every = false, clearNotice = false } = {}) =>
+const moveTo = (offset: number, jobs: Job[], { every = false } = {}) =>
   executeMoves(planPickDay(jobs, day(offset), 10, [], every).moves, {
     businessId: owner.id,
     ownerId: owner.id,
-    clearNotice,
   });
 const toTomorrow = (jobs: Job[], options?: Parameters<typeof moveTo>[2]) => moveTo(1, jobs, options);
 const undo = ({ moved }: MoveOutcome) => undoMoves(owner.id, owner.id, moved);
@@ -70,7 +69,7 @@ test("a day's highest place counts done jobs, but not washed-out or deleted ones
 test('a job that changed elsewhere stays, and the others move without their "Sent" marks', async () => {
   const jobs = await run('ABC', TOLD);
   await phone.elsewhere(jobs[1]!.id, { notes: 'Side gate' });
-  const outcome = await toTomorrow(jobs, { clearNotice: true });
+  const outcome = await toTomorrow(jobs);
   expect(reasons(outcome.left)).toEqual({ B: t('phase3.bookingChanged') });
   expect(notifyHandoff(outcome)).toEqual(
     [jobs[0]!, jobs[2]!].map(({ id }) => ({ id, previousDate: day(0) })),
@@ -94,29 +93,26 @@ test('a cut update waits on the phone and stops the run, without an undo', async
   expect(await namesOn(1)).toBe('ABC');
 });
 
-test.each([false, true])(
-  'a move whose answer was lost counts, and stays undone (marks cleared: %s)',
-  async (clearNotice) => {
-    const jobs = await run('ABCDE', TOLD);
-    backend.faults.next(UPDATE, 'lost-answer', { nth: 3 });
-    const outcome = await toTomorrow(jobs, { clearNotice });
-    expect(outcome).toMatchObject({ stopped: true, queuedOffline: false });
-    expect(canUndoOutcome(outcome)).toBe(true);
-    expect(await undo(outcome)).toMatchObject({
-      restored: [{ name: 'C' }, { name: 'B' }, { name: 'A' }],
-      left: [],
-    });
-    expect(await getWaitingJobChanges()).toEqual([]);
-    await syncOfflineActions();
-    expect(await namesOn(0)).toBe('ABCDE');
-    expect(phone.toasts).toEqual([]);
-  },
-);
+test('a move whose answer was lost counts, and stays undone, with its "Sent" marks', async () => {
+  const jobs = await run('ABCDE', TOLD);
+  backend.faults.next(UPDATE, 'lost-answer', { nth: 3 });
+  const outcome = await toTomorrow(jobs);
+  expect(outcome).toMatchObject({ stopped: true, queuedOffline: false });
+  expect(canUndoOutcome(outcome)).toBe(true);
+  expect(await undo(outcome)).toMatchObject({
+    restored: [{ name: 'C' }, { name: 'B' }, { name: 'A' }],
+    left: [],
+  });
+  expect(await getWaitingJobChanges()).toEqual([]);
+  await syncOfflineActions();
+  expect(await loadPendingOn(owner.id, day(0))).toMatchObject(jobs.map(({ id }) => ({ id, ...TOLD })));
+  expect(phone.toasts).toEqual([]);
+});
 
 test('after a lost answer the client can be told at once, and the replay leaves the new "Sent" mark', async () => {
   const jobs = await run('A', TOLD);
   backend.faults.next(UPDATE, 'lost-answer');
-  await toTomorrow(jobs, { clearNotice: true });
+  await toTomorrow(jobs);
   await phone.elsewhere(jobs[0]!.id, { confirmation_sent_at: '2025-01-06T00:00:00+00:00' });
   await syncOfflineActions();
   expect(await phone.read(jobs[0]!.id)).toMatchObject({

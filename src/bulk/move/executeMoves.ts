@@ -1,4 +1,3 @@
-import { CLIENT_NOT_TOLD } from '@/booking/rules/series';
 import { humanizeDbError } from '@/core/dbErrors';
 import { t } from '@/i18n/messages';
 import { moveJob } from '@/jobs/series/moveJob';
@@ -68,9 +67,8 @@ export async function executeMoves(
 
 async function write(
   { job, toDate, sortOrder }: PlannedMove,
-  { businessId, ownerId, clearNotice }: MoveRunOptions,
+  { businessId, ownerId }: MoveRunOptions,
 ): Promise<Result | Unconfirmed> {
-  const updates = { sort_order: sortOrder, ...(clearNotice && CLIENT_NOT_TOLD) };
   try {
     // The series follow after the last visit: one that follows now could take visits along that are still to move.
     const result = await moveJob({
@@ -80,7 +78,7 @@ async function write(
       quiet: true,
       businessId,
       ownerId,
-      updates,
+      updates: { sort_order: sortOrder },
     });
     if (result.queuedOffline)
       return { is: 'unconfirmed', reason: t('phaseM1.queuedOffline'), wasQueued: true };
@@ -101,7 +99,7 @@ async function lookUp(
 ): Promise<Result> {
   const found = await probeVisit(businessId, job.id);
   if (found?.scheduled_date === toDate) {
-    // The move is still queued. Sent later, it would clear the "Sent" mark of a message that the client gets now.
+    // The move is still queued. Sent only once somebody has moved the visit on, it would be reported as a conflict.
     if (wasQueued) await sendQueueFor([job.id]);
     return { is: 'moved', canTellClient: job.status === 'pending' };
   }
@@ -115,6 +113,7 @@ const visitOf = ({ job, toDate, sortOrder }: PlannedMove, ownerId: string): Move
   clientId: job.clientId,
   fromDate: job.scheduled_date!,
   fromSort: job.sort_order,
+  told: { confirmation_sent_at: job.confirmation_sent_at, email_status: job.email_status },
   toDate,
   toSort: sortOrder,
   crew: crewOf(job, ownerId),

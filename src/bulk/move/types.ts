@@ -37,6 +37,8 @@ export interface MovedVisit {
   clientId: string | null;
   fromDate: string;
   fromSort: number;
+  /** What the client was told of that day. */
+  told: Pick<Row<'jobs'>, 'confirmation_sent_at' | 'email_status'>;
   toDate: string;
   toSort: number;
   /** The members to tell. */
@@ -73,8 +75,6 @@ export interface MoveRunOptions {
   businessId: string;
   /** Never told as crew. */
   ownerId: string;
-  /** Clears the "Sent" marks of each visit, so that its client can be told again. */
-  clearNotice: boolean;
 }
 
 export interface MoveUndoResult {

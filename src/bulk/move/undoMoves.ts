@@ -52,11 +52,12 @@ const isAsMoved = (job: Job, { toDate, toSort }: MovedVisit): boolean =>
 /** Returns null once the backend has the visit on its old day. */
 async function moveBack(
   job: Job,
-  { fromDate, fromSort }: MovedVisit,
+  { fromDate, fromSort, told }: MovedVisit,
   who: { businessId: string; ownerId: string },
 ): Promise<Refusal | null> {
   try {
-    const updates = { sort_order: fromSort };
+    // A client who was told the new day since doesn't know the old one any more.
+    const updates = { sort_order: fromSort, ...(!job.confirmation_sent_at && told) };
     const result = await moveJob({ ...who, job, toDate: fromDate, scope: 'this_one', quiet: true, updates });
     if (result.queuedOffline) return { reason: t('phaseM1.queuedOffline'), stops: true };
     return result.dateSaved ? null : { reason: refusalText(result.refusedReason) };

@@ -7,7 +7,7 @@ import { notifyMovedCrew } from '../notifyMovedCrew';
 import { canUndoOutcome } from '../outcome';
 import { undoMoves } from '../undoMoves';
 import { type Opening, reportFailure, requireBusinessId } from './opening';
-import { chosenPlanOf, type MoveJobsOptions, needsDay } from './state';
+import { chosenPlanOf, type MoveJobsOptions } from './state';
 
 /** Writes the chosen plan and shows what became of it. */
 export async function confirmMove(
@@ -28,7 +28,6 @@ export async function confirmMove(
     const run = await executeMoves(plan.moves, {
       businessId,
       ownerId: ownerId ?? businessId,
-      clearNotice: !needsDay(choice),
     });
     const left = [...plan.left, ...run.left];
     const days =
