@@ -72,6 +72,17 @@ create function private.is_to_invoice(job public.jobs) returns boolean
       where id = job.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null))
 $$;
 
+/** A draft that was never sent follows its visit's price: lists, links and who marks it as owed take the sum from it. */
+create function private.renew_draft() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.call_function('renew-draft', jsonb_build_object('invoiceId', id)) from public.invoices
+    where id = new.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null;
+  return null;
+end $$;
+create trigger jobs_draft_renewed after update of price on jobs
+  for each row when (new.price <> old.price and new.invoice_id is not null) execute function private.renew_draft();
+
 /** Those of the jobs that can be billed. Too many ids for a URL. */
 create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns setof jobs
   language sql stable set search_path = '' as $$

@@ -2,14 +2,18 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayableInvoice } from '../cards/terms.ts';
 import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
 
-export type DraftedInvoice = PayableInvoice & { items: unknown; last_sent_at: string | null };
+export type DraftedInvoice = PayableInvoice & {
+  items: unknown;
+  last_sent_at: string | null;
+  updated_at: string;
+};
 
 /**
  * A draft that was never sent is paid at the price that its visit has by then, as it would be sent. Answers whether it
  * had to be written anew.
  */
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
-  const { id, user_id, client_id, type, status, items, last_sent_at } = invoice;
+  const { id, user_id, client_id, type, status, items, last_sent_at, updated_at } = invoice;
   if (type !== 'invoice' || status !== 'draft' || !items || last_sent_at) return false;
   // An invoice without a visit is charged through an archived job, which has no price of its own.
   const visits = server
@@ -26,6 +30,7 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
   const draft = visitDraft({ ...visit, invoice }, parties);
   if (draft.items === items || !('share_token' in draft)) return false;
   const { price: _price, share_token: _token, ...columns } = draft;
-  await server.from('invoices').update(columns).match({ id, status }).throwOnError();
+  // Not over what a member has saved or sent meanwhile.
+  await server.from('invoices').update(columns).match({ id, updated_at }).throwOnError();
   return true;
 }

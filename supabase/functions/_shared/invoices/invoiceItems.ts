@@ -50,11 +50,14 @@ export function itemsToSend(visit: JobWithLines, drafted?: unknown): InvoiceItem
   const total = round2Money(saved.reduce((sum, { price }) => sum + readNumber(price), 0));
   const isBundle = saved.some(({ prepaid_visits }) => prepaid_visits);
   if (isBundle || (saved.length && total === round2Money(readNumber(visit.price)))) return saved;
-  return linesToInvoiceItems(jobToLineItems(visit).filter(isMeaningful)).map((item) => {
-    // More work, which the client would else be billed for again.
-    const added = saved.find((line) => line.source_job_id && line.description === item.description);
-    return added ? { ...item, source_job_id: added.source_job_id } : item;
-  });
+  const items = linesToInvoiceItems(jobToLineItems(visit).filter(isMeaningful));
+  // More work stands behind the visit's own. Without its mark the client would be billed for it again.
+  const unmarked = items.slice(1).reverse();
+  for (const { source_job_id, description } of saved.filter((line) => line.source_job_id).reverse()) {
+    const place = unmarked.findIndex((item) => item.description === description);
+    if (place >= 0) unmarked.splice(place, 1)[0]!.source_job_id = source_job_id;
+  }
+  return items;
 }
 
 /** An item's price. A minus sign is dropped, so -5 counts as 5. */
