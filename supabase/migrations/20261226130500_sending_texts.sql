@@ -240,8 +240,8 @@ begin
 end $$;
 
 /**
- * An unsent invoice is sent as soon as its text is noted, and unsent again if that text is cancelled or has to wait for
- * credits: its `last_sent_at` is then still the moment at which the text was noted.
+ * An unsent invoice is sent as soon as its text is noted, and unsent again if that text is cancelled, refused or has to
+ * wait for credits: its `last_sent_at` is then still the moment at which the text was noted, or went on after such a wait.
  */
 create function private.note_invoice_text() returns trigger
   language plpgsql set search_path = '' as $$
@@ -250,7 +250,7 @@ begin
     with unsent as (
       update public.invoices
         set status = case status when 'sent' then 'draft' else status end, last_sent_at = null, sent_via = null
-        where id = new.invoice_id and last_sent_at = new.created_at and status in ('draft', 'sent', 'failed')
+        where id = new.invoice_id and last_sent_at in (old.created_at, old.sent_at) and status in ('draft', 'sent', 'failed')
         returning id)
     update public.jobs set payment_status = 'unpaid'
       where invoice_id = (select id from unsent) and payment_status = 'invoiced';
@@ -267,8 +267,10 @@ begin
 end $$;
 create trigger sms_messages_new_invoice after insert on sms_messages
   for each row when (new.template = 'invoice_send') execute function private.note_invoice_text();
+-- Where a member waits for the text, their phone takes over from the service that refuses it, and the bell stays silent.
 create trigger sms_messages_invoice after update of status, send_after on sms_messages
-  for each row when (new.template = 'invoice_send' and old.status = 'scheduled')
+  for each row when (new.template = 'invoice_send' and (old.status = 'scheduled'
+    or old.status = 'queued' and new.status = 'failed' and new.error_code <> 'unconfirmed' and new.surfaced_at is not null))
   execute function private.note_invoice_text();
 
 /**

@@ -10,7 +10,7 @@ import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
-import { dayIn, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
+import { dayIn, SMS_SERVICE, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
 
 const backend = freshBackend();
@@ -390,6 +390,23 @@ test('an invoice that the mail service refuses is to be sent by the owner', asyn
   outage.release();
   expect(await work.now()).toMatchObject(UNSENT);
 });
+
+test.each([false, true])(
+  'so is one whose text is refused, after a wait for credits: %s',
+  async (hasWaited) => {
+    const work = await finishedWork(backend, {}, { ...byText, phone: `0412 555 21${+hasWaited}` });
+    await batch([work]);
+    await collect();
+    if (hasWaited) {
+      await leaveCredits(0);
+      await sendDueTexts(backend);
+      await leaveCredits(10);
+    }
+    backend.faults.next(SMS_SERVICE, { status: 400, body: { code: 21211 } });
+    await sendDueTexts(backend);
+    expect(await work.now()).toMatchObject(UNSENT);
+  },
+);
 
 test('the minute job takes over from a function that was ended, and repeats nothing', async () => {
   const [sent, left] = [await finishedWork(backend), await finishedWork(backend)];
