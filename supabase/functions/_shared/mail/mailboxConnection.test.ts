@@ -129,6 +129,16 @@ describe.each(['gmail', 'microsoft'] as const)('%s', (kind) => {
     expect(headers.get('location')).toBe(`tavrel://${kind}-return?reason=expired`);
   });
 
+  test('the way back can lead over a domain of our own', async () => {
+    const { settings } = region();
+    settings.MAILBOX_RETURN_URL = 'https://api.tavrel.example';
+    const { url } = await call('init');
+    delete settings.MAILBOX_RETURN_URL;
+    expect(new URL(url).searchParams.get('redirect_uri')).toBe(
+      `https://api.tavrel.example/functions/v1/${kind}-sender/return`,
+    );
+  });
+
   test('without its settings this kind of mailbox is not offered', async () => {
     const { settings } = region();
     const name = `${kind.toUpperCase()}_CLIENT_SECRET`;

@@ -53,8 +53,9 @@ const SEND_MS = 10_000;
 const addressOf = (env: Env, [setting, path]: [string, string]) => env(setting) + path;
 const idOf = (env: Env, kind: MailboxKind) => env(`${kind.toUpperCase()}_CLIENT_ID`);
 const secretOf = (env: Env, kind: MailboxKind) => env(`${kind.toUpperCase()}_CLIENT_SECRET`);
+/** Google reviews only apps that return to a domain of their own. */
 const returnUrlOf = (env: Env, kind: MailboxKind) =>
-  `${env('SUPABASE_URL')}/functions/v1/${kind}-sender/return`;
+  `${env('MAILBOX_RETURN_URL') || env('SUPABASE_URL')}/functions/v1/${kind}-sender/return`;
 
 /** Whether a region has all settings for this kind of mailbox. */
 export function isOffered(env: Env, kind: MailboxKind): boolean {
