@@ -62,6 +62,7 @@ create function private.queue_unpaid_notices() returns void
       and i.issue_date >= current_date - 100
       and private.today_of(i.user_id) - i.issue_date - business.reminder_operator_notify_day between 0 and 6
       and extract(hour from now() at time zone private.zone_of(i.user_id)) between 8 and 19
+      and not private.is_called_off(i)
       and not exists (select from public.notices where user_id = i.user_id and kind = 'unpaid' and about = i.id::text)
     window of_business as (partition by i.user_id)
   on conflict do nothing
