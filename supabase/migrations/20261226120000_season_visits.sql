@@ -51,8 +51,6 @@ begin
       when done.id is null or visit.archived
         or visit.payment_status not in ('unpaid', 'no_invoice', 'failed')
         or num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id) > 0 then 'visit_not_completable'
-      -- A season whose bills are all paid may still have visits to come.
-      when plan.billing_status = 'cancelled' then 'plan_not_active'
     end;
     if refusal is not null then
       return json_build_object('success', false, 'error', refusal);

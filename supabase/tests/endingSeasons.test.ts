@@ -78,6 +78,12 @@ test('a season that ends takes along its visits without money, for good', async 
   expect(left.map(({ visit_number }) => visit_number)).toEqual([1, 2, 5]);
   await update(app, left[2]!, { status: 'completed' });
   expect(await visits()).toHaveLength(3);
+
+  // Whoever reopens finished work by mistake can finish it again.
+  const { id: p_job_id, user_id: p_user_id } = left[0]!;
+  await update(app, left[0]!, { status: 'pending', payment_status: 'unpaid' });
+  const again = { p_job_id, p_user_id, p_completed_at: new Date().toISOString() };
+  expect((await app.rpc('complete_seasonal_visit', again)).data).toMatchObject({ success: true });
 });
 
 test.each(['the owner', 'the quote'])(

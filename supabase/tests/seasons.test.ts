@@ -82,7 +82,6 @@ test('crew complete a visit that was moved and given away since they saw it, and
 test.each([
   ['visit_not_completable', `update jobs set status = 'skipped' where seasonal_plan_id = $1`],
   ['visit_not_completable', `update jobs set payment_status = 'invoiced' where seasonal_plan_id = $1`],
-  ['plan_not_active', `update seasonal_plans set billing_status = 'cancelled' where id = $1`],
   ['not_seasonal', `update jobs set seasonal_plan_id = null where seasonal_plan_id = $1`],
 ])('a visit of a season is not completed: %s', async (error, sql) => {
   await change(sql);
