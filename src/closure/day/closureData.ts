@@ -138,7 +138,10 @@ export async function fetchNextRun(businessId: string, day: string) {
   const jobs = await dataOf(
     getClient()
       .from('jobs')
-      .select('id, service_type, sort_order, confirmation_sent_at, clients(name, phone, email, use_whatsapp)')
+      .select(
+        `id, service_type, sort_order, scheduled_date, confirmation_sent_at, clients(name, phone, email, use_whatsapp),
+         texts:sms_messages(kind, status, visit_date, sent_at)`,
+      )
       .eq('user_id', businessId)
       .eq('scheduled_date', date)
       .not('archived', 'is', true)

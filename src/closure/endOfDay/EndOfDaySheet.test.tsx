@@ -19,10 +19,26 @@ beforeAll(async () => {
   const ada = aClient({ email: 'ada@clients.example' });
   const done = { client_id: ada.id, status: 'completed' } as const;
   await backend.insert('clients', [ada]);
+  const next = { client_id: ada.id, scheduled_date: '2025-01-08' };
+  const texted = aJob(next);
   await backend.insert('jobs', [
+    texted,
     aJob({ ...done, price: 120.4 }),
     aJob({ ...done, price: 80.3, scheduled_date: '2025-01-03' }),
-    aJob({ client_id: ada.id, scheduled_date: '2025-01-08', confirmation_sent_at: '2025-01-06T00:00:00Z' }),
+    aJob({ ...next, confirmation_sent_at: '2025-01-06T00:00:00Z' }),
+  ]);
+  await backend.insert('sms_messages', [
+    {
+      user_id: texted.user_id,
+      client_id: ada.id,
+      job_id: texted.id,
+      direction: 'out',
+      kind: 'reminder',
+      body: '',
+      status: 'delivered',
+      visit_date: next.scheduled_date,
+      sent_at: '2025-01-06T00:00:00Z',
+    },
   ]);
   await backend.insert('invoices', [anInvoice({ client_id: ada.id, due_date: '2025-01-05' })]);
 });
@@ -53,7 +69,7 @@ test('each row closes the sheet and leads on; a run whose clients have all confi
   expect(navigate).toHaveBeenCalledWith('JobHistory', { statusFilter: 'invoiced' });
 
   await screen.findByText('All Confirmed');
-  fireEvent.click(screen.getByText('Wednesday · 1 job'));
+  fireEvent.click(screen.getByText('Wednesday · 2 jobs'));
   expect(onOpenNotify).not.toHaveBeenCalled();
 });
 

@@ -3,6 +3,7 @@ import { capitalized } from '@/i18n/capitalized';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
+import { toldAt } from '@/messaging/notify/visitRules';
 import type { NextRunJob } from '../day/closureData';
 import { StepRow } from './StepRow';
 
@@ -37,7 +38,7 @@ function RunRow({
 }) {
   // Only who has an address can be asked by e-mail.
   const asked = jobs.filter(({ clients }) => clients?.email);
-  const confirmed = asked.filter(({ confirmation_sent_at }) => confirmation_sent_at).length;
+  const confirmed = asked.filter(toldAt).length;
   const areAllConfirmed = confirmed === asked.length;
   const progress = areAllConfirmed
     ? t('dayClosure.allConfirmed')

@@ -1,6 +1,5 @@
 import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
 import { daysFrom } from '@/core/businessDay';
-import { compareTexts } from '@/core/compareTexts';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import {
@@ -10,7 +9,7 @@ import {
 import { needsPropertyEmailHandoff } from './emailRules';
 import { fetchClients, fetchProfile, fetchRunVisits, fetchVisits } from './notifyData';
 import type { NotifyClient, NotifyVisit } from './types';
-import { businessZoneFor } from './visitRules';
+import { businessZoneFor, toldAt } from './visitRules';
 import { type NotifyClientTime, timesToTell } from './visitTimes';
 
 /** How far ahead the upcoming visits are listed, today included. */
@@ -103,15 +102,6 @@ const contactOf = ({ email, phone, use_whatsapp }: ClientRow) => ({
   useWhatsapp: use_whatsapp === true,
 });
 
-/** When our latest text about the booking went, if it named the visit's present day. */
-function toldByTextAt({ scheduled_date, texts }: VisitRow): string | null {
-  const latest = texts
-    .filter(({ kind, status }) => kind === 'reminder' && ['queued', 'sent', 'delivered'].includes(status))
-    .sort((a, b) => compareTexts(a.sent_at ?? '', b.sent_at ?? ''))
-    .at(-1);
-  return latest?.visit_date === scheduled_date ? latest.sent_at : null;
-}
-
 const visitOf = (
   row: VisitRow,
   date: string,
@@ -130,7 +120,7 @@ const visitOf = (
   runOrder: row.sort_order ?? 0,
   ...contactOf(client),
   siteEmail,
-  confirmedAt: row.confirmation_sent_at ?? toldByTextAt(row),
+  confirmedAt: toldAt(row),
   emailStatus: row.email_status,
 });
 
