@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { DEMO_DOMAIN } from '../local/demo/businesses.ts';
+import { businesses, DEMO_DOMAIN } from '../local/demo/businesses.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
 import { openSetting } from './support/settings.ts';
@@ -9,6 +9,16 @@ const demo = freshDemo();
 
 const ownersHome = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
 const crewsHome = (phone: Phone) => phone.getByRole('heading', { name: 'My Run' });
+
+/** Runs in the page. */
+async function storedTexts(): Promise<string> {
+  const done = <Value>(request: IDBRequest<Value>) =>
+    new Promise<Value>((resolve) => request.addEventListener('success', () => resolve(request.result)));
+  const database = await done(indexedDB.open('tavrel'));
+  const texts = await done(database.transaction('storage').objectStore('storage').getAll());
+  database.close();
+  return texts.join('\n');
+}
 
 test('each member who signs in on a phone lands where they work', async () => {
   const phone = await demo.newPhone();
@@ -26,6 +36,23 @@ test('each member who signs in on a phone lands where they work', async () => {
   await phone.getByRole('heading', { name: 'Account Deactivated' }).waitFor();
   await phone.getByRole('button', { name: 'Sign out' }).tap();
   await signedOut(phone);
+});
+
+test('a sign-out by hand leaves nothing of the business on the device', async () => {
+  const phone = await demo.phoneOf('owner');
+  const { home_address, bank_account } = businesses.AU.business;
+  const { rows } = await demo.backend.regions.AU.db.query('select name from clients');
+  const secrets = [home_address, bank_account, ...rows.map(({ name }) => name)];
+  const held = async () => {
+    const stored = await phone.evaluate(storedTexts);
+    return secrets.filter((secret) => stored.includes(secret));
+  };
+  await vi.waitFor(async () =>
+    expect(await held()).toEqual(expect.arrayContaining([home_address, bank_account])),
+  );
+  await signOut(phone);
+  await signedOut(phone);
+  expect(await held()).toEqual([]);
 });
 
 test('after a night without a network the member can work, or sign out for good', async () => {

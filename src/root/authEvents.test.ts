@@ -9,7 +9,7 @@ import {
   markUserSignOut,
   setCachedUserId,
 } from '@/core/identity';
-import { cacheJobs, getCachedJobs } from '@/core/offline/caches';
+import { cacheJobs, getCachedJobs, HOME_KEYS, SKIPPED_KEY_START } from '@/core/offline/caches';
 import { canSeeFinances, canSeePay } from '@/core/permissions';
 import { loadNewOwner } from '@/onboarding/businessSetup';
 import { storage } from '@/platform/storage';
@@ -89,16 +89,22 @@ test('a renewed sign-in lets a member in who was switched on again', async () =>
 });
 
 test.each([
-  ['by hand takes the jobs along', true, 0, false],
-  ['for an ended session leaves them, and is told', false, 1, true],
-])('a sign-out %s', async (_case, isByHand, left, hasExpired) => {
+  ['by hand takes all that screens keep of the business along', true, false],
+  ['for an ended session leaves it, and is told', false, true],
+])('a sign-out %s', async (_case, isByHand, hasExpired) => {
   setCachedUserId(owner.id);
   await cacheJobs([aJob()]);
+  const copies = [HOME_KEYS.profile, SKIPPED_KEY_START + owner.id];
+  for (const key of copies) await storage.set(key, '{}');
+  await storage.set(QUEUE_KEY, JSON.stringify([waiting]));
   if (isByHand) markUserSignOut();
   const root = rootAt('allowed');
   root.set({ role: 'office', hasOperators: true, passwordChangePending: true });
   await handleAuthEvent(root, 'SIGNED_OUT', null);
-  expect(await getCachedJobs()).toHaveLength(left);
+  expect(await getCachedJobs()).toHaveLength(isByHand ? 0 : 1);
+  const left = await storage.keys();
+  expect(copies.filter((key) => left.includes(key))).toEqual(isByHand ? [] : copies);
+  expect(await storage.get(QUEUE_KEY)).toContain('Gate code 12');
   expect(root.get()).toEqual({ ...rootAt('signedOut').get(), hasExpired });
 });
 

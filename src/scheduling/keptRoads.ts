@@ -1,17 +1,20 @@
+import { ROADS_KEY_START } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 
 // The roads of the latest runs stay on the device. Each run has an entry of its own; the index lists them,
 // newest first.
 
-const PREFIX = 'tavrel.routeGeometry.v1.';
-const INDEX = `${PREFIX}index`;
+const INDEX = `${ROADS_KEY_START}index`;
 const MOST_ENTRIES = 8;
 const LONGEST_ENTRY = 600_000;
 
 /** What was kept under that name since then; null if there is nothing that can be read. */
 export async function readKeptRoads(name: string, since: number): Promise<unknown> {
   try {
-    const entry = JSON.parse((await storage.get(PREFIX + name)) ?? 'null') as Record<string, unknown> | null;
+    const entry = JSON.parse((await storage.get(ROADS_KEY_START + name)) ?? 'null') as Record<
+      string,
+      unknown
+    > | null;
     return typeof entry?.at === 'number' && entry.at > since ? entry.legs : null;
   } catch {
     return null;
@@ -27,10 +30,11 @@ export function keepRoads(name: string, legs: object[], isStillWanted: () => boo
     if (entry.length > LONGEST_ENTRY || !isStillWanted()) return;
     const index: unknown = JSON.parse((await storage.get(INDEX)) ?? '[]');
     const known = (Array.isArray(index) ? index : []).filter(
-      (key): key is string => typeof key === 'string' && key.startsWith(PREFIX) && key !== PREFIX + name,
+      (key): key is string =>
+        typeof key === 'string' && key.startsWith(ROADS_KEY_START) && key !== ROADS_KEY_START + name,
     );
-    const keys = [PREFIX + name, ...known];
-    await storage.set(PREFIX + name, entry);
+    const keys = [ROADS_KEY_START + name, ...known];
+    await storage.set(ROADS_KEY_START + name, entry);
     await storage.set(INDEX, JSON.stringify(keys.slice(0, MOST_ENTRIES)));
     await storage.remove(...keys.slice(MOST_ENTRIES));
   };

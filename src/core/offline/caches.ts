@@ -240,10 +240,16 @@ export const HOME_KEYS = {
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
 /** With a day behind it: the time from which the rest of the member's run is worked out. */
 export const ANCHOR_KEY_START = 'anchorTime_';
+/** With a member and a day behind it: their hours in the seven days from then on. */
+export const HOURS_WEEK_KEY_START = 'HOURS_WEEK_V1:';
+/** With a run's name behind it: the roads between its stops. */
+export const ROADS_KEY_START = 'tavrel.routeGeometry.v1.';
+
+const KEY_STARTS = [SKIPPED_KEY_START, ANCHOR_KEY_START, HOURS_WEEK_KEY_START, ROADS_KEY_START];
 
 let cacheEpoch = 0;
 
-/** Grows when the caches pass to another member. Who fetches long reads it before, and compares after. */
+/** Grows when the copies are dropped. Who fetches long reads it before, and compares after. */
 export const getDataCacheEpoch = (): number => cacheEpoch;
 
 /** Gives the caches to the member who signs in, and answers whether they were another's. */
@@ -254,11 +260,7 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
       if (owner === userId) return false;
       const hasChanged = !!owner || (!!previousId && previousId !== userId);
       if (hasChanged) {
-        cacheEpoch += 1;
-        const others = (await storage.keys()).filter(
-          (key) => key.startsWith(SKIPPED_KEY_START) || key.startsWith(ANCHOR_KEY_START),
-        );
-        await storage.remove(...Object.values(KEYS), ...Object.values(HOME_KEYS), ...others);
+        await dropCopies();
         logger.logEvent('data_cache_owner_changed');
       }
       await storage.set(OWNER_KEY, userId);
@@ -267,6 +269,16 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
       return false;
     }
   });
+
+/** Removes all that screens keep of the business. What waits to be sent stays. */
+async function dropCopies(): Promise<void> {
+  cacheEpoch += 1;
+  const others = (await storage.keys()).filter((key) => KEY_STARTS.some((start) => key.startsWith(start)));
+  await storage.remove(...Object.values(KEYS), ...Object.values(HOME_KEYS), ...others);
+}
+
+/** For a sign-out by hand: whoever uses the device next may be anybody. */
+export const forgetBusiness = (): Promise<void> => inOrder(dropCopies);
 
 /** Forgets jobs and clients. What waits to be sent stays. */
 export const clearDataCaches = (): Promise<void> => inOrder(() => storage.remove(...Object.values(KEYS)));

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
+import { HOURS_WEEK_KEY_START } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { notifyHoursRequests } from '../requestChanges';
 import { businessClock, type Days, fetchLines, fetchRequests } from './hoursData';
@@ -23,7 +24,8 @@ export interface HoursWeek {
   loadedAt: string;
 }
 
-const weekKey = ({ key }: HoursScope, startDay: string): string => `HOURS_WEEK_V1:${key}:${startDay}`;
+const weekKey = ({ key }: HoursScope, startDay: string): string =>
+  `${HOURS_WEEK_KEY_START}${key}:${startDay}`;
 
 /** Seven days from any weekday on. */
 function weekRange(startDay: string): Days {
