@@ -65,7 +65,8 @@ end $$;
 create trigger job_photos_limit before insert or update of shared_with_client on job_photos
   for each row when (new.shared_with_client) execute function private.limit_invoice_photos();
 
-insert into storage.buckets (id, name, public) values ('job-photos', 'job-photos', false);
+insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
+  values ('job-photos', 'job-photos', false, 10485760, array['image/jpeg']);
 
 -- The first folder is the business.
 create policy "members read job photos" on storage.objects for select using (

@@ -3,9 +3,9 @@ create table support_tickets (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null,
   type text not null check (type in ('bug', 'feature', 'support', 'debug_log')),
-  message text not null check (length(trim(message)) between 1 and 20000),
-  platform text,
-  app_version text,
+  message text not null check (trim(message) <> '' and length(message) <= 20000),
+  platform text check (length(platform) <= 200),
+  app_version text check (length(app_version) <= 200),
   created_at timestamptz not null default now()
 );
 create index on support_tickets (user_id);
@@ -14,6 +14,23 @@ alter table support_tickets enable row level security;
 create policy "members report" on support_tickets for insert with check (
   user_id = (select auth.uid()) or user_id = any (array(select private.member_of()))
 );
+
+/** A member reports at most 100 times a day. */
+create function private.limit_tickets() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  member text := auth.uid();
+begin
+  delete from public.rate_hits
+    where kind = 'support_ticket' and subject = member and created_at < now() - interval '1 day';
+  insert into public.rate_hits (kind, subject) values ('support_ticket', member);
+  if (select count(*) from public.rate_hits where kind = 'support_ticket' and subject = member) > 100 then
+    raise exception 'rate_limit';
+  end if;
+  return new;
+end $$;
+create trigger support_tickets_limit before insert on support_tickets
+  for each row when (auth.uid() is not null) execute function private.limit_tickets();
 
 -- A member's conversation with our support team
 create table support_threads (

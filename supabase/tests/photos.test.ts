@@ -99,10 +99,14 @@ test('members keep files for their business; who is not its owner removes only w
   }
   await backend.insert('job_photos', [aPhoto({ storage_path: shown })]);
 
-  expect((await byOffice!.upload(shown, picture, { upsert: true })).error).toBeNull();
+  const jpeg = { contentType: 'image/jpeg', upsert: true };
+  expect((await byOffice!.upload(shown, picture, jpeg)).error).toBeNull();
   expect((await byOffice!.createSignedUrl(shown, 60)).error).toBeNull();
   expect((await byStranger!.createSignedUrl(shown, 60)).error).not.toBeNull();
-  expect((await byStranger!.upload(`${owner.id}/3.jpg`, picture)).error).not.toBeNull();
+  expect((await byStranger!.upload(`${owner.id}/3.jpg`, picture, jpeg)).error).not.toBeNull();
+  expect(
+    (await byCrew!.upload(`${owner.id}/film.mp4`, picture, { contentType: 'video/mp4' })).error,
+  ).not.toBeNull();
 
   const removed = async (bucket: typeof byCrew) =>
     (await bucket!.remove([shown, loose])).data?.map(({ name }) => name);

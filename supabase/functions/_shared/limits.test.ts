@@ -49,9 +49,17 @@ test.each([
   const { db } = backend.regions.AU;
   await db.query('truncate rate_hits');
   expect(await callFunction(backend, who, name, body())).toMatchObject({ success: true });
-  await db.query(
-    'insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 500)',
-  );
+  await db.query('update rate_hits set times = 1000000');
   const refused = await callFunction(backend, who, name, body());
   expect(refused).toMatchObject({ success: false, code: 'rate_limit' });
+});
+
+test('what a sender logs in a day counts by its size', async () => {
+  const { db } = backend.regions.AU;
+  await db.query('truncate rate_hits');
+  const log = (payload: string) => callFunction(backend, 'nobody', 'log-events', events(25, payload));
+  expect(await log('')).toMatchObject({ success: true });
+  await db.query('update rate_hits set times = 19900');
+  expect(await log(huge.slice(0, 10_000))).toEqual({ success: false, code: 'rate_limit' });
+  expect(await log('')).toMatchObject({ success: true });
 });

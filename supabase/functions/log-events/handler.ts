@@ -8,6 +8,8 @@ import { storable } from '../_shared/storable.ts';
 const MOST_BYTES = 512 * 1024;
 const MOST_EVENTS = 100;
 const LONGEST_EVENT = 16 * 1024;
+/** A busy phone needs some 500. Without a session, all phones behind an address share them. */
+const KILOBYTES_A_DAY = 20_000;
 
 const batch = z.object({ events: z.array(z.unknown()).max(MOST_EVENTS) });
 const event = z.looseObject({ id: z.uuid() }).refine((sent) => JSON.stringify(sent).length <= LONGEST_EVENT);
@@ -17,13 +19,18 @@ export const handler: Handler = async (request, env) => {
   const { events } = await bodyOf(request, batch, MOST_BYTES);
   const server = serverClient(env);
   const user_id = await callerId(request, server);
-  await limit(server, { kind: 'event_batch', subject: user_id ?? senderOf(request), most: 300, minutes: 10 });
-
   const rows = events.flatMap((sent) => {
     const { success, data } = event.safeParse(sent);
     if (!success) return [];
     const { id, ...rest } = data;
     return [{ id, body: storable({ ...rest, user_id }) }];
+  });
+  await limit(server, {
+    kind: 'event_kilobytes',
+    subject: user_id ?? senderOf(request),
+    most: KILOBYTES_A_DAY,
+    minutes: 24 * 60,
+    times: Math.ceil(JSON.stringify(rows).length / 1024),
   });
   // A phone that missed our answer sends the same events again.
   if (rows.length) await server.from('app_events').upsert(rows, { ignoreDuplicates: true }).throwOnError();

@@ -52,6 +52,14 @@ test('long lists and long texts run on to further pages, and lose nothing', asyn
   expect(pages.at(-1)).toMatch(new RegExp(`Total.*page ${pages.length} of ${pages.length}`, 's'));
 });
 
+test('a document that would keep the server busy leads to its page instead', async () => {
+  const items = [{ description: 'mow '.repeat(100_000), price: 1 }];
+  const { invoice } = await aMailableInvoice(backend, { items });
+  const answer = await get(`t=${invoice.share_token}`);
+  expect(answer.status).toBe(413);
+  expect(await answer.text()).toContain(`/invoice?t=${invoice.share_token}`);
+});
+
 test("a draft offers nothing to accept yet, but the mail's copy of it does", async () => {
   const quote = await aMailableInvoice(backend, { type: 'quote', status: 'draft' });
   const offer = /Accept this quote online/;

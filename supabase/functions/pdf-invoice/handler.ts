@@ -5,6 +5,9 @@ import { documentOf } from '../_shared/documents/document.ts';
 import { asSent, recordsByToken } from '../_shared/documents/records.ts';
 import { pdfOf } from './layout.ts';
 
+/** Some 40 full pages. Anybody with the link can ask for them, again and again. */
+const MOST_LETTERS = 100_000;
+
 /**
  * `?t=` is the share token, which is the right. With `&dl=1` a browser saves the file instead of showing it. With
  * `&mailed=1` a draft is written as sent, for the mail that sends it.
@@ -16,6 +19,11 @@ export const handler: Handler = async (request, env) => {
   if (!records) return new Response('This link is not valid.', { status: 404 });
 
   const document = documentOf(searchParams.get('mailed') === '1' ? asSent(records) : records);
+  if (JSON.stringify(document).length > MOST_LETTERS) {
+    return new Response(`This document is too long for a PDF. Read it at ${viewUrlOf(env, token)}`, {
+      status: 413,
+    });
+  }
   const paper = ['US', 'CA'].includes(records.business.country ?? '') ? 'Letter' : 'A4';
   const bytes = await pdfOf(document, viewUrlOf(env, token), paper);
   const file = `${document.name.replace(/[^\w-]+/g, '-')}.pdf`;

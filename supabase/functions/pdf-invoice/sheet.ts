@@ -75,7 +75,7 @@ export class Sheet {
       for (const line of column.texts) {
         this.keep(heightOf([line]));
         this.gap(heightOf([line]));
-        this.draw(this.page, line, column, this.y);
+        if (line.text) this.draw(this.page, line, column, this.y);
       }
     }
   }
@@ -109,16 +109,28 @@ export class Sheet {
   }
 
   private wrap(whole: Text, { from = 0, to = 1 }: Column): Text[] {
-    const fits = (text: string) => this.widthOf({ ...whole, text }) <= this.xOf(to) - this.xOf(from);
+    const room = this.xOf(to) - this.xOf(from);
+    // A line's width is summed up: measured anew with each piece, a long text would keep the server busy.
+    const widths = new Map<string, number>();
+    const widthOf = (text: string) => {
+      const width = widths.get(text) ?? this.widthOf({ ...whole, text });
+      widths.set(text, width);
+      return width;
+    };
     return whole.text.split('\n').flatMap((paragraph) => {
       const lines = [''];
+      let width = 0;
       // A word that is wider than the column, such as a link, breaks anywhere.
       const pieces = printable(paragraph)
         .split(/(?= )/)
-        .flatMap((word) => (fits(word) ? word : Array.from(word)));
+        .flatMap((word) => (widthOf(word) <= room ? word : Array.from(word)));
       for (const piece of pieces) {
-        if (fits(lines.at(-1) + piece)) lines[lines.length - 1] += piece;
-        else lines.push(piece.trimStart());
+        width += widthOf(piece);
+        if (width <= room) lines[lines.length - 1] += piece;
+        else {
+          lines.push(piece.trimStart());
+          width = widthOf(lines.at(-1)!);
+        }
       }
       return lines.map((text) => ({ ...whole, text }));
     });

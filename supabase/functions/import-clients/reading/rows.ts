@@ -12,6 +12,7 @@ export function rowsOf(source: string): string[][] {
   let text = source
     .replace(/^\uFEFF/, '')
     .replace(/\r\n?|[\u2028\u2029\f]/g, '\n')
+    .replace(/\n{3,}/g, '\n\n') // a sheet may end in a million empty lines
     .replace(/^sep=.\n/i, '');
   // Two ditto marks would quote the rows between them.
   if (!text.replace(DITTO, '').includes('"')) text = text.replace(DITTO, '');

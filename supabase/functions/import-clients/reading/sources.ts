@@ -8,7 +8,7 @@ import { entriesIn } from './entries.ts';
 const READ_MS = 100_000;
 export const MOST_RECORDS = 10_000;
 /** More can't be within the limit above, and aren't read to find that out. */
-const MOST_LINES = 10 * MOST_RECORDS;
+const MOST_LINES = 5 * MOST_RECORDS;
 
 const INSTRUCTION = `The file shows clients of a small outdoor-service business: a run sheet, a notebook, a table or a screen.
 Write them down as tab-separated text, one client a line, under this heading:
