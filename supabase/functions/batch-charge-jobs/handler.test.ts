@@ -253,14 +253,16 @@ const leaveCredits = (left: number) =>
 const TEXTED = { payment_status: 'invoiced', invoices: [{ status: 'sent', sent_via: 'sms' }] };
 const byText = { email: null, phone: '0412 555 204', invoice_delivery: 'sms' } as const;
 
-test('without texts left, a batch e-mails whom it can and says that the other invoices stay drafts', async () => {
-  await leaveCredits(0);
-  const [phone, both] = [
+test('once no texts are left, a batch e-mails whom it can and says that the other invoices stay drafts', async () => {
+  await leaveCredits(1);
+  const [texted, phone, both] = [
+    await finishedWork(backend, {}, { ...byText, phone: '0412 555 203' }),
     await finishedWork(backend, {}, byText),
     await finishedWork(backend, {}, { phone: '0412 555 205', invoice_delivery: 'sms' }),
   ];
-  expect(await batch([phone, both])).toEqual(taken(2, 0, 1));
+  expect(await batch([texted, phone, both])).toEqual(taken(3, 0, 1));
   await collect();
+  expect(await texted.now()).toMatchObject(TEXTED);
   expect(await phone.now()).toMatchObject(UNSENT);
   expect(both.mails()).toHaveLength(1);
 });

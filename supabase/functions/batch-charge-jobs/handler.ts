@@ -46,6 +46,13 @@ export const handler: Handler = async (request, env) => {
     throw new Refusal('payment_setup_required', 'Set up a way for your clients to pay first.');
   }
 
+  let textsLeft = texts.usage.left;
+  function sendingWay(client: BilledVisit['client']) {
+    const way = listedWay(business, client, textsLeft > 0);
+    if (way === 'sms' || way === 'both') textsLeft -= 1;
+    return way;
+  }
+
   function draftFor(visit: BilledVisit) {
     const { id, updated_at, client } = visit;
     const authority = authorities.get(client?.id ?? '');
@@ -53,7 +60,7 @@ export const handler: Handler = async (request, env) => {
       ...visitDraft(visit, { business, client, authority }),
       job_id: id,
       job_version: updated_at,
-      way: forceInvoice ? listedWay(business, client, texts.usage.left > 0) : 'charge',
+      way: forceInvoice ? sendingWay(client) : 'charge',
     };
   }
 
