@@ -22,6 +22,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedBulkNotifBody': 'Reason: {reason}',
     'crew.skippedBulkNotifTitle': '{name} skipped {count} remaining jobs',
     'crew.skippedJobNotifTitle': '{name} skipped a job',
+    'push.autopayEnded':
+      'They ended its mandate at their bank. Send them a new AutoPay link to charge them again.',
+    'push.autopayEndedTitle': 'AutoPay of {client} has ended',
     'push.briefing.one': '{count} job today, worth {amount}.',
     'push.briefing.other': '{count} jobs today, worth {amount}.',
     'push.contractCancelled': '{client} cancelled their contract',
@@ -68,6 +71,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedBulkNotifBody': 'Motivo: {reason}',
     'crew.skippedBulkNotifTitle': '{name} saltó los trabajos que quedaban: {count}',
     'crew.skippedJobNotifTitle': '{name} saltó un trabajo',
+    'push.autopayEnded':
+      'El cliente canceló la autorización en su banco. Envíale un nuevo enlace de AutoPay para volver a cobrarle.',
+    'push.autopayEndedTitle': 'Terminó el AutoPay de {client}',
     'push.briefing.one': '{count} trabajo hoy, por {amount}.',
     'push.briefing.other': '{count} trabajos hoy, por {amount}.',
     'push.contractCancelled': '{client} canceló su contrato',

@@ -110,7 +110,8 @@ test('a saved PayTo agreement can be charged', async () => {
   expect(owed.payments()).toHaveLength(1);
 });
 
-test('a mandate that the client ends at their bank ends AutoPay, until they set it up again', async () => {
+test('a mandate that the client ends at their bank ends AutoPay, as the owner is told, until they set it up again', async () => {
+  await setBusiness(backend, { push_token: 'ExponentPushToken[olive]' });
   const owed = await anOwedInvoice(backend, {}, null);
   const setUp = async () => {
     await backend.regions.AU.db.query('delete from rate_hits');
@@ -119,6 +120,11 @@ test('a mandate that the client ends at their bank ends AutoPay, until they set 
   };
   await cards().endMandate((await setUp()).platform_payment_method_id);
   expect(await authorityOf(owed.clientId)).toMatchObject({ mandate_status: 'revoked' });
+  expect(backend.regions.AU.outbox.list()[0]).toMatchObject({
+    kind: 'push',
+    subject: 'AutoPay of Ada Fern has ended',
+    data: { screen: 'ClientDetails', params: { clientId: owed.clientId } },
+  });
   expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).code).toBe('setup_required');
   expect(await setUp()).toMatchObject({ mandate_status: 'active' });
 });

@@ -1,4 +1,6 @@
 export const push = {
+  autopayEnded: 'They ended its mandate at their bank. Send them a new AutoPay link to charge them again.',
+  autopayEndedTitle: 'AutoPay of {client} has ended',
   briefing: {
     one: '{count} job today, worth {amount}.',
     other: '{count} jobs today, worth {amount}.',

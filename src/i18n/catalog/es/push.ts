@@ -2,6 +2,9 @@ import type { push as english } from '../en/push';
 import type { Translation } from '../translation';
 
 export const push: Translation<typeof english> = {
+  autopayEnded:
+    'El cliente canceló la autorización en su banco. Envíale un nuevo enlace de AutoPay para volver a cobrarle.',
+  autopayEndedTitle: 'Terminó el AutoPay de {client}',
   briefing: {
     one: '{count} trabajo hoy, por {amount}.',
     other: '{count} trabajos hoy, por {amount}.',

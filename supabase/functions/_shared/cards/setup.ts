@@ -2,6 +2,8 @@ import type Stripe from 'stripe';
 import { z } from 'zod';
 import { limit } from '../limits.ts';
 import { toCents } from '../money.ts';
+import { sendPush } from '../push.ts';
+import { textIn } from '../pushTexts.ts';
 import { cardLinkUrl } from './links.ts';
 import { type Cards, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
@@ -133,14 +135,33 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
   return session.url!;
 }
 
-/** A client can end a bank debit's mandate at their bank, which is for good. */
+interface EndedAuthority {
+  merchant_id: string;
+  client: { id: string; name: string };
+}
+
+/** A client can end a bank debit's mandate at their bank, which is for good. Only their business can then invite them. */
 export async function endWithMandate(
-  { server }: Cards,
+  cards: Cards,
   { status, payment_method }: Stripe.Mandate,
 ): Promise<void> {
   if (status !== 'inactive') return;
-  const end = server.from('payment_authorities').update({ mandate_status: 'revoked' });
-  await end.eq('platform_payment_method_id', idOf(payment_method)).throwOnError();
+  const end = cards.server.from('payment_authorities').update({ mandate_status: 'revoked' });
+  const { data: ended } = await end
+    .match({ platform_payment_method_id: idOf(payment_method), mandate_status: 'active' })
+    .select('merchant_id, client:clients(id, name)')
+    .overrideTypes<EndedAuthority[], { merge: false }>()
+    .throwOnError();
+  for (const { merchant_id, client } of ended) {
+    await sendPush(cards, merchant_id, {
+      category: 'autopay',
+      data: { screen: 'ClientDetails', params: { clientId: client.id } },
+      wordsIn: (language) => ({
+        title: textIn(language, 'push.autopayEndedTitle', { client: client.name })!,
+        body: textIn(language, 'push.autopayEnded')!,
+      }),
+    });
+  }
 }
 
 /** Takes the processor's report of a setup that succeeded at `at`. */
