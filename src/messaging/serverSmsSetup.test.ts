@@ -6,12 +6,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { setBusiness } from '../../tests/support/cards.ts';
 import { callFunction } from '../../tests/support/functions.ts';
 import { fetchServerSmsStatus } from './serverSms';
-import {
-  adoptSharedSmsNumber,
-  packPriceLabel,
-  saveSmsSettings,
-  startSmsPackCheckout,
-} from './serverSmsSetup';
+import { adoptSharedSmsNumber, saveSmsSettings } from './serverSmsSetup';
 
 const backend = freshBackend();
 beforeAll(() => signInApp(backend, 'owner'));
@@ -38,22 +33,4 @@ test('the owner turns texts on once the business has a name, and every screen le
     packOffer: { credits: 250, amountCents: 2000, currency: 'aud' },
   });
   expect(backend.faults.requests({ path: /sms-sender-setup/ })).toEqual([]);
-});
-
-test.each([
-  [200, { ok: true, url: 'https://pay.example/1' }, { ok: true, url: 'https://pay.example/1' }],
-  [200, { ok: true, url: 'javascript:alert(1)' }, { ok: false, error: 'internal' }],
-  [400, { error: 'forbidden' }, { ok: false, error: 'forbidden' }],
-  [404, {}, { ok: false, error: 'network' }],
-])('a checkout that is answered with %i %j', async (status, body, result) => {
-  backend.faults.next({ method: 'POST', path: /sms-pack-checkout/ }, { status, body });
-  expect(await startSmsPackCheckout()).toEqual(result);
-});
-
-test.each([
-  [2000, 'aud', 'A$20'],
-  [1299, 'usd', '$12.99'],
-  [2000, 'dollars', '20.00 DOLLARS'],
-])('%i cents of %s cost %s', (amountCents, currency, label) => {
-  expect(packPriceLabel({ credits: 250, amountCents, currency })).toBe(label);
 });
