@@ -2147,6 +2147,10 @@ export type Database = {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null };
         Returns: Json | null;
       };
+      are_arrivals_for_work: {
+        Args: { p_job_ids: string[] | null; p_arrived_ats: string[] | null; p_days: string[] | null };
+        Returns: boolean[];
+      };
       assign_unassigned_jobs: {
         Args: { p_business_id: string | null; p_member_id: string | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
@@ -2412,10 +2416,6 @@ export type Database = {
         Args: { p_change_id: string | null };
         Returns: Json | null;
       };
-      former_job_days: {
-        Args: { p_job_ids: string[] | null };
-        Returns: { job_id: string; scheduled_date: string; changed_at: string }[];
-      };
       frequency_change_candidates: {
         Args: Record<PropertyKey, never>;
         Returns: Json | null;
@@ -2579,10 +2579,6 @@ export type Database = {
       invoices_to_remind: {
         Args: { p_invoice_id?: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
-      };
-      jobs_done_by_hand: {
-        Args: { p_job_ids: string[] | null };
-        Returns: string[];
       };
       mark_invoice_paid: {
         Args: { p_invoice_id: string | null; p_paid_at?: string | null; p_changes?: Json | null };

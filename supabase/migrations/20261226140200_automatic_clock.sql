@@ -17,36 +17,29 @@ create policy "staff add, for their members" on time_entry_auto_suppress for ins
 );
 
 /**
- * Those of these jobs that somebody has completed by hand. A visit completes its job, and stops its timer, at the time of
- * its end, after which the work may go on. Crew can't read the visits of those with whom they work.
+ * For each arrival at a job, whether it was for work: on the day that the job had then, and before somebody tapped Done, as
+ * who comes back later may only chat. Crew can't read all that tells it.
  */
-create function jobs_done_by_hand(p_job_ids uuid[]) returns setof uuid
+create function are_arrivals_for_work(p_job_ids uuid[], p_arrived_ats timestamptz[], p_days date[]) returns setof boolean
   language plpgsql stable security definer set search_path = '' as $$
 declare
   own uuid[] := array(select private.member_of());
 begin
   perform private.require(cardinality(own) > 0);
   return query
-    select j.id from public.jobs j
-    where j.id = any (p_job_ids) and j.user_id = any (own) and j.status = 'completed'
-      and not exists (
-        select from public.job_time_logs
-        where job_id = j.id and j.completed_at in (departed_at, corrected_departed_at)
-      );
-end $$;
-
-/** The days on which these jobs were the caller's before they were moved or given to somebody else, and until when. */
-create function former_job_days(p_job_ids uuid[])
-  returns table (job_id uuid, scheduled_date date, changed_at timestamptz)
-  language plpgsql stable security definer set search_path = '' as $$
-declare
-  own uuid[] := array(select private.member_of());
-begin
-  perform private.require(cardinality(own) > 0);
-  return query
-    select former.job_id, former.scheduled_date, former.created_at from public.former_jobs former
-    where former.job_id = any (p_job_ids) and former.user_id = any (own)
-      and auth.uid() in (coalesce(former.assigned_to, former.user_id), former.helper_id);
+    select exists (
+      select from public.jobs j
+      where j.id = arrival.job_id and j.user_id = any (own)
+        and (j.scheduled_date = day or exists (
+          select from public.former_jobs former
+          where former.job_id = j.id and former.scheduled_date = day and former.created_at > at))
+        -- A visit completes its job, and stops its timer, at the time of its end, after which the work may go on.
+        and (j.status = 'completed' and at >= j.completed_at and not exists (
+          select from public.job_time_logs
+          where job_id = j.id and j.completed_at in (departed_at, corrected_departed_at))) is not true
+    )
+    from unnest(p_job_ids, p_arrived_ats, p_days) with ordinality arrival (job_id, at, day, place)
+    order by place;
 end $$;
 
 /**

@@ -80,6 +80,14 @@ meanwhile(
   },
 );
 
+test('who passes a job that had been moved away before isn’t clocked on', async () => {
+  const { id } = await phone.job();
+  await phone.sql("update jobs set scheduled_date = '2025-01-07'");
+  await phone.sql('update former_jobs set created_at = $1', at('08:00'));
+  await clock(visit(id));
+  expect(await phone.shifts()).toEqual([]);
+});
+
 meanwhile('a shift ends with its visit also when the job was %s meanwhile', async (_how, change) => {
   const { id } = await phone.job();
   await clock(visit(id, '09:00', null));

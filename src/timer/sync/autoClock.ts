@@ -11,14 +11,7 @@ import { currentScope, isCurrent, type Scope } from '../store/lists';
 import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';
 import { groupVisitsByBusinessDay, type ShiftSpan } from './shiftSpans';
-import {
-  loadFormerJobDays,
-  loadJobsDoneByHand,
-  loadTimedJobs,
-  loadVisitedJobIds,
-  type Member,
-  mergeIntoShift,
-} from './syncData';
+import { loadAreForWork, loadVisitedJobIds, type Member, mergeIntoShift } from './syncData';
 
 // A member's visits also clock them on and off for the day.
 
@@ -65,37 +58,14 @@ export async function applyAutoClock(
   const own = visits.filter(({ workerId }) => workerId === userId);
   if (!own.length || !(await isAutoClockEnabled(userId))) return 0;
   await getAutoClockSince(userId);
-  const counted = await onScheduledDay(own, businessId);
+  const counted = await thoseForWork(own);
   return mergeSpans({ user: userId, business: businessId }, groupVisitsByBusinessDay(counted), gate);
 }
 
-/**
- * The visits on the day that their job had when they began, and before somebody tapped Done: who comes back later may
- * only chat.
- */
-async function onScheduledDay(visits: readonly VisitLog[], businessId: string): Promise<VisitLog[]> {
-  const jobIds = [...new Set(visits.map(({ jobId }) => jobId))];
-  await sendWaitingTaps(jobIds); // one of them may be Done
-  const jobs = await loadTimedJobs(businessId, jobIds);
-  const jobOf = (visit: VisitLog) => jobs.find(({ id }) => id === visit.jobId);
-  const returns = visits.filter((visit) => {
-    const job = jobOf(visit);
-    return job?.status === 'completed' && instantOf(visit.arrivedAt) >= instantOf(job.completed_at);
-  });
-  const doneByHand = returns.length ? await loadJobsDoneByHand(returns.map(({ jobId }) => jobId)) : [];
-  const isOnDay = (visit: VisitLog) => jobOf(visit)?.scheduled_date === clockDayKey(visit.arrivedAt);
-  const former = visits.every(isOnDay) ? [] : await loadFormerJobDays(jobIds);
-  const wasOnDay = ({ jobId, arrivedAt }: VisitLog) =>
-    former.some(
-      ({ job_id, scheduled_date, changed_at }) =>
-        job_id === jobId &&
-        scheduled_date === clockDayKey(arrivedAt) &&
-        instantOf(changed_at) > instantOf(arrivedAt),
-    );
-  return visits.filter(
-    (visit) =>
-      (isOnDay(visit) || wasOnDay(visit)) && !(returns.includes(visit) && doneByHand.includes(visit.jobId)),
-  );
+async function thoseForWork(visits: readonly VisitLog[]): Promise<VisitLog[]> {
+  await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]); // one of them may be Done
+  const areForWork = await loadAreForWork(visits);
+  return visits.filter((_visit, place) => areForWork[place]);
 }
 
 let isMissingLogged = false;
@@ -189,7 +159,7 @@ async function backfill(member: Scope, now: number): Promise<number> {
       source: 'auto',
       ...(visit.inferred_exit && { inferredExit: true }),
     }));
-  const spans = groupVisitsByBusinessDay(await onScheduledDay(visits, business));
+  const spans = groupVisitsByBusinessDay(await thoseForWork(visits));
   const isStillOn = async () => (await automationAllowed()) && isCurrent(member);
   return mergeSpans(
     member,

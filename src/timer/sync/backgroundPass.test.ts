@@ -113,9 +113,9 @@ test.each([
 ])('no timer starts once %s', async (_what, change) => {
   const { id } = await phone.job();
   await phone.stay(id, '11:30');
-  const reading = backend.faults.next(READ, 'late-answer', { nth: 2 });
+  const reading = backend.faults.next(READ, 'late-answer');
   const passing = passFor(id);
-  await expect.poll(() => backend.faults.requests(READ)).toHaveLength(2);
+  await expect.poll(() => backend.faults.requests(READ)).toHaveLength(1);
   await change();
   reading.release();
   await passing;

@@ -4,6 +4,7 @@ import { createSender } from '@/core/offline/sender';
 import { piecesOf } from '@/core/piecesOf';
 import type { VisitLog } from '../rules';
 import type { Scope } from '../store/lists';
+import { clockDayKey } from './clockDay';
 import type { ShiftSpan } from './shiftSpans';
 
 const CALL_MS = 15_000;
@@ -41,13 +42,16 @@ export async function loadTimedJobs(businessId: string, jobIds: readonly string[
   return (await Promise.all(reads)).flat();
 }
 
-/** Those of these jobs that somebody has completed, and not a visit or the timer. */
-export const loadJobsDoneByHand = (jobIds: string[]): Promise<string[]> =>
-  dataOf(getClient().rpc('jobs_done_by_hand', { p_job_ids: jobIds }), CALL_MS);
-
-/** On which days the member had these jobs before a change, and when that was. */
-export const loadFormerJobDays = (jobIds: string[]) =>
-  dataOf(getClient().rpc('former_job_days', { p_job_ids: jobIds }), CALL_MS);
+/** Which of these visits were for work, in their order. */
+export const loadAreForWork = (visits: readonly VisitLog[]): Promise<boolean[]> =>
+  dataOf(
+    getClient().rpc('are_arrivals_for_work', {
+      p_job_ids: visits.map(({ jobId }) => jobId),
+      p_arrived_ats: visits.map(({ arrivedAt }) => arrivedAt),
+      p_days: visits.map(({ arrivedAt }) => clockDayKey(arrivedAt)),
+    }),
+    CALL_MS,
+  );
 
 /** Returns the member's shift of that day, if there is one. */
 export async function mergeIntoShift({ user, business }: Member, span: ShiftSpan) {
