@@ -6,7 +6,14 @@ import type { Database } from '@/core/database';
 import type { TeamMember } from '@/crew/teamDirectory';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { type LineItem, makeLineId } from '@/invoicing/lines/lineItems';
-import { activeExtraMinutes, parseTemplate, templateToLines } from '@/invoicing/lines/recurringTemplate';
+import {
+  activeExtraMinutes,
+  isItemActive,
+  parseTemplate,
+  type RecurringTemplate,
+  resolveTemplateAt,
+  templateToLines,
+} from '@/invoicing/lines/recurringTemplate';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { normalizeFrequency } from '../frequencies';
 import { formatJobFromDB, type Job, type JobRow } from '../job';
@@ -157,7 +164,23 @@ export function editOf(job: EditedJob, isBusinessSide: boolean): JobEdit {
 
 export function linesOf(job: EditedJob, isBusinessSide: boolean): LineItem[] {
   const template = isOpenToOffice({ job, isBusinessSide }) ? parseTemplate(job.recurring_items) : null;
-  return template ? templateToLines(template, job.service_type || null, makeLineId) : jobToLineItems(job);
+  if (!template) return jobToLineItems(job);
+  const number = visitNumberOf(job);
+  const linesFrom = (series: RecurringTemplate) =>
+    templateToLines(series, job.service_type || null, makeLineId);
+  if (job.extra_items === undefined || job.price === resolveTemplateAt(template, number).price)
+    return linesFrom(template);
+
+  // The visit alone has another price or other extras.
+  const [primary, ...extras] = jobToLineItems(job);
+  const items = template.items.map((item) => {
+    if (!isItemActive(item, number)) return item;
+    const place = extras.findIndex(({ description }) => description === item.description);
+    // Left out this time, it comes again at its next turn.
+    if (place < 0) return { ...item, start_at_visit: number + item.every_n_visits };
+    return { ...item, price: extras.splice(place, 1)[0]!.amount };
+  });
+  return [...linesFrom({ base: { ...template.base, price: primary!.amount }, items }), ...extras];
 }
 
 /** The first line names the service. */

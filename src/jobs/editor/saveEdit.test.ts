@@ -5,6 +5,7 @@ import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import type { TeamMember } from '@/crew/teamDirectory';
+import type { LineItem } from '@/invoicing/lines/lineItems';
 import type { notifyCrewI18n } from '@/messaging/notices';
 import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
@@ -219,6 +220,41 @@ test('a new price is for this visit alone or for all to come, a note only for it
   await save(job, priced(80));
   expect((await series(job)).slice(0, 3)).toEqual(at(80, 0, 7, 14));
   expect(asked).toEqual([forFuture, forFuture]);
+});
+
+test('what one visit of a series with a hedge at some visits has alone is shown and kept when it changes again', async () => {
+  const recurring_items = { base: { price: 60, duration_minutes: 45 }, items: [hedgeEvery2nd] };
+  const first = await book({ ...weekly, visit_number: 1, recurring_items });
+  const second = async () => (await visitsOf(backend.regions.AU.db, first.client_id))[1]!;
+  const change = async (lines: (now: LineItem[]) => LineItem[]) => {
+    const visit = await second();
+    await save(visit, withLines(lines(editOf(visit, true).lines)));
+  };
+  const shown = async () => editOf(await second(), true).lines.map((line) => [line.description, line.amount]);
+
+  answers = [false, false, true];
+  const waste = { id: 'waste', description: 'Green waste', rate: 20, amount: 20 };
+  // The hedge isn't cut this time.
+  await change(([mowing]) => [mowing!, waste]);
+  await change(([mowing, ...extras]) => [{ ...mowing!, rate: 70, amount: 70 }, ...extras]);
+  expect(await second()).toMatchObject({
+    price: 90,
+    extra_items: [{ description: 'Green waste', price: 20 }],
+  });
+  expect(await shown()).toEqual([
+    ['Lawn mowing', 70],
+    ['Hedge', 25],
+    ['Green waste', 20],
+  ]);
+
+  await save(await second(), { length: '50' });
+  const visits = await visitsOf(backend.regions.AU.db, first.client_id);
+  expect(visits.slice(0, 4).map((visit) => [visit.price, visit.duration_minutes])).toEqual([
+    [60, 45],
+    [90, 50],
+    [60, 50],
+    [85, 70],
+  ]);
 });
 
 test.each<[string, Partial<JobEdit>, unknown[], number[][]]>([

@@ -68,6 +68,15 @@ export function templateOf(editing: Editing): RecurringTemplate | null {
     : null;
 }
 
+/** The same for a change that is for all of them: a price that this visit alone has stays with it. */
+export function templateForAll(editing: Editing): RecurringTemplate | null {
+  const { job, opened, edit } = editing;
+  const template = templateOf(editing);
+  const stored = parseTemplate(job.recurring_items);
+  if (!template || !stored || !isSameJson(edit.lines, opened.lines)) return template;
+  return { ...stored, base: { ...stored.base, duration_minutes: template.base.duration_minutes } };
+}
+
 /** The columns to write. The others stay: somebody may have changed them since the job was opened. */
 export function visitUpdate(editing: Editing, changes: Changes, isForAll: boolean): JobUpdate {
   const columns = columnsOf(editing);
@@ -123,7 +132,7 @@ function template(editing: Editing, changes: Changes, isForAll: boolean): JobUpd
   const isEnding = changes.frequency && !edit.frequency && !!parseTemplate(job.recurring_items);
   if (isEnding) return { recurring_items: null };
   return changes.template && (changes.frequency || isForAll)
-    ? { recurring_items: templateOf(editing) as Json }
+    ? { recurring_items: templateForAll(editing) as Json }
     : {};
 }
 
