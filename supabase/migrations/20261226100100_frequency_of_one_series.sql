@@ -114,7 +114,8 @@ begin
       where value <> undo -> 'fingerprints' -> key order by key = 'next_visit_changed' desc limit 1),
     case
       -- The series may have grown since, and those visits must be as plain as the others.
-      when private.frequency_block(head, private.later_visits(head.id)) <> 'series_ends' then 'future_visit_changed'
+      when private.frequency_block(json_populate_record(head, head.agreed), private.later_visits(head.id))
+        <> 'series_ends' then 'future_visit_changed'
       when was.scheduled_date < private.today_of(business) then 'date_passed'
     end);
   if refusal is not null then

@@ -6,7 +6,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
-import { day, offsetOf, remove, visitsOf, type Job } from './visits.ts';
+import { day, offsetOf, remove, update, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
@@ -169,6 +169,15 @@ test.each([
     }
   },
 );
+
+test('a series whose only visit to come has a price of its own can be put back', async () => {
+  const [head] = await book({ frequency: 'Quarterly' });
+  await update(await backend.clientFor('owner'), head, { price: 99 });
+  const id = await changeAll();
+  expect((await now(head)).map(({ price }) => price)).toEqual([60, 99, 60]);
+  expect(await steer('put_back', id)).toMatchObject({ put_back: 1 });
+  expect((await now(head)).map(({ price }) => price)).toEqual([60, 99]);
+});
 
 test('a visit that comes back with its series no longer counts as fallen away', async () => {
   const [head] = await book();
