@@ -47,10 +47,15 @@ interface JobMarkPaidResult {
   refusal?: string;
 }
 
-/** Never fails. */
+/** Never fails. Should another phone have invoiced the job meanwhile, the money pays that invoice. */
 export async function markJobPaidNoInvoice(jobId: string): Promise<JobMarkPaidResult> {
   try {
-    return await writeJobsOnline([jobId], () => markOnBackend(jobId));
+    const result = await writeJobsOnline([jobId], () => markOnBackend(jobId));
+    if (result.refusal !== 'has_invoice') return result;
+    const read = getClient().from('jobs').select('invoice_id').eq('id', jobId).single();
+    const { invoice_id } = await dataOf(read, WRITE_MS);
+    const marked = await invokeMarkPaid(invoice_id!);
+    return { error: marked.ok ? null : new Error(marked.msg) };
   } catch (failure) {
     return { error: failure instanceof Error ? failure : new Error(NOT_UPDATED) };
   }

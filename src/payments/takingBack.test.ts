@@ -83,6 +83,13 @@ test('cash is recorded once', async () => {
   expect((await phone.read(id)).payment_status).toBe('paid');
 });
 
+test('cash for a job that another phone has invoiced meanwhile pays that invoice', async () => {
+  const invoiceId = await invoice();
+  const { id } = await billed(invoiceId);
+  expect(await markJobPaidNoInvoice(id)).toEqual({ error: null });
+  expect(await statusOf(invoiceId)).toBe('paid');
+});
+
 test('where the backend lacks the function the job is written directly, unless it has an invoice', async () => {
   const [cash, invoiced] = [await phone.job(), await billed(await invoice())];
   const missing = { status: 404, body: { code: 'PGRST202', message: 'Could not find the function' } };
