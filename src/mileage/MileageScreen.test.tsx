@@ -145,6 +145,20 @@ test('whether the start place belongs to the business is asked until it is saved
   expect(isShown(/^Could not save/)).toBe(false);
 });
 
+test('another answer about the start place asks whether it holds for the year’s earlier drives', async () => {
+  const drive = { source: 'auto', from_kind: 'start', classification: 'business' } as const;
+  await add(tripTo('Ada', '2024-08-01', drive), tripTo('Bo', '2024-06-30', drive));
+  await log.sql('update mileage_settings set home_office = true');
+  open();
+  await findAndPress('Change');
+  await findAndPress('No, it is my home');
+  await sees(/drives of tax year 2024\/25/);
+  press('Change them');
+  await sees('Start location: home (commuting)');
+  const trips = await log.trips();
+  expect(trips.map(({ classification }) => classification)).toEqual(['business', 'commuting']);
+});
+
 test('a log that can’t be read says so, and comes with the next try', async () => {
   await add(tripTo('Ada', TODAY));
   const cut = backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });

@@ -199,7 +199,7 @@ test('a drive that is listed already isn’t added again', async () => {
   expect(onSaved).not.toHaveBeenCalled();
 });
 
-test('only a manual trip that nobody touched can be deleted, once the user is sure', async () => {
+test('a manual trip that nobody touched can be deleted, once the user is sure', async () => {
   const ask = vi.fn<DialogHost>().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
   const leave = __registerDialogHost(ask);
   await open(aTrip({ source: 'manual' }));

@@ -1,7 +1,8 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import type { TextKey } from '@/i18n/messages';
+import { confirmDialog } from '@/core/dialogs';
+import { t, type TextKey } from '@/i18n/messages';
 import { loadMileageContext } from '@/utils/mileage/context';
 import { isMileageCountry } from '@/utils/mileage/country';
 import { clampDay, rebuildPlan, weekRange } from '@/utils/mileage/dates';
@@ -9,6 +10,7 @@ import type { RecordedLeg } from '@/utils/mileage/dayPlan';
 import { canManageMileage } from '@/utils/mileage/member';
 import { readStops } from '@/utils/mileage/phoneStops';
 import { MAX_REBUILD_DAYS, rebuildMileageDays, type RebuildResult } from '@/utils/mileage/rebuild';
+import { currentMileageTaxYear, mileageTaxYear } from '@/utils/mileage/rates';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 import { readRecordedLegs } from '@/utils/mileage/recorder/control';
 import { ensureMileageStarted, saveHomeOffice } from '@/utils/mileage/settingsData';
@@ -139,8 +141,9 @@ export function useMileageLog() {
       const { ctx } = latest.current;
       if (!ctx) return false;
       try {
-        const settings = await saveHomeOffice(ctx, isBusinessPlace);
-        isRecentPending.current = true; // the answer holds for the drives of the last days too
+        const alsoEarlier = await holdsForEarlier(ctx, isBusinessPlace);
+        const settings = await saveHomeOffice(ctx, isBusinessPlace, alsoEarlier);
+        isRecentPending.current = true; // days that are being built may still go by the old answer
         void load({ context: { ...(latest.current.ctx ?? ctx), settings } });
         return true;
       } catch {
@@ -149,6 +152,19 @@ export function useMileageLog() {
       }
     },
   };
+}
+
+/** Whether the answer about the start place is for the drives that are logged already. The first one is. */
+async function holdsForEarlier({ settings, country, tz }: MileageContext, answer: boolean): Promise<boolean> {
+  const before = settings?.home_office ?? null;
+  if (before === null || before === answer) return before === null;
+  const { label } = mileageTaxYear(country, currentMileageTaxYear(country, businessToday(tz)));
+  return confirmDialog({
+    title: t('mileage.homeOfficeEarlier'),
+    message: t('mileage.homeOfficeEarlierBody', { year: label }),
+    confirmText: t('mileage.homeOfficeEarlierYes'),
+    cancelText: t('mileage.homeOfficeEarlierNo'),
+  });
 }
 
 /** A log that can't be started now is started when the screen comes back. */

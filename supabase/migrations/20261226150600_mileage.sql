@@ -145,10 +145,11 @@ create policy "crew read what they drove" on mileage_trips for select using (
 );
 create policy "staff add" on mileage_trips for insert with check (user_id = any (array(select private.staff_of())));
 create policy "staff change" on mileage_trips for update using (user_id = any (array(select private.staff_of())));
--- What somebody has vouched for stays on record.
+-- What somebody has vouched for stays on record, unless it is a built drive that its day no longer has.
 create policy "staff remove what nobody confirmed or edited" on mileage_trips for delete using (
   user_id = any (array(select private.staff_of()))
-  and ever_confirmed_at is null and not edited and edit_history is null
+  and (ever_confirmed_at is null and not edited and edit_history is null
+    or source = 'auto' and (stale or kept_at is not null))
 );
 
 /** Keeps on record who drove, who confirmed the trip, and what it said before each edit. */

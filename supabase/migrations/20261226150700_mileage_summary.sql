@@ -11,7 +11,9 @@ create function private.is_driven_by_hand(business uuid, driven_on date) returns
     where id = business and home_lat is not null and home_lng is not null
   ),
   stops as (
-    select concat_ws(', ', trim(c.name), nullif(trim(j.location_address), '')) as label
+    -- Two jobs at one place have no drive between them.
+    select distinct coalesce(j.client_id, j.id) as client,
+      concat_ws(', ', trim(c.name), nullif(trim(j.location_address), '')) as label
     from public.jobs j
     left join public.clients c on c.id = j.client_id
     where j.user_id = business and j.scheduled_date = driven_on and j.status = 'completed' and not j.archived
@@ -87,12 +89,19 @@ begin
     from generate_series(greatest(first_day, started_on), least(last_day, today - 1), interval '1 day') midnight,
       lateral (select midnight::date as day) d,
       lateral (
-        select coalesce(assigned_to, business) = business as is_owners, count(*) as jobs
+        select coalesce(assigned_to, business) = business as is_owners,
+          count(distinct (coalesce(client_id, id), property_id)) as places
         from public.jobs
         where user_id = business and scheduled_date = day and status = 'completed' and not archived
         group by coalesce(assigned_to, business)
       ) run
     where started_on is not null and day not in (select trips.day from trips where is_built)
+  ),
+  unbuilt as materialized (
+    select distinct day from runs
+    -- The owner also drives from the start place and back.
+    where places > case when is_owners and shop.home_lat is not null and shop.home_lng is not null then 0 else 1 end
+      and not (is_owners and private.is_driven_by_hand(business, day))
   )
   select json_build_object(
     'business_miles', coalesce(sum(miles) filter (where kind in ('counted', 'held', 'pending')), 0),
@@ -109,11 +118,8 @@ begin
     'deduction_trips', (select coalesce(sum(count), 0) from bands),
     'bands', (select coalesce(json_agg(json_build_object(
       'cents_per_mile', cents_per_mile, 'miles', miles, 'cents', cents) order by bands.first_day), '[]') from bands),
-    'unbuilt_days', (
-      select count(distinct day) from runs
-      -- The owner also drives from the start place and back.
-      where jobs > case when is_owners and shop.home_lat is not null and shop.home_lng is not null then 0 else 1 end
-        and not (is_owners and private.is_driven_by_hand(business, day))),
+    'unbuilt_days', (select count(*) from unbuilt),
+    'first_unbuilt_day', (select min(day) from unbuilt),
     'lookup_sources', coalesce(json_agg(distinct lookup_source) filter (where lookup_source <> 'manual'), '[]'),
     -- No month's figures are sent to anybody yet.
     'announced', json_build_array())

@@ -181,6 +181,17 @@ const crewsVisit = () => visit({ assigned_to: crew.id });
 test.each<[string, number, ReturnType<typeof aJob>[], ReturnType<typeof aTrip>[]?]>([
   ['one job of the owner, with the drives there and back', 1, [visit()]],
   ['one job of a crew member, who starts anywhere', 0, [crewsVisit()]],
+  [
+    'two jobs of a crew member at one client',
+    0,
+    [ada, ada].map((client) => visit({ client_id: client!.id, assigned_to: crew.id })),
+  ],
+  [
+    'two jobs at one client, with the drives there and back added by hand',
+    0,
+    [visit(atAda), visit(atAda)],
+    [byHand('5 Home Road', 'Ada Fern, 1 High Street'), byHand('Ada Fern, 1 High Street', '5 Home Road')],
+  ],
   ['one job each', 0, [crewsVisit(), visit({ assigned_to: people.office.id })]],
   ['two jobs of a crew member', 1, [crewsVisit(), crewsVisit()]],
   [
@@ -224,7 +235,10 @@ test.each<[string, number, ReturnType<typeof aJob>[], ReturnType<typeof aTrip>[]
   await backend.insert('mileage_trips', trips);
   expect(await figuresOn('2026-03-10')).toMatchObject({ unbuilt_days: 0 });
   await backend.insert('mileage_settings', [{ user_id: owner.id, started_on: '2026-03-01' }]);
-  expect(await figuresOn('2026-03-10')).toMatchObject({ unbuilt_days: days });
+  expect(await figuresOn('2026-03-10')).toMatchObject({
+    unbuilt_days: days,
+    first_unbuilt_day: days ? day : null,
+  });
 });
 
 test('without a start place, the owner too drives only from job to job', async () => {

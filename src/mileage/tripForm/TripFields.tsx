@@ -92,6 +92,7 @@ function Notes({ trip, today }: { trip: MileageTrip; today: string }) {
   const changes = Array.isArray(trip.edit_history) ? trip.edit_history.length : 0;
   const notes = [
     trip.source === 'auto' && t('mileage.autoTripNote'),
+    trip.stale && t('mileage.staleSaveNote'),
     countState(trip, today) === 'held' && t('mileage.heldSaveNote'),
     changes > 0 && tPlural('mileage.historyNote', changes),
   ].filter((note) => note !== false);

@@ -9,7 +9,7 @@ import { stopId } from '@/utils/mileage/phoneStops';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 import { formatTimeOfDay } from '@/utils/mileage/timeOfDay';
 import type { PhoneStop } from '@/utils/mileage/tripStops';
-import { addManualTrip, deleteManualTrip, editTrip } from '@/utils/mileage/tripWrites';
+import { addManualTrip, deleteTrip, editTrip } from '@/utils/mileage/tripWrites';
 import type { TripPlace } from '../places/tripPlace';
 import { loadRememberedStops, markStopTripAdded, stopsNear } from '../stopSuggestions';
 import { distanceText, openTripForm, readTripForm, type TripForm, tripText } from './tripForm';
@@ -121,14 +121,14 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     });
   }
 
-  async function remove(manualTrip: MileageTrip): Promise<void> {
+  async function remove(removed: MileageTrip): Promise<void> {
     const isSure = await confirmDialog({
       title: t('mileage.deleteTripTitle'),
       message: t('mileage.deleteTripBody'),
       confirmText: t('mileage.deleteTrip'),
       destructive: true,
     });
-    if (isSure) await write(() => deleteManualTrip(ctx, manualTrip));
+    if (isSure) await write(() => deleteTrip(ctx, removed));
   }
 
   return {

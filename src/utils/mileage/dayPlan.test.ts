@@ -28,7 +28,7 @@ const aJob = (id: string, fields: Partial<DayJob> = {}): DayJob => ({
   created_at: null,
   scheduled_time: null,
   duration_minutes: 30,
-  ...kmNorth(4),
+  ...kmNorth(id.charCodeAt(0) - 93),
   label: `Client ${id}`,
   purpose: `Mowing for ${id}`,
   ...fields,
@@ -55,6 +55,16 @@ const waiting = aJob('w', { status: 'pending' });
 test.each<[string, Partial<DayPlanInput>, string[]]>([
   ['the owner drives there and back', { jobs: [a] }, ['start>a', 'a>end']],
   ['crew drive between jobs only', { jobs: [a, b, c], useStart: false }, ['a>b', 'b>c']],
+  [
+    'two jobs at one place are no drive',
+    { jobs: [a, { ...b, lat: a.lat, lng: a.lng }] },
+    ['start>a', 'b>end'],
+  ],
+  [
+    'nor are two at one address that is on no map',
+    { jobs: ['a', 'b'].map((id) => aJob(id, { lat: null, lng: null, label: 'Ann' })), useStart: false },
+    [],
+  ],
   ['one job is no drive for crew', { jobs: [a], useStart: false }, []],
   ['nothing worked, nothing driven', { jobs: [waiting] }, []],
   ['today, with a job to go', { jobs: [a, waiting], dayOver: false }, ['start>a']],

@@ -127,6 +127,9 @@ export function workedJobs({ jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits
   return inRunOrder.sort((a, b) => arrival(a) - arrival(b));
 }
 
+/** What a drive from or to the start place is */
+export const homeClass = (homeOffice: boolean | null): TripClass => (homeOffice ? 'business' : 'commuting');
+
 /** The day's drives in their order. Who doesn't start at the start place has only those between jobs. */
 export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
   const { driverId, date, jobs, visits, homeOffice } = input;
@@ -137,7 +140,6 @@ export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
   const hasVisits = worked.some(({ id }) => visits[id]);
   const isOver = input.dayOver || !jobs.some(({ id, status }) => status === 'pending' && !visits[id]);
   const start = input.useStart ? input.start : null;
-  const toOrFromHome: TripClass = homeOffice === true ? 'business' : 'commuting';
 
   /** A drive from or to no job leaves or reaches the start place. */
   const drive = (from: DayJob | null, to: DayJob | null) => {
@@ -149,14 +151,16 @@ export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
       to: to ? jobEnd(to) : startEnd('end', start),
       startedAt: departure || (from && scheduledTimes(from, input).end),
       endedAt: arrival || (to && scheduledTimes(to, input).start),
-      classification: from && to ? ('business' as const) : toOrFromHome,
+      classification: from && to ? ('business' as const) : homeClass(homeOffice),
       purpose: (to ?? last).purpose,
       directLookup: !from,
       missedFence: hasVisits && !isSeen,
       trustedTimes: isSeen,
     };
   };
-  const legs = worked.slice(1).map((job, index) => drive(worked[index]!, job));
+  const legs = worked
+    .slice(1)
+    .flatMap((job, index) => (isSamePlace(worked[index]!, job) ? [] : drive(worked[index]!, job)));
   if (start) legs.unshift(drive(null, first));
   if (start && isOver) legs.push(drive(last, null));
 
@@ -168,6 +172,10 @@ export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
     return { ...leg, legIndex, key: count > 1 ? `${key}#${count}` : key };
   });
 }
+
+/** Two jobs at one client, for example */
+const isSamePlace = (a: DayJob, b: DayJob): boolean =>
+  a.lat === null || b.lat === null ? a.label === b.label : a.lat === b.lat && a.lng === b.lng;
 
 const startEnd = (kind: 'start' | 'end', start: DayPlanInput['start']): LegEnd => ({
   kind,

@@ -1,15 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { drivenOn as date, planOf } from '../../../tests/support/drives.ts';
 import { aTrip } from '../../../tests/support/records.ts';
-import {
-  duplicatesAutoLeg,
-  planDayWrites,
-  staleTripIds,
-  supersededTripIds,
-  tripRow,
-  unplannedRecorderTripIds,
-  unstaleTripIds,
-} from './dayWrites';
+import { duplicatesAutoLeg, planDayWrites, tripRow, unplannedTrips, unstaleTripIds } from './dayWrites';
 import { priceLegs } from './pricing';
 import type { MileageTrip } from './records';
 
@@ -28,7 +20,7 @@ const stored = (fields: Partial<MileageTrip> = {}, plan = legs) =>
 
 const nextDay = { keepRecorderRows: false, asOf: '2026-10-05' };
 const weekLater = { keepRecorderRows: false, asOf: '2026-10-11' };
-const nothing = { inserts: [], updates: [], deletes: [] };
+const nothing = { inserts: [], updates: [] };
 
 test('a long label is cut between its characters', () => {
   const label = `${'x'.repeat(299)}🌿🌿`;
@@ -37,14 +29,12 @@ test('a long label is cut between its characters', () => {
 });
 
 describe('writing a day', () => {
-  test('adds, changes and removes only what differs', () => {
+  test('adds and changes only what differs', () => {
     const [first, second] = stored();
-    const gone = aTrip({ trip_date: date, auto_key: 'gone' });
-    const existing = [first!, { ...second!, miles_counted: 11, to_label: 'Old name' }, gone];
+    const existing = [first!, { ...second!, miles_counted: 11, to_label: 'Old name' }];
     expect(planDayWrites(rows, existing, nextDay)).toEqual({
       inserts: [rows[2]],
       updates: [{ id: second!.id, patch: { miles_counted: 12.5, to_label: 'Client b' } }],
-      deletes: [gone.id],
     });
   });
 
@@ -71,7 +61,6 @@ describe('writing a day', () => {
   ])('leaves %s', (_case, fields, options) => {
     const existing = stored({ ...changed, ...fields });
     expect(planDayWrites(rows, existing, options)).toEqual(nothing);
-    expect(planDayWrites([], existing, options)).toEqual(nothing);
     expect(planDayWrites(rows, stored(changed), nextDay).updates).toHaveLength(3);
   });
 
@@ -99,37 +88,43 @@ describe('trips that the day no longer has', () => {
   /** From a to b */
   const trip = (fields: Partial<MileageTrip> = {}) => stored(fields)[1]!;
 
-  test.each<[string, MileageTrip, string[], boolean]>([
-    ['a job has left the day', trip(confirmed), ['a'], true],
-    ['both jobs are still there', trip(confirmed), ['a', 'b'], false],
-    ['nobody confirmed it: it is simply removed', trip(), ['a'], false],
-    ['it counts by its age', trip({ trip_date: '2026-09-01' }), ['a'], true],
-    ['the user has kept it', trip({ ...confirmed, kept_at: at('13:00') }), ['a'], false],
-  ])('stale: %s', (_case, row, jobIds, isStale) => {
-    expect(staleTripIds([row], new Set(jobIds), nextDay.asOf)).toEqual(isStale ? [row.id] : []);
+  const old = { trip_date: '2026-09-01' };
+  const kept = { ...confirmed, kept_at: at('13:00') };
+  const recorded = { miles_recorded: 9 };
+
+  // The day's jobs are a, b, c and d, unless one has left it.
+  test.each<
+    [string, Partial<MileageTrip>, worked: string, becomes: 'gone' | 'retired' | null, left?: string]
+  >([
+    ['nobody touched it', {}, 'ad', 'gone'],
+    ['nobody touched it, and its job has left the day', {}, 'ad', 'gone', 'b'],
+    ['it counted, and other drives replace it', old, 'acb', 'gone'],
+    ['it counted, and was outdated before they did', { ...old, stale: true }, 'acb', 'gone'],
+    ['it counted, and its job was skipped', old, 'ad', 'gone'],
+    ['it counted, and its job has left the day', old, 'ad', 'retired', 'b'],
+    ['it counted, and nothing else was driven', old, '', 'retired'],
+    ['it was confirmed, and another job was worked in between', confirmed, 'acb', 'retired'],
+    ['it was confirmed, and its job has left the day', confirmed, 'ad', 'retired', 'b'],
+    ['it was confirmed, and its second job was skipped', confirmed, 'ad', null],
+    ['it was confirmed, and driven the other way round', confirmed, 'ba', null],
+    ['it is still planned', old, 'ab', null],
+    ['the user has kept it', kept, 'acb', null, 'b'],
+    ['this phone recorded it', recorded, 'ad', 'gone'],
+  ])('%s', (_case, fields, worked, becomes, left) => {
+    const row = trip(fields);
+    const jobIds = new Set(Array.from('abcd').filter((id) => id !== left));
+    const { gone, retired } = unplannedTrips([row], {
+      ...nextDay,
+      legs: planOf(...worked.split('')),
+      jobIds,
+    });
+    expect({ gone, retired }).toEqual({ gone: [], retired: [], ...(becomes && { [becomes]: [row] }) });
   });
 
-  test.each<[string, MileageTrip, string[], boolean]>([
-    ['another job was worked in between', trip(confirmed), ['a', 'c', 'b'], true],
-    ['its second job was skipped', trip(confirmed), ['a', 'd'], false],
-    ['the two jobs were worked the other way round', trip(confirmed), ['b', 'a'], false],
-    ['it is still planned', trip(confirmed), ['a', 'b'], false],
-    ['it counts by its age alone', trip({ trip_date: '2026-09-01' }), ['a', 'd'], true],
-    ['it is new, so it is simply removed', trip(), ['a', 'd'], false],
-    ['the user has kept it', trip({ ...confirmed, kept_at: at('13:00') }), ['a', 'c', 'b'], false],
-  ])('replaced: %s', (_case, row, jobIds, isReplaced) => {
-    expect(supersededTripIds([row], planOf(...jobIds), nextDay.asOf)).toEqual(isReplaced ? [row.id] : []);
-  });
-
-  test('recorded ones that nobody confirmed', () => {
-    const recorded = trip({ miles_recorded: 9 });
-    const others = [
-      trip(),
-      trip({ miles_recorded: 9, ...confirmed }),
-      trip({ miles_recorded: 9, stale: true }),
-    ];
-    expect(unplannedRecorderTripIds([recorded, ...others], planOf('a', 'd'))).toEqual([recorded.id]);
-    expect(unplannedRecorderTripIds([recorded], legs)).toEqual([]);
+  test('what another phone recorded stays for a look', () => {
+    const day = { ...nextDay, keepRecorderRows: true, legs: planOf('a', 'd'), jobIds: new Set('abd') };
+    const [row, outdated] = [trip(recorded), trip({ ...recorded, stale: true })];
+    expect(unplannedTrips([row, outdated], day)).toEqual({ gone: [], retired: [row] });
   });
 
   test('come back with their drive, unless the user has kept them', () => {

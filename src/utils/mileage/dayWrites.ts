@@ -91,8 +91,6 @@ export const shortened = (text: string): string => Array.from(text).slice(0, LON
 interface DayWrites {
   inserts: TripRow[];
   updates: { id: string; patch: Update<'mileage_trips'> }[];
-  /** Ids */
-  deletes: string[];
 }
 
 interface WriteOptions {
@@ -102,7 +100,7 @@ interface WriteOptions {
   asOf: string;
 }
 
-/** What makes the driver's trips of the day those of the plan. `existing` has the trips added by hand too. */
+/** What brings the plan's drives into the log. `existing` has the trips added by hand too. */
 export function planDayWrites(
   rows: readonly TripRow[],
   existing: readonly MileageTrip[],
@@ -116,15 +114,12 @@ export function planDayWrites(
     const patch = Object.fromEntries(changed.map((column) => [column, row[column]]));
     return changed.length ? [{ id: old.id, patch }] : [];
   });
-  const planned = new Set(rows.map(({ auto_key }) => auto_key));
-  const gone = [...stored.values()].filter((row) => !planned.has(row.auto_key) && !isLocked(row, options));
   return {
     inserts: withoutAddedByHand(
       rows.filter(({ auto_key }) => !stored.has(auto_key)),
       existing,
     ),
     updates,
-    deletes: gone.map(({ id }) => id),
   };
 }
 
@@ -153,8 +148,12 @@ const automaticTrips = (existing: readonly MileageTrip[]): Map<string | null, Mi
       .map((row) => [row.auto_key, row]),
   );
 
-const isLocked = (row: MileageTrip, { keepRecorderRows, asOf }: WriteOptions): boolean =>
-  isProtectedTrip(row, asOf) || (keepRecorderRows && isRecorderRow(row));
+const isLocked = (row: MileageTrip, options: WriteOptions): boolean =>
+  isKept(row, options) || countsByAge(row, options.asOf);
+
+/** What somebody has confirmed or edited, or another phone has recorded */
+const isKept = (row: MileageTrip, { keepRecorderRows }: WriteOptions): boolean =>
+  isTouched(row) || (keepRecorderRows && isRecorderRow(row));
 
 type Places = Pick<MileageTrip, 'from_label' | 'to_label'>;
 
@@ -203,10 +202,6 @@ function isSameValue(a: Value, b: Value): boolean {
   return areInstants && Date.parse(String(a)) === Date.parse(String(b));
 }
 
-/** Whether a rebuild must leave the trip's values alone. Without `asOf`, its age doesn't matter. */
-const isProtectedTrip = (row: MileageTrip, asOf?: string): boolean =>
-  row.source !== 'auto' || isTouched(row) || (!!asOf && countsByAge(row, asOf));
-
 /** Somebody has confirmed or edited it. */
 const isTouched = ({ confirmed_at, ever_confirmed_at, edited }: MileageTrip): boolean =>
   !!confirmed_at || !!ever_confirmed_at || edited;
@@ -218,46 +213,47 @@ const countsByAge = (row: MileageTrip, asOf: string): boolean =>
 const isRecorderRow = ({ method, miles_recorded }: MileageTrip): boolean =>
   method === 'recorded' || miles_recorded !== null;
 
-const idsOf = (rows: readonly MileageTrip[]): string[] => rows.map(({ id }) => id);
-
-/** Protected trips from or to a job that has left the day. `jobIds` are those of all drivers. */
-export const staleTripIds = (
-  rows: readonly MileageTrip[],
-  jobIds: ReadonlySet<string>,
-  asOf: string,
-): string[] =>
-  idsOf(
-    rows.filter((row) => {
-      const hasLeft = (kind: string, jobId: string | null) => kind === 'job' && !(jobId && jobIds.has(jobId));
-      return (
-        mayTurnStale(row) &&
-        isProtectedTrip(row, asOf) &&
-        (hasLeft(row.from_kind, row.from_job_id) || hasLeft(row.to_kind, row.to_job_id))
-      );
-    }),
-  );
-
-const mayTurnStale = ({ source, stale, kept_at }: MileageTrip): boolean =>
-  source === 'auto' && !stale && !kept_at;
-
-/** Protected trips that the plan has replaced by other drives */
-export function supersededTripIds(
-  rows: readonly MileageTrip[],
-  legs: readonly PlannedLeg[],
-  asOf: string,
-): string[] {
-  const isPlanned = plannedIn(legs);
-  return idsOf(
-    rows.filter(
-      (row) =>
-        mayTurnStale(row) &&
-        !!row.auto_key &&
-        !isPlanned(row) &&
-        // What a person confirmed or edited stays, unless another job was worked between its two places.
-        (isTouched(row) ? leadsAround(row, legs) : countsByAge(row, asOf)),
-    ),
-  );
+interface PlannedDay extends WriteOptions {
+  legs: readonly PlannedLeg[];
+  /** The jobs that are on the day, those of all drivers */
+  jobIds: ReadonlySet<string>;
 }
+
+/**
+ * What becomes of a driver's automatic trips that the plan no longer has. Those that nobody touched go, but one that
+ * counted already only if other drives of the day replace it. The others are retired: they count no longer, but stay
+ * for somebody to look at. What a person confirmed or edited is only retired when its job has left the day, or when
+ * another job was worked between its two places.
+ */
+export function unplannedTrips(
+  rows: readonly MileageTrip[],
+  day: PlannedDay,
+): Record<'gone' | 'retired', MileageTrip[]> {
+  const { legs, jobIds, asOf } = day;
+  const isPlanned = plannedIn(legs);
+  const driven = new Set(legs.flatMap(({ from, to }) => [from.ref, to.ref]));
+  const isReplaced = (row: MileageTrip) =>
+    legs.length > 0 && placesOf(row).every((place) => jobIds.has(place) || driven.has(place));
+  const hasLeft = (row: MileageTrip) =>
+    placesOf(row).some((place) => place !== 'start' && place !== 'end' && !jobIds.has(place));
+  const unplanned = rows.filter(
+    (row) => row.source === 'auto' && row.auto_key && !row.kept_at && !isPlanned(row),
+  );
+  const gone = unplanned.filter((row) => !isKept(row, day) && (!countsByAge(row, asOf) || isReplaced(row)));
+  return {
+    gone,
+    retired: unplanned.filter(
+      (row) =>
+        !row.stale && !gone.includes(row) && (!isTouched(row) || hasLeft(row) || leadsAround(row, legs)),
+    ),
+  };
+}
+
+/** Like the `ref` of a planned drive's ends */
+const placesOf = (row: MileageTrip): [from: string, to: string] => [
+  (row.from_kind === 'job' ? row.from_job_id : row.from_kind) ?? '',
+  (row.to_kind === 'job' ? row.to_job_id : row.to_kind) ?? '',
+];
 
 const plannedIn = (legs: readonly PlannedLeg[]) => {
   const keys = new Set<string | null>(legs.map(({ key }) => key));
@@ -266,27 +262,15 @@ const plannedIn = (legs: readonly PlannedLeg[]) => {
 
 /** Whether the plan goes from one place of the trip to the other, but by way of others */
 function leadsAround(row: MileageTrip, legs: readonly PlannedLeg[]): boolean {
-  const from = row.from_kind === 'job' ? row.from_job_id : row.from_kind;
-  const to = row.to_kind === 'job' ? row.to_job_id : row.to_kind;
+  const [from, to] = placesOf(row);
   const departure = legs.findIndex((leg) => leg.from.ref === from);
   return departure !== -1 && legs.slice(departure + 1).some((leg) => leg.to.ref === to);
-}
-
-/** Recorded trips that nobody confirmed and the plan no longer has */
-export function unplannedRecorderTripIds(
-  rows: readonly MileageTrip[],
-  legs: readonly PlannedLeg[],
-): string[] {
-  const isPlanned = plannedIn(legs);
-  return idsOf(
-    rows.filter(
-      (row) => !isProtectedTrip(row) && isRecorderRow(row) && !row.stale && !!row.auto_key && !isPlanned(row),
-    ),
-  );
 }
 
 /** Stale trips that the plan has again */
 export function unstaleTripIds(rows: readonly MileageTrip[], legs: readonly PlannedLeg[]): string[] {
   const isPlanned = plannedIn(legs);
-  return idsOf(rows.filter((row) => row.source === 'auto' && row.stale && !row.kept_at && isPlanned(row)));
+  return rows
+    .filter((row) => row.source === 'auto' && row.stale && !row.kept_at && isPlanned(row))
+    .map(({ id }) => id);
 }

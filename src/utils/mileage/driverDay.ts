@@ -13,7 +13,7 @@ import {
   visitsWithJobStamps,
   workedJobs,
 } from './dayPlan';
-import { shortened, staleTripIds, supersededTripIds, unplannedRecorderTripIds } from './dayWrites';
+import { shortened, unplannedTrips } from './dayWrites';
 import type { LegEvidenceGaps } from './legEvidence';
 import type { LegEvidence, PricingStop } from './pricing';
 import type { MileageContext, MileageTrip } from './records';
@@ -23,7 +23,7 @@ import type { WorkerVisits } from './workerVisits';
 // What a rebuild knows of one driver's day: the drives that it should have, and what this phone noticed of them.
 
 export const DAY_JOB_SELECT = `id, status, sort_order, created_at, scheduled_date, scheduled_time:start_time,
-  duration_minutes, lat, lng, location_address, service_type, assigned_to, started_at, completed_at,
+  duration_minutes, property_id, lat, lng, location_address, service_type, assigned_to, started_at, completed_at,
   clients(name, lat, lng)`;
 
 type DayJobRow = Pick<
@@ -34,6 +34,7 @@ type DayJobRow = Pick<
   | 'created_at'
   | 'scheduled_date'
   | 'duration_minutes'
+  | 'property_id'
   | 'lat'
   | 'lng'
   | 'location_address'
@@ -66,8 +67,8 @@ export interface DriverDay {
   /** Those made at no known place */
   stops: PricingStop[];
   evidence: LegEvidence;
-  /** Trips that count no longer, but stay for somebody to look at */
-  retired: MileageTrip[];
+  /** Automatic trips that it has no longer */
+  unplanned: ReturnType<typeof unplannedTrips>;
   /** Another phone may know more of the drives than this one. */
   keepRecorderRows: boolean;
   /** Today */
@@ -79,7 +80,9 @@ function toDayJob(job: DayJobRow, trips: readonly MileageTrip[]): DayJob {
   const client = embeddedRow(job.clients);
   const name = client?.name.trim() || t('mileage.noClient');
   const address = job.location_address?.trim();
-  const place = [job, client].find((each) => each && each.lat !== null && each.lng !== null);
+  // A further address of the client may lie anywhere until it has a place on the map.
+  const places = job.property_id ? [job] : [job, client];
+  const place = places.find((each) => each && each.lat !== null && each.lng !== null);
   return {
     id: job.id,
     status: job.status,
@@ -148,18 +151,14 @@ export function driverDay(input: DayInput, driverId: string): DriverDay {
   const trips = input.trips.filter(({ driver_id }) => driver_id === driverId);
   const noticed = driverId === ctx.userId ? noticedOn(input, { jobs, visits }, start?.point ?? null) : null;
   const keepRecorderRows = !noticed?.isWitness;
-  const retiredIds = new Set([
-    ...staleTripIds(trips, new Set(input.jobs.map(({ id }) => id)), today),
-    ...supersededTripIds(trips, legs, today),
-    ...(keepRecorderRows ? unplannedRecorderTripIds(trips, legs) : []),
-  ]);
+  const jobIds = new Set(input.jobs.map(({ id }) => id));
   return {
     date,
     driverId,
     isOwner,
     legs,
     trips,
-    retired: trips.filter(({ id }) => retiredIds.has(id)),
+    unplanned: unplannedTrips(trips, { legs, jobIds, keepRecorderRows, asOf: today }),
     keepRecorderRows,
     asOf: today,
     recorded: noticed?.recorded ?? [],

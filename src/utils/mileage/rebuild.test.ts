@@ -12,8 +12,9 @@ import { kmNorth } from '../../../tests/support/runs.ts';
 import { loadMileageContext } from './context';
 import type { RecordedLeg } from './dayPlan';
 import { rebuildMileageDays } from './rebuild';
+import { saveHomeOffice } from './settingsData';
 import { approveTrip, editTrip } from './tripWrites';
-import { archiveVehicle, saveVehicle } from './vehicleData';
+import { archiveVehicle, saveVehicle, setDefaultVehicle } from './vehicleData';
 import type { RebuildOptions } from './writeDriverDay';
 
 const backend = freshBackend();
@@ -103,10 +104,10 @@ test('the owner’s drives count for the business, also when the only vehicle is
   expect(await log.trips()).toMatchObject(Array(2).fill({ driver_id: owner.id, vehicle_id: null }));
 });
 
-test('drives keep a vehicle that was removed since, and later ones take its successor', async () => {
-  await work(1);
+test('drives keep their vehicle, also when another is the default by now or theirs was removed', async () => {
+  const [first] = await work(2);
+  await change(first, `status = 'pending'`);
   await rebuild();
-  await archiveVehicle(await loadMileageContext(), ute);
   const van = {
     id: randomUUID(),
     name: 'Van',
@@ -115,10 +116,58 @@ test('drives keep a vehicle that was removed since, and later ones take its succ
     ownership: 'business',
   } as const;
   await saveVehicle(await loadMileageContext(), van);
-  await work(1);
+  await setDefaultVehicle(await loadMileageContext(), van.id);
+  expect(await rebuild()).toEqual(nothing);
+  await archiveVehicle(await loadMileageContext(), ute);
+  await change(first, `status = 'completed'`);
   await rebuild();
   const vehicles = (await log.trips()).map(({ vehicle_id }) => vehicle_id);
-  expect(vehicles).toEqual([ute, van.id, van.id]);
+  expect(vehicles).toEqual([van.id, van.id, ute]);
+});
+
+test('a drive that counted goes once a visit on its way is ticked off', async () => {
+  const day = '2024-12-28';
+  const [, forgotten] = await work(3, { scheduled_date: day });
+  await change(forgotten, `status = 'pending'`);
+  await rebuild([day]);
+  await change(forgotten, `status = 'completed'`);
+  await rebuild([day]);
+  expect(await drives()).toEqual([
+    '5 Home Road > Client 1',
+    'Client 1 > Client 2',
+    'Client 2 > Client 3',
+    'Client 3 > 5 Home Road',
+  ]);
+});
+
+test('a further address without a place on the map is not as far as the client’s main one', async () => {
+  const [job] = await work(1);
+  const property = randomUUID();
+  await log.sql(
+    `insert into client_properties (id, user_id, client_id, address_text)
+     select $1, user_id, client_id, '99 Far Road' from jobs where id = $2`,
+    property,
+    job,
+  );
+  await change(job, `property_id = '${property}'`);
+  await rebuild();
+  expect((await log.trips()).map(({ miles_counted }) => miles_counted)).toEqual([null, null]);
+});
+
+test.each([
+  ['for new drives alone', false, ['business', 'business', 'commuting']],
+  ['for earlier ones too, but for what somebody confirmed', true, ['business', 'commuting', 'commuting']],
+])('another answer about home holds %s', async (_case, alsoEarlier, classes) => {
+  await saveHomeOffice(await loadMileageContext(), true, true);
+  await work(1);
+  await rebuild();
+  const [toWork] = await log.trips();
+  await approveTrip(await loadMileageContext(), toWork!);
+  await log.sql(`update mileage_trips set created_at = '2025-01-06'`);
+  await saveHomeOffice(await loadMileageContext(), false, alsoEarlier);
+  await work(1, { scheduled_date: today });
+  await rebuild([yesterday, today]);
+  expect((await log.trips()).slice(0, 3).map(({ classification }) => classification)).toEqual(classes);
 });
 
 test('members who speak different languages leave each other’s trips as they are', async () => {

@@ -1,6 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { homeClass } from './dayPlan';
 import { CALL_MS, canManageMileage, requireManager } from './member';
+import { currentMileageTaxYear, mileageTaxYear } from './rates';
 import { type MileageContext, type MileageSettings, SETTINGS_SELECT } from './records';
 import { businessToday } from './totals';
 
@@ -22,8 +24,15 @@ export async function ensureMileageStarted(ctx: MileageContext): Promise<Mileage
   return started ?? ensureMileageStarted({ ...ctx, settings: await readSettings(user_id) });
 }
 
-/** Whether the start place is a place of business */
-export async function saveHomeOffice(ctx: MileageContext, homeOffice: boolean): Promise<MileageSettings> {
+/**
+ * Whether the start place is a place of business. `alsoEarlier` changes the drives of the tax year that were built before
+ * too, but for those that somebody has confirmed or edited.
+ */
+export async function saveHomeOffice(
+  ctx: MileageContext,
+  homeOffice: boolean,
+  alsoEarlier: boolean,
+): Promise<MileageSettings> {
   requireManager(ctx);
   const answer = {
     user_id: ctx.businessId,
@@ -31,5 +40,17 @@ export async function saveHomeOffice(ctx: MileageContext, homeOffice: boolean): 
     answered_at: new Date().toISOString(),
     answered_by: ctx.userId,
   };
+  if (alsoEarlier) {
+    const { start } = mileageTaxYear(ctx.country, currentMileageTaxYear(ctx.country, businessToday(ctx.tz)));
+    const earlier = getClient()
+      .from('mileage_trips')
+      .update({ classification: homeClass(homeOffice) })
+      .match({ user_id: ctx.businessId, source: 'auto', edited: false })
+      .is('ever_confirmed_at', null)
+      .neq('classification', homeClass(homeOffice))
+      .gte('trip_date', start)
+      .or('from_kind.eq.start,to_kind.eq.end');
+    await dataOf(earlier, CALL_MS);
+  }
   return dataOf(table().upsert(answer, { onConflict: 'user_id' }).select(SETTINGS_SELECT).single(), CALL_MS);
 }

@@ -11,7 +11,7 @@ import {
   addManualTrip,
   approveTrip,
   canDeleteTrip,
-  deleteManualTrip,
+  deleteTrip,
   editTrip,
   validTripDraft,
 } from './tripWrites';
@@ -79,6 +79,15 @@ describe('adding a trip', () => {
     await addManualTrip(ctx, form({ fromLabel: 'Tool Shed', toLabel: 'Home' }));
     await addManualTrip(ctx, form({ date: today }));
     expect(await log.trips()).toHaveLength(3);
+    // Nor does one that is there already become the same drive.
+    const [onOtherDay] = await log.trips(`trip_date = '${today}'`);
+    await expect(editTrip(ctx, onOtherDay!, form(), String)).rejects.toThrow('mileage_duplicate_leg');
+  });
+
+  test('a crew member may have driven the same way', async () => {
+    await add({ from_label: 'Home', to_label: 'Tool Shed', driver_id: crew.id });
+    await addManualTrip(await loadMileageContext(), form());
+    expect(await log.trips()).toHaveLength(2);
   });
 
   test.each<[string, Partial<TripDraft>, boolean]>([
@@ -168,15 +177,28 @@ describe('changing a trip', () => {
     const [trip] = await add({ source: 'manual' });
     const ctx = await loadMileageContext();
     await approveTrip(ctx, trip!);
-    await expect(deleteManualTrip(ctx, trip!)).rejects.toThrow('mileage_trip_kept');
+    await expect(deleteTrip(ctx, trip!)).rejects.toThrow('mileage_trip_kept');
     const [approved] = await log.trips();
     expect(canDeleteTrip(approved!)).toBe(false);
 
     await log.sql('delete from mileage_trips');
     const [other] = await add({ source: 'manual' });
-    await deleteManualTrip(ctx, other!);
-    await deleteManualTrip(ctx, other!); // its answer had got lost
+    await deleteTrip(ctx, other!);
+    await deleteTrip(ctx, other!); // its answer had got lost
     expect(await log.trips()).toEqual([]);
+  });
+
+  test('an automatic one can be deleted once its day no longer has it, also after it was kept', async () => {
+    const ctx = await loadMileageContext();
+    const vouched = { confirmed_at: now, edited: true };
+    const [planned, ...outdated] = await add(
+      vouched,
+      { ...vouched, stale: true },
+      { ...vouched, kept_at: now },
+    );
+    expect(canDeleteTrip(planned!)).toBe(false);
+    for (const trip of outdated) await deleteTrip(ctx, trip);
+    expect(await log.trips()).toEqual([planned]);
   });
 
   test('crew write nothing', async () => {
@@ -187,7 +209,7 @@ describe('changing a trip', () => {
       addManualTrip(ctx, form()),
       editTrip(ctx, trip!, form(), String),
       approveTrip(ctx, trip!),
-      deleteManualTrip(ctx, trip!),
+      deleteTrip(ctx, trip!),
     ];
     for (const result of await Promise.allSettled(writes))
       expect(result).toMatchObject({ reason: new Error('mileage_invalid') });

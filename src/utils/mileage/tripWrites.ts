@@ -20,13 +20,17 @@ export const validTripDraft = ({ date, fromLabel, toLabel, purpose, miles }: Tri
   miles > 0 &&
   miles <= LONGEST_TRIP_MILES;
 
-/** Only what nobody has confirmed or edited since it was added */
+/**
+ * One added by hand, unless somebody has confirmed or edited it since, and an automatic one that its day no longer has.
+ * The database has the same rule.
+ */
 export const canDeleteTrip = (trip: MileageTrip): boolean =>
-  trip.source === 'manual' &&
-  !trip.confirmed_at &&
-  !trip.ever_confirmed_at &&
-  !trip.edited &&
-  !(Array.isArray(trip.edit_history) && trip.edit_history.length);
+  trip.source === 'auto'
+    ? trip.stale || !!trip.kept_at
+    : !trip.confirmed_at &&
+      !trip.ever_confirmed_at &&
+      !trip.edited &&
+      !(Array.isArray(trip.edit_history) && trip.edit_history.length);
 
 /** What a form says of any trip */
 const columnsOf = (form: TripDraft) => ({
@@ -41,15 +45,8 @@ const columnsOf = (form: TripDraft) => ({
 /** Throws "mileage_duplicate_leg" when an automatic trip of that day is the same drive. */
 export async function addManualTrip(ctx: MileageContext, form: TripDraft): Promise<void> {
   requireManager(ctx, validTripDraft(form));
+  await refuseAutomaticDrive(ctx, form);
   const { businessId } = ctx;
-  const automatic = await dataOf(
-    trips()
-      .select('trip_date, source, from_label, to_label')
-      .match({ user_id: businessId, trip_date: form.date, source: 'auto' }),
-    CALL_MS,
-  );
-  if (duplicatesAutoLeg(form, automatic)) throw new Error('mileage_duplicate_leg');
-
   const trip = {
     ...columnsOf(form),
     user_id: businessId,
@@ -73,9 +70,21 @@ export async function addManualTrip(ctx: MileageContext, form: TripDraft): Promi
   );
 }
 
+/** The owner's own: a crew member may have driven the same way. */
+async function refuseAutomaticDrive({ businessId }: MileageContext, form: TripDraft): Promise<void> {
+  const automatic = await dataOf(
+    trips()
+      .select('trip_date, source, from_label, to_label')
+      .match({ user_id: businessId, driver_id: businessId, trip_date: form.date, source: 'auto' }),
+    CALL_MS,
+  );
+  if (duplicatesAutoLeg(form, automatic)) throw new Error('mileage_duplicate_leg');
+}
+
 /**
  * Saves what the user changed of a trip. False when they go back to the form, as somebody has changed the drive
- * meanwhile: `show` names it then. Throws when the trip is gone: a rebuild of its day may have removed it.
+ * meanwhile: `show` names it then. Throws when the trip is gone, as a rebuild of its day may have removed it, and
+ * "mileage_duplicate_leg" when one added by hand becomes the same drive as an automatic one.
  */
 export async function editTrip(
   ctx: MileageContext,
@@ -86,6 +95,8 @@ export async function editTrip(
   requireManager(ctx, validTripDraft(form));
   const isManual = trip.source === 'manual';
   const columns = columnsOf(form);
+  const drive = { trip_date: form.date, from_label: columns.from_label, to_label: columns.to_label };
+  if (isManual && Object.keys(changesOf(drive, trip)).length) await refuseAutomaticDrive(ctx, form);
   const now = new Date().toISOString();
   const changes = {
     ...changesOf(
@@ -150,11 +161,11 @@ export async function approveTrip(ctx: MileageContext, trip: MileageTrip): Promi
   if (!stored?.confirmed_at) throw new Error('mileage_trip_gone');
 }
 
-/** Throws when somebody has confirmed or edited the trip meanwhile. */
-export async function deleteManualTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
+/** Throws when somebody has vouched for the trip meanwhile. */
+export async function deleteTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
   requireManager(ctx, canDeleteTrip(trip));
   const own = { id: trip.id, user_id: ctx.businessId };
-  const deleted = await dataOf(trips().delete().match(own).is('confirmed_at', null).select('id'), CALL_MS);
+  const deleted = await dataOf(trips().delete().match(own).select('id'), CALL_MS);
   if (deleted.length) return;
   if ((await dataOf(trips().select('id').match(own), CALL_MS)).length) throw new Error('mileage_trip_kept');
 }

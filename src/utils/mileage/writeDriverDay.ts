@@ -26,13 +26,22 @@ export async function writeDriverDay(
   { miles, meta }: Roads,
   { background, assertCurrent }: Required<RebuildOptions>,
 ): Promise<number> {
-  const { date, driverId, legs, retired } = day;
+  const { date, driverId, legs } = day;
+  const { gone, retired } = day.unplanned;
   const vehicleId = (day.isOwner && ownersVehicle(ctx.vehicles)?.id) || null;
   const scope = { businessId: ctx.businessId, driverId, date, vehicleId };
-  // Trips keep a vehicle that was removed since, as its owner was told.
-  const removed = ctx.allVehicles.filter(({ archived, ownership }) => archived && ownership === 'business');
-  const removedVehicleOf = (key: string | null) =>
-    removed.find(({ id }) => day.trips.some((trip) => trip.auto_key === key && trip.vehicle_id === id))?.id;
+  const ownVehicles = ctx.allVehicles.filter(({ ownership }) => ownership === 'business');
+  const answeredAt = Date.parse(ctx.settings?.answered_at ?? '');
+  /** What holds of a trip since it was built, whatever was chosen for later ones */
+  const keptOf = (key: string | null): Partial<TripRow> => {
+    const trip = day.trips.find(({ auto_key }) => auto_key === key);
+    if (!trip) return {};
+    const { vehicle_id, classification } = trip;
+    return {
+      ...(ownVehicles.some(({ id }) => id === vehicle_id) && { vehicle_id }),
+      ...(Date.parse(trip.created_at) < answeredAt && { classification }),
+    };
+  };
   const rows = priceLegs(legs, date, miles, day.recorded, meta, day.stops, day.evidence).map(
     (leg): TripRow => {
       const row = tripRow(scope, leg);
@@ -40,20 +49,18 @@ export async function writeDriverDay(
       const isUnchecked = row.method === 'recorded' && row.miles_lookup === null && !!legPoints(leg);
       return {
         ...row,
-        vehicle_id: removedVehicleOf(row.auto_key) ?? vehicleId,
+        ...keptOf(row.auto_key),
         missed_fence: row.missed_fence || isUnchecked,
       };
     },
   );
-  const current = day.trips.filter((trip) => !retired.includes(trip));
-  const { inserts, updates, deletes } = planDayWrites(rows, current, day);
-  if (background && (retired.length || deletes.length)) throw new Error('mileage_rebuild_needs_app');
+  const { inserts, updates } = planDayWrites(rows, day.trips, day);
+  if (background && (retired.length || gone.length)) throw new Error('mileage_rebuild_needs_app');
 
   const patches = new Map(updates.map(({ id, patch }) => [id, patch]));
   if (!background)
-    for (const id of unstaleTripIds(current, legs)) patches.set(id, { ...patches.get(id), stale: false });
+    for (const id of unstaleTripIds(day.trips, legs)) patches.set(id, { ...patches.get(id), stale: false });
 
-  const withIds = (ids: readonly string[]) => current.filter(({ id }) => ids.includes(id));
   const change = async (which: readonly MileageTrip[], fields: Update<'mileage_trips'>) => {
     assertCurrent();
     await dataOf(asRead(trips().update(fields), which), CALL_MS);
@@ -65,12 +72,13 @@ export async function writeDriverDay(
     const options = { onConflict: 'user_id,auto_key', ignoreDuplicates: true };
     await dataOf(trips().upsert(inserts, options), CALL_MS);
   }
-  await Promise.all([...patches].map(([id, patch]) => change(withIds([id]), patch)));
-  if (deletes.length) {
+  const patched = day.trips.filter(({ id }) => patches.has(id));
+  await Promise.all(patched.map((trip) => change([trip], patches.get(trip.id)!)));
+  if (gone.length) {
     assertCurrent();
-    await dataOf(asRead(trips().delete(), withIds(deletes)), CALL_MS);
+    await dataOf(asRead(trips().delete(), gone), CALL_MS);
   }
-  return retired.length + inserts.length + patches.size + deletes.length;
+  return retired.length + inserts.length + patches.size + gone.length;
 }
 
 /**

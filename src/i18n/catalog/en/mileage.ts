@@ -90,6 +90,11 @@ export const mileage = {
   },
   homeOfficeAnswerNo: 'Start location: home (commuting)',
   homeOfficeAnswerYes: 'Start location: a place of business',
+  homeOfficeEarlier: 'Change earlier drives too?',
+  homeOfficeEarlierBody:
+    'The first and last drives of tax year {year} were logged by your earlier answer. Trips that you confirmed or edited stay as they are.',
+  homeOfficeEarlierNo: 'Only new drives',
+  homeOfficeEarlierYes: 'Change them',
   homeOfficeFirstLeg:
     'The drive to your first job always counts the direct road distance, so stops on the way are not counted.',
   homeOfficeHelp:
@@ -225,6 +230,8 @@ export const mileage = {
     other:
       '{count} confirmed trips point at jobs that moved or were deleted. They are not counted until you check them.',
   },
+  staleSaveNote:
+    'Not counted: its job was moved or deleted, or other drives of that day replace it. Save it to count it all the same, or delete it.',
   staleTag: 'Job moved or deleted: check this trip',
   startLocation: 'Start location',
   statusAttention: 'Needs attention',

@@ -96,6 +96,11 @@ export const mileage: Translation<typeof english> = {
   },
   homeOfficeAnswerNo: 'Punto de partida: casa (casa-trabajo)',
   homeOfficeAnswerYes: 'Punto de partida: un lugar de negocio',
+  homeOfficeEarlier: '¿Cambiar también los viajes anteriores?',
+  homeOfficeEarlierBody:
+    'Los primeros y últimos viajes del año fiscal {year} se registraron según tu respuesta anterior. Los viajes que confirmaste o editaste quedan como están.',
+  homeOfficeEarlierNo: 'Solo los nuevos',
+  homeOfficeEarlierYes: 'Cambiarlos',
   homeOfficeFirstLeg:
     'El viaje a tu primer trabajo siempre cuenta la distancia directa por carretera, así que las paradas en el camino no cuentan.',
   homeOfficeHelp:
@@ -234,6 +239,8 @@ export const mileage: Translation<typeof english> = {
     other:
       '{count} viajes confirmados son de trabajos que se movieron o se eliminaron. No cuentan hasta que los revises.',
   },
+  staleSaveNote:
+    'No cuenta: su trabajo se movió o se eliminó, o lo reemplazan otros viajes de ese día. Guárdalo para que cuente de todos modos, o elimínalo.',
   staleTag: 'Trabajo movido o eliminado: revisa este viaje',
   startLocation: 'Punto de partida',
   statusAttention: 'Necesita atención',
