@@ -110,6 +110,8 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
     const page = diary.pages.find(({ id }) => id === job.id);
     const day = dayOf(job.scheduled_date!) + (days ?? 0);
     if (!page || day < today) return;
+    // Somebody else has moved it there alone: its phone can't tell whether that was its own move.
+    if (days && page.day === day) return;
     count += 1;
     await on(phone, async (app) => {
       const opened = app.editOf(job, true);
