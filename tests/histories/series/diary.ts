@@ -187,10 +187,13 @@ export class Diary {
       Object.create(Diary.prototype) as Diary,
       structuredClone(Object.assign({}, this)),
     );
-    copy.change(copy.pages[this.pages.indexOf(page)]!, change, isForAll);
+    const changed = copy.pages[this.pages.indexOf(page)]!;
+    copy.change(changed, change, isForAll);
     const days = copy.visits().map((one) => one.day);
     const lastDay = end?.day ?? this.end.day ?? YEARS;
     return (
+      // It doesn't end its series before itself.
+      copy.pages.includes(changed) &&
       // Each visit has a day of its own.
       new Set(days).size === days.length &&
       // A day that was taken may be free after a move, and does it count as a visit?
