@@ -146,12 +146,14 @@ begin
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
-  -- The new lead's phone would take a timer that was left running for their own, and complete the visit once they go on
-  -- to another. A helper who takes over was there.
-  if new.status = 'pending' and new.started_at = old.started_at and new.completed_at is null
+  -- The times are of who was there. They would count as the new lead's hours, and their phone would take a timer that was
+  -- left running for their own. A helper who takes over was there.
+  if new.status = 'pending' and new.started_at = old.started_at
+    and new.completed_at is not distinct from old.completed_at
     and (coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
   then
     new.started_at := null;
+    new.completed_at := null;
   end if;
   -- The client was told another day. A notice that still waits will name the new one.
   if new.scheduled_date <> old.scheduled_date and new.confirmation_sent_at = old.confirmation_sent_at then

@@ -190,17 +190,24 @@ test.each([
   expect(data).toEqual({ helper_id: expected });
 });
 
-test.each<[string, Partial<Job>, isKept: boolean]>([
-  ['nobody, and so to the owner', { assigned_to: null }, false],
-  ['its helper', { assigned_to: office.id, helper_id: crew.id }, true],
-])('when a visit whose timer runs is given to %s, the timer is kept: %o', async (_whom, change, isKept) => {
-  const started_at = '2025-01-06T08:00:00+00:00';
-  const job = aJob({ assigned_to: crew.id, helper_id: office.id, started_at });
-  await backend.insert('jobs', [job]);
-  const app = await backend.clientFor('office');
-  const { data } = await app.from('jobs').update(change).eq('id', job.id).select().single().throwOnError();
-  expect(data.started_at).toBe(isKept ? started_at : null);
-});
+const running = { started_at: '2025-01-06T08:00:00+00:00', completed_at: null };
+const stopped = { ...running, completed_at: '2025-01-06T09:00:00+00:00' };
+const untimed = { started_at: null, completed_at: null };
+
+test.each<[string, Partial<Job>, times: Partial<Job>, after: Partial<Job>]>([
+  ['nobody, and so to the owner, while its timer runs', { assigned_to: null }, running, untimed],
+  ['somebody else once its timer was stopped', { assigned_to: owner.id }, stopped, untimed],
+  ['its helper', { assigned_to: office.id, helper_id: crew.id }, running, running],
+])(
+  'an open visit that is given to %s has the times of who was there',
+  async (_whom, change, times, after) => {
+    const job = aJob({ assigned_to: crew.id, helper_id: office.id, ...times });
+    await backend.insert('jobs', [job]);
+    const app = await backend.clientFor('office');
+    const { data } = await app.from('jobs').update(change).eq('id', job.id).select().single().throwOnError();
+    expect(data).toMatchObject(after);
+  },
+);
 
 test('a place in the run is no change of the visit', async () => {
   const app = await backend.clientFor('owner', 'US');
