@@ -14,23 +14,33 @@ test('a draft follows the price of its visit until it is sent, and goes on billi
     { id: 'primary', description: 'Mowing', price: '40' },
     { id: 'more', description: 'Mowing', price: '20', source_job_id: more.id },
   ];
-  const [draft, sent] = [
+  const [draft, shared, sent] = [
+    await anOwedInvoice(backend, { status: 'draft', items }),
     await anOwedInvoice(backend, { status: 'draft', items }),
     await anOwedInvoice(backend, { items, last_sent_at: new Date().toISOString() }),
   ];
-  await backend.insert('jobs', [{ ...more, client_id: draft.clientId, bill_to_invoice_id: draft.invoiceId }]);
+  await backend.insert('jobs', [
+    { ...more, client_id: draft.clientId, bill_to_invoice_id: draft.invoiceId },
+    aJob({ client_id: shared.clientId, invoice_id: shared.invoiceId }),
+  ]);
   await tellSecrets(region);
   await region.db.query(
     `update jobs set service_type = 'Mowing', price = 170, extra_items = '[{"description": "Mowing", "price": 20}]'
      where id = any ($1)`,
-    [[draft.jobId, sent.jobId]],
+    [[shared.jobId, sent.jobId, draft.jobId]],
   );
   await sendRequests(region);
 
-  await expect.poll(async () => (await draft.now()).total_amount).toBe(170);
-  expect((await draft.now()).items).toEqual([
-    { id: 'primary', description: 'Mowing', price: 150 },
-    { id: 'extra-0', description: 'Mowing', price: 20, source_job_id: more.id },
-  ]);
-  expect(await sent.now()).toMatchObject({ total_amount: 60, items });
+  const renewed = () => backend.faults.requests({ path: /renew-draft/ }).map(({ status }) => status);
+  await expect.poll(renewed).toEqual([200, 200]);
+
+  expect(await draft.now()).toMatchObject({
+    total_amount: 170,
+    items: [
+      { id: 'primary', description: 'Mowing', price: 150 },
+      { id: 'extra-0', description: 'Mowing', price: 20, source_job_id: more.id },
+    ],
+  });
+  expect((await draft.now()).items).not.toHaveProperty('0.source_job_id');
+  for (const { now } of [shared, sent]) expect(await now()).toMatchObject({ total_amount: 60, items });
 });

@@ -16,16 +16,18 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
   const { id, user_id, client_id, type, status, items, last_sent_at, updated_at } = invoice;
   if (type !== 'invoice' || status !== 'draft' || !items || last_sent_at) return false;
   // An invoice without a visit is charged through an archived job, which has no price of its own.
-  const visits = server
+  const read = server
     .from('jobs')
     .select('*, client:clients(*)')
     .match({ invoice_id: id, user_id, archived: false });
-  const [{ data: visit }, { data: business }, authorities] = await Promise.all([
-    visits.limit(1).maybeSingle<BilledVisit>().throwOnError(),
+  const [{ data: visits }, { data: business }, authorities] = await Promise.all([
+    read.overrideTypes<BilledVisit[], { merge: false }>().throwOnError(),
     server.from('profiles').select().eq('id', user_id).single<BilledBusiness>().throwOnError(),
     usableAuthorities(server, { merchant_id: user_id }),
   ]);
-  if (!visit) return false;
+  const [visit, another] = visits;
+  // One that several visits share is worth more than any of them.
+  if (!visit || another) return false;
   const parties = { business, client: visit.client, authority: authorities.get(client_id ?? '') };
   const draft = visitDraft({ ...visit, invoice }, parties);
   if (draft.items === items || !('share_token' in draft)) return false;
