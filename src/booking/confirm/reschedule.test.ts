@@ -69,9 +69,9 @@ test('a series that another phone has ended stays so when its last visit moves',
   expect(await calendar(job)).toBe('3');
 });
 
-test('a visit keeps the member, length and time that another phone has given its series', async () => {
+test('a visit keeps the length and time that another phone has given its series', async () => {
   asked.mockResolvedValue('this_one');
-  const after = { assigned_to: people.office.id, duration_minutes: 90, fixed_start_time: '14:00' };
+  const after = { duration_minutes: 90, fixed_start_time: '14:00' };
   const first = await phone.job({ ...WEEKLY, assigned_to: people.crew.id });
   const owner = await backend.clientFor('owner');
   const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);
@@ -79,6 +79,19 @@ test('a visit keeps the member, length and time that another phone has given its
   await rebuild(owner, first);
   await reschedule(second!, { date: day(9), assignedTo: people.crew.id }).saved;
   expect(await phone.read(second!.id)).toMatchObject({ scheduled_date: day(9), ...after });
+});
+
+test('a visit stays where it is while the phone does not know to whom its series has gone', async () => {
+  asked.mockResolvedValue('this_one');
+  const first = await phone.job({ ...WEEKLY, assigned_to: people.crew.id });
+  const owner = await backend.clientFor('owner');
+  const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);
+  const after = { assigned_to: people.office.id };
+  await update(owner, first, after);
+  await rebuild(owner, first);
+  const { saved } = reschedule(second!, { date: day(9), assignedTo: people.crew.id });
+  await expect(saved).rejects.toThrow(t('phase3.bookingChanged'));
+  expect(await phone.read(second!.id)).toMatchObject({ scheduled_date: day(8), ...after });
 });
 
 test('nothing is written for an owner who turns back, or gives the series no length', async () => {
