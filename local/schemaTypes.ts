@@ -33,6 +33,7 @@ interface Column {
 
 interface Relation {
   name: string;
+  isView: boolean;
   columns: Column[];
   links: {
     foreignKeyName: string;
@@ -57,7 +58,7 @@ const columnNames = (table: string, numbers: string) => `(
   join pg_attribute a on a.attrelid = ${table} and a.attnum = n.num)`;
 
 const RELATIONS = `
-  select c.relname as name,
+  select c.relname as name, c.relkind = 'v' as "isView",
     (select json_agg(json_build_object(
         'name', a.attname,
         'type', format_type(a.atttypid, null),
@@ -76,7 +77,7 @@ const RELATIONS = `
       from pg_constraint k join pg_class target on target.oid = k.confrelid
       where k.conrelid = c.oid and k.contype = 'f' and target.relnamespace = c.relnamespace) as links
   from pg_class c
-  where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
+  where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v')
   order by c.relname`;
 
 const FUNCTIONS = `
@@ -93,12 +94,16 @@ const FUNCTIONS = `
 /** The text of `src/core/database.ts`. */
 export async function schemaTypes(db: Pool): Promise<string> {
   const relations = (await db.query<Relation>(RELATIONS)).rows;
+  const views = relations.filter(({ isView }) => isView);
   const functions = (await db.query<DbFunction>(FUNCTIONS)).rows;
   const tables = new Set(relations.map(({ name }) => name));
   const code = `${HEADER}
     export type Database = { public: {
-      Tables: { ${relations.map(tableType).join('')} };
-      Views: { [_ in never]: never };
+      Tables: { ${relations
+        .filter(({ isView }) => !isView)
+        .map(tableType)
+        .join('')} };
+      Views: { ${views.map((view) => `${view.name}: { Row: ${rowType(view)}; Relationships: [] };`).join('')} };
       Functions: { ${functions.map((fn) => functionType(fn, tables)).join('')} };
     } };`;
   const style = readFileSync(new URL('../.oxfmtrc.json', import.meta.url), 'utf8');
@@ -106,12 +111,16 @@ export async function schemaTypes(db: Pool): Promise<string> {
 }
 
 function tableType({ name, columns, links }: Relation): string {
+  const required = columns.filter((column) => !column.isOptional).map((column) => `'${column.name}'`);
+  return `${name}: Table<${rowType({ columns })}, ${required.join('|') || 'never'}, ${JSON.stringify(links)}>;`;
+}
+
+function rowType({ columns }: Pick<Relation, 'columns'>): string {
   const row = columns.map(
     (column) =>
       `${column.name}: ${statesOf(column) ?? typeOf(column.type)}${column.isNullable ? ' | null' : ''};`,
   );
-  const required = columns.filter((column) => !column.isOptional).map((column) => `'${column.name}'`);
-  return `${name}: Table<{ ${row.join('')} }, ${required.join('|') || 'never'}, ${JSON.stringify(links)}>;`;
+  return `{ ${row.join('')} }`;
 }
 
 /** How the database prints `check (status in ('draft', 'sent'))`. */

@@ -2117,7 +2117,22 @@ export type Database = {
         ]
       >;
     };
-    Views: { [_ in never]: never };
+    Views: {
+      businesses: {
+        Row: {
+          id: string | null;
+          business_name: string | null;
+          country: string | null;
+          tzid: string | null;
+          home_address: string | null;
+          home_lat: number | null;
+          home_lng: number | null;
+          default_start_time: string | null;
+          message_templates: Json | null;
+        };
+        Relationships: [];
+      };
+    };
     Functions: {
       acknowledge_frequency_change: {
         Args: { p_change_id: string | null };

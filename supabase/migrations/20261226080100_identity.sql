@@ -157,10 +157,8 @@ create function private.team_of_staff() returns setof uuid
 $$;
 
 alter table profiles enable row level security;
-create policy "own, the business's, and for staff the team's" on profiles for select using (
-  id = (select auth.uid())
-  or id = any (array(select private.member_of()))
-  or id = any (array(select private.team_of_staff()))
+create policy "own, and for staff the team's with the business" on profiles for select using (
+  id = (select auth.uid()) or id = any (array(select private.team_of_staff()))
 );
 create policy "own is written" on profiles for update using (id = (select auth.uid()));
 
@@ -185,6 +183,14 @@ begin
 end $$;
 create trigger profiles_no_zone before insert or update of tzid on profiles
   for each row when (new.tzid = 'UTC') execute function private.forget_utc();
+
+/** What every member may know of the business: crew don't read its bank account and its card payments. */
+create view businesses with (security_barrier) as
+  select id, business_name, country, tzid, home_address, home_lat, home_lng, default_start_time, message_templates
+  from profiles
+  where id = any (array(select private.member_of()));
+-- It passes the row security of `profiles`, so a change would too.
+revoke insert, update, delete on businesses from anon, authenticated;
 
 -- Where a person's notices go. Whoever knows a token can send to that phone, so only the server reads them.
 create table push_tokens (

@@ -226,10 +226,10 @@ alter table seasonal_plans
   add constraint seasonal_plans_root_job_id_fkey
     foreign key (root_job_id, user_id) references jobs (id, user_id) deferrable;
 
--- Row security of `jobs` leaves the visits that the caller reads. Looked up for each client: all visits of a
--- business are too many for each list.
-create policy "crew, of the visits that they read" on clients for select using (
-  user_id = any (array(select private.crew_of())) and exists (select from jobs where client_id = clients.id)
+-- Looked up for each client: all visits of a member are too many for each list.
+create policy "crew, of the visits that they lead or help on" on clients for select using (
+  user_id = any (array(select private.crew_of()))
+  and exists (select from jobs where client_id = clients.id and (select auth.uid()) in (assigned_to, helper_id))
 );
 
 alter table seasonal_plans enable row level security;

@@ -17,10 +17,13 @@ beforeAll(async () => {
 });
 
 test.each([
-  ['read the business', `select from profiles where id = '${owner.id}'`, 'owner office crew'],
+  ['read the business', `select from profiles where id = '${owner.id}'`, 'owner office'],
+  ['read what all know of it', `select from businesses where id = '${owner.id}'`, 'owner office crew'],
   ['read a member', `select from profiles where id = '${crew.id}'`, 'owner office crew'],
   ['read one who was switched off', `select from profiles where id = '${switchedOff.id}'`, 'switchedOff'],
   ['change the business', `update profiles set business_name = 'New' where id = '${owner.id}'`, 'owner'],
+  ['change it past its rules', `update businesses set business_name = 'New'`, ''],
+  ['delete it past them', `delete from businesses`, ''],
   ['change a member', `update profiles set phone = '1' where id = '${crew.id}'`, 'crew'],
   ['add a profile', `insert into profiles (id) values (gen_random_uuid())`, ''],
   ['delete a profile', `delete from profiles`, ''],
@@ -181,7 +184,7 @@ test.each([
 describe('push tokens', () => {
   const TOKEN = 'ExponentPushToken[shared]';
   const DIGEST = createHash('sha256').update(TOKEN).digest('hex');
-  const write = async (who: 'crew' | 'owner', push_token: string | null) => {
+  const write = async (who: 'crew' | 'office' | 'owner', push_token: string | null) => {
     const client = await backend.clientFor(who);
     await client.from('profiles').update({ push_token }).eq('id', people[who].id).throwOnError();
   };
@@ -205,10 +208,10 @@ describe('push tokens', () => {
 
   test("what a colleague can read doesn't take the phone from its owner", async () => {
     await write('owner', TOKEN);
-    const client = await backend.clientFor('crew');
+    const client = await backend.clientFor('office');
     const { data } = await client.from('profiles').select('push_token').eq('id', owner.id).single();
     expect(data).toEqual({ push_token: DIGEST });
-    await write('crew', DIGEST);
+    await write('office', DIGEST);
     expect(await kept()).toContainEqual(OWNERS);
     expect((await client.from('push_tokens').select()).data ?? []).toEqual([]);
   });

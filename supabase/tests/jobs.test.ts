@@ -15,6 +15,7 @@ openAllHours(backend);
 const { owner, office, crew, stranger } = people;
 
 const client = aClient();
+const pastClient = aClient();
 const secretClient = aClient({ name: 'Of nobody in the crew' });
 const strangersClient = aClient({ user_id: stranger.id });
 const property = {
@@ -24,7 +25,8 @@ const property = {
 };
 const led = aJob({ client_id: client.id, assigned_to: crew.id });
 const open = aJob({ client_id: secretClient.id });
-const done = aJob({ client_id: client.id, status: 'completed' });
+const done = aJob({ client_id: secretClient.id, status: 'completed' });
+const helped = aJob({ client_id: pastClient.id, status: 'completed', helper_id: crew.id });
 const paid = aJob({ payment_status: 'paid', paid_at: '2025-01-07T08:00:00+00:00', assigned_to: crew.id });
 
 const invoice = anInvoice();
@@ -35,10 +37,10 @@ const acceptedQuote = anInvoice(accepted);
 const bookedQuote = anInvoice(accepted);
 
 beforeAll(async () => {
-  await backend.insert('clients', [client, secretClient, strangersClient]);
+  await backend.insert('clients', [client, pastClient, secretClient, strangersClient]);
   await backend.insert('client_properties', [{ ...property, user_id: owner.id }]);
   await backend.insert('invoices', [invoice, strangersInvoice, quote, acceptedQuote, bookedQuote]);
-  await backend.insert('jobs', [led, open, done, paid, aJob({ origin_quote_id: bookedQuote.id })]);
+  await backend.insert('jobs', [led, open, done, helped, paid, aJob({ origin_quote_id: bookedQuote.id })]);
 });
 
 const columns = `(user_id, service_type) values ('${owner.id}', 'Mowing')`;
@@ -51,8 +53,13 @@ test.each([
   ['change one that crew lead', `update jobs set notes = 'New' where id = '${led.id}'`, 'owner office crew'],
   ['change another open one', `update jobs set notes = 'New' where id = '${open.id}'`, 'owner office'],
   ['delete a visit', `delete from jobs`, ''],
-  ['read the client of such a visit', `select from clients where id = '${client.id}'`, 'owner office crew'],
-  ['read another client', `select from clients where id = '${secretClient.id}'`, 'owner office'],
+  [
+    'read the client of a visit to come',
+    `select from clients where id = '${client.id}'`,
+    'owner office crew',
+  ],
+  ['read one whom crew helped', `select from clients where id = '${pastClient.id}'`, 'owner office crew'],
+  ["read a colleague's client", `select from clients where id = '${secretClient.id}'`, 'owner office'],
   ['read further addresses', `select from client_properties`, 'owner office'],
   ['read invoices', `select from invoices where user_id = '${owner.id}'`, 'owner office'],
   ['order a day', `select set_day_order('2025-01-06', '{}')`, 'owner office stranger'],

@@ -38,7 +38,7 @@ export async function readCrewDay(which: Which) {
 
 /** The business's zone and country. */
 const readPlace = async (businessId: string) =>
-  (await getClient().from('profiles').select('tzid, country').eq('id', businessId).maybeSingle()).data;
+  (await getClient().from('businesses').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
 const readJobs = ({ businessId, memberId, day }: Which) =>
   dataOf(

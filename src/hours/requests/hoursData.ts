@@ -25,7 +25,7 @@ export async function businessClock(member: HoursScope): Promise<{ tzid: string;
   }
   const profile = await ask(
     member,
-    (client) => client.from('profiles').select('tzid, country').eq('id', member.businessId).maybeSingle(),
+    (client) => client.from('businesses').select('tzid, country').eq('id', member.businessId).maybeSingle(),
     TABLE_MS,
   );
   const [zone, country] = [zoneOrNone(profile?.tzid), profile?.country];

@@ -152,7 +152,7 @@ test('a visit is marked as told while our latest text about it named its present
 
 test('a list that fails is an error; without the profile there are only no times', async () => {
   await phone.client(HOME, { scheduled_date: inDays(1), fixed_start_time: '09:30' });
-  backend.faults.next({ path: '/rest/v1/profiles' }, FAILS);
+  backend.faults.next({ path: '/rest/v1/businesses' }, FAILS);
   const { visits, profile } = await load();
   expect([visits[0]?.eta, profile]).toEqual([null, undefined]);
   for (const path of ['/rest/v1/clients', '/rest/v1/jobs']) {

@@ -65,7 +65,7 @@ export const fetchClients = (businessId: string) =>
 export const fetchProfile = async (businessId: string) =>
   dataOf(
     getClient()
-      .from('profiles')
+      .from('businesses')
       .select('business_name, message_templates, default_start_time, home_lat, home_lng, tzid')
       .eq('id', businessId)
       .maybeSingle(),

@@ -12,7 +12,7 @@ const phone = offlinePhone(backend);
 
 const KEY = 'tavrel.messageTemplates.v1';
 const STANDARD = 'Hi there, coming tomorrow.';
-const READ = { path: '/rest/v1/profiles' };
+const READ = { path: '/rest/v1/businesses' };
 const business = people.owner.id;
 
 const compose = () => composeMessage('day_before', {});

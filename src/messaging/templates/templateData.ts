@@ -15,7 +15,11 @@ export function isMissingTemplatesColumn(failure: unknown): boolean {
 
 export async function fetchMessageTemplates(businessId: string): Promise<MessageTemplateMap> {
   try {
-    const read = getClient().from('profiles').select('message_templates').eq('id', businessId).maybeSingle();
+    const read = getClient()
+      .from('businesses')
+      .select('message_templates')
+      .eq('id', businessId)
+      .maybeSingle();
     return normalizeMessageTemplates((await dataOf(read, 8000))?.message_templates);
   } catch (failure) {
     if (isMissingTemplatesColumn(failure)) return {};

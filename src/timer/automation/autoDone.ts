@@ -9,10 +9,11 @@ import { readJobRows } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
 import { haversineM } from '@/scheduling/route';
+import type { MaybePlaced } from '@/scheduling/travel';
 import { onJobDeparture } from '../jobEndingNotice';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '../rules';
 import { runsJob } from '../steps';
-import { completeJobs, loadDayJobs } from './automationData';
+import { completeJobs, loadDayJobs, loadHome } from './automationData';
 import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
 const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
@@ -95,8 +96,12 @@ async function complete(
     ({ jobId }) => !handedIn.includes(jobId),
   );
   if (!candidates.length) return 0;
-  const jobs = await loadDayJobs(businessId, [...new Set(candidates.map(({ day }) => day))]);
-  const eligible = candidates.filter((candidate) => isClear(candidate, jobs, workerId, businessId));
+  const [jobs, home] = await Promise.all([
+    loadDayJobs(businessId, [...new Set(candidates.map(({ day }) => day))]),
+    loadHome(businessId),
+  ]);
+  const known = { jobs, home, workerId, businessId };
+  const eligible = candidates.filter((candidate) => isClear(candidate, known));
   if (!eligible.length) return 0;
 
   const ids = eligible.map(({ jobId }) => jobId);
@@ -125,14 +130,19 @@ async function complete(
   return done.length;
 }
 
-type DayJobs = Awaited<ReturnType<typeof loadDayJobs>>;
+interface Known {
+  jobs: Awaited<ReturnType<typeof loadDayJobs>>;
+  home: MaybePlaced | null;
+  workerId: string;
+  businessId: string;
+}
 
 /** Whether the visit can only have been for this job. */
-function isClear({ jobId, day }: AutoDoneCandidate, jobs: DayJobs, workerId: string, businessId: string) {
+function isClear({ jobId, day }: AutoDoneCandidate, { jobs, home, workerId, businessId }: Known): boolean {
   const job = jobs.find(({ id }) => id === jobId);
   const pin = job && pinOf(job);
   if (!pin || job.status !== 'pending' || job.seasonal_plan_id || job.scheduled_date !== day) return false;
-  if (!runsJob(job, workerId, businessId) || isNextToHome(pin, job)) return false;
+  if (!runsJob(job, workerId, businessId) || isNextToHome(pin, home)) return false;
   return !jobs.some((other) => {
     const otherPin = other.id !== jobId && pinOf(other);
     if (!otherPin) return false;

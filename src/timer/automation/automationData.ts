@@ -11,8 +11,7 @@ const IDS_A_CALL = 50;
 const MOST_VISITS = 200;
 
 const COLUMNS = `id, status, archived, scheduled_date, sort_order, duration_minutes, assigned_to, helper_id,
-  seasonal_plan_id, started_at, completed_at, property_id, lat, lng, clients(name, lat, lng),
-  profiles(home_lat, home_lng)` as const;
+  seasonal_plan_id, started_at, completed_at, property_id, lat, lng, clients(name, lat, lng)` as const;
 
 /** The jobs of these days, as far as the member may see them. */
 export const loadDayJobs = (businessId: string, days: readonly string[], ms = CALL_MS) =>
@@ -26,6 +25,13 @@ export const loadDayJobs = (businessId: string, days: readonly string[], ms = CA
         .not('archived', 'is', true)
         .order('id'),
     { ms },
+  );
+
+/** The business's own address. */
+export const loadHome = (businessId: string, ms = CALL_MS) =>
+  dataOf(
+    getClient().from('businesses').select('lat:home_lat, lng:home_lng').eq('id', businessId).maybeSingle(),
+    ms,
   );
 
 /** The owner's recorded stays since then that are over and weren't shared out yet, the earliest first. */

@@ -14,8 +14,6 @@ export const NEIGHBOUR_SPLIT_RADIUS_M = AUTOTIMER_RULES.geofenceRadiusM + 25;
 export interface PlacedJob extends TimedJob, MaybePlaced {
   helper_id?: string | null;
   clients?: Embedded<MaybePlaced>;
-  /** The business, with its own address. */
-  profiles?: Embedded<{ home_lat: number | null; home_lng: number | null }>;
 }
 
 /** Where the job is: at its own place, else at its client's. */
@@ -25,11 +23,8 @@ export function pinOf(job: PlacedJob): MapPoint | null {
 }
 
 /** Whether the fence of a job there reaches the business's own address: who is inside may just have lunch at home. */
-export function isNextToHome(place: MaybePlaced | null, { profiles }: Pick<PlacedJob, 'profiles'>): boolean {
-  const { home_lat: lat, home_lng: lng } = embeddedRow(profiles) ?? {};
-  const home = { lat, lng };
-  return isPlaced(place) && isPlaced(home) && haversineM(place, home) <= NEIGHBOUR_SPLIT_RADIUS_M;
-}
+export const isNextToHome = (place: MaybePlaced | null, home: MaybePlaced | null): boolean =>
+  isPlaced(place) && isPlaced(home) && haversineM(place, home) <= NEIGHBOUR_SPLIT_RADIUS_M;
 
 export const workedBy = (job: PlacedJob, workerId: string, businessId: string): boolean =>
   job.helper_id === workerId || runsJob(job, workerId, businessId);

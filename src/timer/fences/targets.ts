@@ -4,7 +4,7 @@ import { embeddedRow } from '@/core/embedded';
 import { isOffice } from '@/core/identity';
 import { isPlaced } from '@/scheduling/travel';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
-import { loadDayJobs } from '../automation/automationData';
+import { loadDayJobs, loadHome } from '../automation/automationData';
 import { isNextToHome, workedBy } from '../automation/neighbours';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope, type Scope } from '../store/lists';
@@ -42,15 +42,17 @@ export interface FenceTargetSet {
 
 const READ_MS = 12_000;
 
-/** Null when the jobs could not be read. */
+/** Null when the jobs or the business's address could not be read. */
 export async function buildTargets(): Promise<FenceTargetSet | null> {
   const scope = currentScope();
   if (!scope || isOffice()) return { list: [], dropped: 0, missing: 0 };
   const today = getBusinessToday();
-  const all = await loadWorkersJobs(scope, today).catch(() => null);
-  if (!all) return null;
+  const reads = Promise.all([loadWorkersJobs(scope, today), loadHome(scope.business, READ_MS)]);
+  const read = await reads.catch(() => null);
+  if (!read) return null;
 
-  const nextToHome = all.filter((job) => isNextToHome(placeOf(job), job));
+  const [all, home] = read;
+  const nextToHome = all.filter((job) => isNextToHome(placeOf(job), home));
   const jobs = all.filter((job) => !nextToHome.includes(job));
   const candidates = jobs.flatMap((job) => candidateOf(job) ?? []);
   const cap = await autoTimerRegionCap();

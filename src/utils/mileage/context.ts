@@ -39,7 +39,7 @@ export async function loadMileageContext(): Promise<MileageContext> {
 const readProfile = (businessId: string) =>
   dataOf(
     getClient()
-      .from('profiles')
+      .from('businesses')
       .select('country, tzid, home_lat, home_lng, home_address')
       .eq('id', businessId)
       .single(),

@@ -16,7 +16,7 @@ export async function resolveMileageCountry(): Promise<string | null> {
   if (!businessId) return null;
   try {
     const profile = await dataOf(
-      getClient().from('profiles').select('country').eq('id', businessId).maybeSingle(),
+      getClient().from('businesses').select('country').eq('id', businessId).maybeSingle(),
       8000,
     );
     return normalise(profile?.country);
