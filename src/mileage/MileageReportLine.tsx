@@ -43,6 +43,10 @@ interface LineProps extends Pick<Props, 'revision' | 'linkToTrips' | 'onLeave'> 
 }
 
 function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps) {
+  const openLog = (day?: string) => {
+    onLeave?.();
+    openScreen('Mileage', day ? { day } : undefined);
+  };
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const load = async () => ({ summary: await loadMileageSummary(start, end) });
@@ -67,6 +71,7 @@ function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps
             summary={summary}
             country={country}
             notes={['unbuiltDays', 'stale', 'heldBusiness', 'pendingBusiness', 'noRate']}
+            onOpenDay={openLog}
           />
         </>
       ) : (
@@ -74,13 +79,7 @@ function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps
       )}
       <ReportNote text={t('mileage.notAdvice')} />
       {linkToTrips && navigationRef.isReady() ? (
-        <LinkButton
-          label={t('mileage.seeTrips')}
-          onPress={() => {
-            onLeave?.();
-            openScreen('Mileage');
-          }}
-        />
+        <LinkButton label={t('mileage.seeTrips')} onPress={() => openLog()} />
       ) : null}
     </View>
   );

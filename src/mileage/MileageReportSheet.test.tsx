@@ -11,7 +11,7 @@ import { freshBackend } from '../../tests/support/backend';
 import { setClock } from '../../tests/support/clock';
 import { offlinePhone } from '../../tests/support/offlinePhone';
 import { people } from '../../tests/support/people';
-import { aTrip } from '../../tests/support/records';
+import { aJob, aTrip } from '../../tests/support/records';
 import '../../tests/support/screens';
 import { findAndPress, press } from '../../tests/support/taps';
 import { MileageReportSheet } from './MileageReportSheet';
@@ -38,7 +38,7 @@ const addingReading = { method: 'POST', path: '/rest/v1/vehicle_odometer_reading
 
 beforeEach(async () => {
   await sql(
-    `delete from vehicle_odometer_readings; delete from mileage_trips; delete from vehicles;
+    `delete from vehicle_odometer_readings; delete from jobs; delete from mileage_trips; delete from vehicles;
      update profiles set country = 'AU', tzid = 'Australia/Brisbane'`,
   );
   await backend.insert('vehicles', [ute, van]);
@@ -51,10 +51,11 @@ beforeEach(async () => {
 afterEach(cleanup);
 
 const onClose = () => {};
+const onOpenDay = vi.fn<(day: string) => void>();
 
 async function open() {
   const ctx = await loadMileageContext();
-  const { rerender } = render(<MileageReportSheet visible ctx={ctx} onClose={onClose} />);
+  const { rerender } = render(<MileageReportSheet visible ctx={ctx} {...{ onClose, onOpenDay }} />);
   await screen.findByText('Odometer');
   return rerender;
 }
@@ -82,6 +83,19 @@ test('shows what counts, and what doesn’t yet', async () => {
   press('2024/25');
   await screen.findByText(/ = \$14\.16$/);
   expect(screen.getByText('Business km').nextSibling?.textContent).toBe('16.09 km');
+});
+
+test('opens the first day whose trips are still to be built', async () => {
+  const worked = { client_id: null, status: 'completed' } as const;
+  await sql(`update profiles set home_lat = -27, home_lng = 153`);
+  await backend.insert('mileage_settings', [{ user_id: owner.id, started_on: '2025-07-01' }]);
+  await backend.insert(
+    'jobs',
+    ['2026-02-09', '2026-02-05'].map((scheduled_date) => aJob({ ...worked, scheduled_date })),
+  );
+  await open();
+  fireEvent.click(screen.getByRole('link', { name: /^2 worked days have no trips built yet/ }));
+  expect(onOpenDay).toHaveBeenCalledWith('2026-02-05');
 });
 
 test('without a sum it shows no figure, but still keeps readings and exports', async () => {
@@ -112,7 +126,7 @@ test('keeps the readings of both ends of a year', async () => {
   await screen.findByRole('button', { name: 'Photo added' });
 
   // The phone comes back from its camera, and the mileage screen loads anew.
-  rerender(<MileageReportSheet visible ctx={await loadMileageContext()} onClose={onClose} />);
+  rerender(<MileageReportSheet visible ctx={await loadMileageContext()} {...{ onClose, onOpenDay }} />);
   type('Odometer reading', '40,210');
   backend.faults.next(addingReading, 'lost-answer');
   await findAndPress('Save');

@@ -27,10 +27,12 @@ interface Props {
   visible: boolean;
   ctx: MileageContext;
   onClose: () => void;
+  /** Shows that day of the log. */
+  onOpenDay: (day: string) => void;
 }
 
 /** A tax year of the log for the accountant: its totals, the odometer readings and the table of its trips. */
-export function MileageReportSheet({ visible, ctx, onClose }: Props) {
+export function MileageReportSheet({ visible, ctx, onClose, onOpenDay }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { businessId, country, tz } = ctx;
   const today = businessToday(tz);
@@ -60,14 +62,19 @@ export function MileageReportSheet({ visible, ctx, onClose }: Props) {
           ))}
         </ChipRow>
         <ReportNote text={t('mileage.notAdvice')} />
-        <Year key={`${choiceKey}:${year}`} ctx={ctx} year={year} today={today} />
+        <Year key={`${choiceKey}:${year}`} ctx={ctx} year={year} today={today} onOpenDay={onOpenDay} />
         <Button variant="quiet" label={t('common.close')} onPress={onClose} />
       </View>
     </Sheet>
   );
 }
 
-function Year({ ctx, year, today }: { ctx: MileageContext; year: number; today: string }) {
+interface YearProps extends Pick<Props, 'ctx' | 'onOpenDay'> {
+  year: number;
+  today: string;
+}
+
+function Year({ ctx, year, today, onOpenDay }: YearProps) {
   const [isBusy, whileBusy] = useBusy();
   const [hasExportFailed, setExportFailed] = useState(false);
   // A new context must not load the year anew: that would close a reading that is being typed.
@@ -84,7 +91,7 @@ function Year({ ctx, year, today }: { ctx: MileageContext; year: number; today: 
   return (
     <>
       {report.summary ? (
-        <Figures summary={report.summary} country={ctx.country} />
+        <Figures summary={report.summary} country={ctx.country} onOpenDay={onOpenDay} />
       ) : (
         <ReportNote isWarning text={t('mileage.summaryFailed')} />
       )}
@@ -108,7 +115,12 @@ function Year({ ctx, year, today }: { ctx: MileageContext; year: number; today: 
   );
 }
 
-function Figures({ summary, country }: { summary: MileageSummary; country: string }) {
+interface FiguresProps extends Pick<Props, 'onOpenDay'> {
+  summary: MileageSummary;
+  country: string;
+}
+
+function Figures({ summary, country, onOpenDay }: FiguresProps) {
   const styles = useThemedStyles(makeStyles);
   const inKm = usesKm(country);
   const names = totalsTexts(inKm);
@@ -126,6 +138,7 @@ function Figures({ summary, country }: { summary: MileageSummary; country: strin
           summary={summary}
           country={country}
           notes={['unbuiltDays', 'heldBusiness', 'pendingBusiness', 'needMiles', 'stale', 'noRate']}
+          onOpenDay={onOpenDay}
         />
       </View>
     </>

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
-import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { CommonActions } from '@react-navigation/native';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -65,6 +66,14 @@ test('another day of the week is there at once, and a day of another week once i
   release();
   await sees(/→ Cy$/);
   expect(screen.queryByLabelText('Loading…')).toBeNull();
+});
+
+test('a link opens the log on its day', async () => {
+  await add(tripTo('Ada', '2024-12-10'), tripTo('Bo', TODAY));
+  const navigation = open();
+  await sees(/→ Bo$/);
+  act(() => navigation.dispatch(CommonActions.setParams({ day: '2024-12-10' })));
+  await sees(/→ Ada$/);
 });
 
 test('opening the log fills in the last worked days, also those that nobody looks at', async () => {

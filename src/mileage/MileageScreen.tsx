@@ -1,7 +1,9 @@
+import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import type { Routes } from '@/app/navigation/routes';
 import { ActionSheet } from '@/app/ui/ActionSheet';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -47,7 +49,8 @@ export const MileageScreen = () => (MILEAGE_ENABLED ? <Screen /> : null);
 function Screen() {
   useLanguage();
   const { bgCanvas } = useTheme();
-  const log = useMileageLog();
+  const { params } = useRoute<RouteProp<Routes, 'Mileage'>>();
+  const log = useMileageLog(params);
   const { ctx, failure, load } = log;
   return (
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
@@ -229,7 +232,12 @@ function MileageLog({ log, ctx }: LogProps) {
           void load({ rebuild: false, fresh: true });
         }}
       />
-      <MileageReportSheet visible={openSheet === 'report'} ctx={ctx} onClose={closeSheet} />
+      <MileageReportSheet
+        visible={openSheet === 'report'}
+        ctx={ctx}
+        onClose={closeSheet}
+        onOpenDay={goToDay}
+      />
       <MileageDayCalendar
         visible={openSheet === 'calendar'}
         day={day}

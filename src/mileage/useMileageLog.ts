@@ -61,8 +61,8 @@ interface LoadOptions {
   context?: MileageContext;
 }
 
-/** The log's viewed day and its week, read anew at each focus of the screen. */
-export function useMileageLog() {
+/** The log's viewed day and its week, read anew at each focus of the screen. `link` names the day that it opens on. */
+export function useMileageLog(link: { day: string } | undefined) {
   const [log, setLog] = useState(UNREAD);
   // What a running load goes by: a newer one, or a tap, may have changed it since the last drawing.
   const latest = useRef(UNREAD);
@@ -122,7 +122,14 @@ export function useMileageLog() {
     if (written) await load({ rebuild: false, quiet: true });
   }
 
-  useFocusEffect(useCallback(() => void load({ fresh: true }), [load]));
+  const followed = useRef<typeof link>(undefined);
+  useFocusEffect(
+    useCallback(() => {
+      const isNew = link !== followed.current;
+      followed.current = link;
+      void load({ fresh: true, ...(isNew && link) });
+    }, [load, link]),
+  );
   useEffect(() => () => void (loads.current += 1), []);
 
   return {

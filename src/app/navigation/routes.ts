@@ -48,7 +48,8 @@ export type Routes = {
       } & FromAlert)
     | undefined;
   Tax: undefined;
-  Mileage: undefined;
+  /** Such as "2025-04-10"; else the day that was viewed last, or today */
+  Mileage: { day: string } | undefined;
   Calendar: undefined;
   Quotes: undefined;
   Seasonals: undefined;

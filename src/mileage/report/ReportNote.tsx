@@ -7,14 +7,22 @@ export function ReportNote({
   text,
   isWarning,
   testID,
+  onPress,
 }: {
   text: string;
   isWarning?: boolean;
   testID?: string;
+  /** Opens what the sentence is about. */
+  onPress?: () => void;
 }) {
   const styles = useThemedStyles(makeStyles);
   return (
-    <Text testID={testID} style={isWarning ? styles.warning : styles.plain}>
+    <Text
+      testID={testID}
+      role={onPress && 'link'}
+      style={[isWarning ? styles.warning : styles.plain, onPress && styles.link]}
+      onPress={onPress}
+    >
       {text}
     </Text>
   );
@@ -23,6 +31,7 @@ export function ReportNote({
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     plain: textStyles(colors).hint,
+    link: { textDecorationLine: 'underline' },
     warning: {
       ...boldText(14),
       padding: Spacing.sm,

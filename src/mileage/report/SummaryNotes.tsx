@@ -17,10 +17,14 @@ interface Props {
   country: string;
   /** What to mention, in this order */
   notes: readonly (keyof typeof NOTES)[];
+  /** Shows that day's trips, for which the app then builds those that are missing. */
+  onOpenDay: (day: string) => void;
 }
 
 /** What is not in a period's deduction yet, and whose road distances are */
-export function SummaryNotes({ summary, country, notes }: Props) {
+export function SummaryNotes({ summary, country, notes, onOpenDay }: Props) {
+  const { firstUnbuiltDay } = summary;
+  const openFirstDay = firstUnbuiltDay ? () => onOpenDay(firstUnbuiltDay) : undefined;
   const sources = attributionsFor(summary.lookupSources).join('; ');
   return (
     <>
@@ -28,7 +32,14 @@ export function SummaryNotes({ summary, country, notes }: Props) {
         const { words, isWarning, ...others } = NOTES[name];
         const key = usesKm(country) && 'inKm' in others ? others.inKm : words;
         const count = summary[name];
-        return count > 0 ? <ReportNote key={name} text={tPlural(key, count)} isWarning={isWarning} /> : null;
+        return count > 0 ? (
+          <ReportNote
+            key={name}
+            text={tPlural(key, count)}
+            isWarning={isWarning}
+            onPress={name === 'unbuiltDays' ? openFirstDay : undefined}
+          />
+        ) : null;
       })}
       {sources ? <ReportNote text={t('mileage.distancesAttribution', { sources })} /> : null}
     </>

@@ -46,6 +46,7 @@ test("the backend's answer is read whole", async () => {
     stale: 0,
     noRate: 0,
     unbuiltDays: 0,
+    firstUnbuiltDay: null,
     announced: [],
     lookupSources: ['geoapify'],
     line: { miles: 10, amount: 14.16, cents: 1416, rates: [141.62], bands, trips: 1, noRate: 0 },

@@ -33,6 +33,7 @@ export interface MileageSummary {
   noRate: number;
   /** Worked days whose trips no phone has built yet */
   unbuiltDays: number;
+  firstUnbuiltDay: string | null;
   /** The providers of the road distances */
   lookupSources: string[];
   announced: AnnouncedMonth[];
@@ -85,6 +86,7 @@ const Answer = z.object({
   stale_trips: decimal,
   no_rate_trips: decimal,
   unbuilt_days: decimal,
+  first_unbuilt_day: day.nullable().catch(null),
   deduction_miles: miles,
   deduction_cents: decimal.transform(Math.round),
   deduction_trips: decimal,
@@ -110,6 +112,7 @@ export function parseMileageSummary(raw: unknown): MileageSummary | null {
     stale: data.stale_trips,
     noRate: data.no_rate_trips,
     unbuiltDays: data.unbuilt_days,
+    firstUnbuiltDay: data.first_unbuilt_day,
     lookupSources: data.lookup_sources,
     announced: data.announced,
     line: {
