@@ -17,6 +17,9 @@ export interface RebuildOptions {
   assertCurrent?: () => void;
 }
 
+/** Trips that were just being added when the owner answered for the earlier drives still have the old class. */
+const INSERT_MS = 5000;
+
 const trips = () => getClient().from('mileage_trips');
 
 /** Returns how many trips were added, changed or removed. */
@@ -31,7 +34,7 @@ export async function writeDriverDay(
   const vehicleId = (day.isOwner && ownersVehicle(ctx.vehicles)?.id) || null;
   const scope = { businessId: ctx.businessId, driverId, date, vehicleId };
   const ownVehicles = ctx.allVehicles.filter(({ ownership }) => ownership === 'business');
-  const answeredAt = Date.parse(ctx.settings?.answered_at ?? '');
+  const answeredAt = Date.parse(ctx.settings?.answered_at ?? '') - INSERT_MS;
   /** What holds of a trip since it was built, whatever was chosen for later ones */
   const keptOf = (key: string | null): Partial<TripRow> => {
     const trip = day.trips.find(({ auto_key }) => auto_key === key);
