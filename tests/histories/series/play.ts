@@ -227,6 +227,7 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
     if (waiting.length) {
       phones[1]!.isOffline = false;
       await sync(phones[1]!);
+      await compare();
     }
     while (today < last) {
       const next = areDone && diary.pages.find(({ state, day }) => state === 'pending' && day > today);
