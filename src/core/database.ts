@@ -2395,6 +2395,10 @@ export type Database = {
         };
         Returns: undefined;
       };
+      count_to_invoice: {
+        Args: Record<PropertyKey, never>;
+        Returns: number | null;
+      };
       create_seasonal_booking: {
         Args: { p_request_id: string | null; p_booking: Json | null };
         Returns: Json | null;

@@ -2,15 +2,6 @@ import type { RegionalClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
-import { fetchHistoryTotals } from './workspace/history/historyData';
-
-const TO_INVOICE_SCOPE = { p_search: '', p_status: 'unpaid', p_from: null, p_to: null } as const;
-
-/** How many finished jobs and drafts wait for their invoice to go out. */
-export async function fetchToInvoiceCount(client: RegionalClient): Promise<{ count: number }> {
-  const { counts } = await fetchHistoryTotals(TO_INVOICE_SCOPE, client);
-  return { count: counts.toInvoice };
-}
 
 /** Unpaid invoices, and those among them whose payment was declined. */
 export async function fetchInvoiceAttentionCounts(client: RegionalClient, businessId: string) {

@@ -340,15 +340,18 @@ create function texts_due() returns setof sms_messages
   where is_day or private.is_just_asked(text.created_at)
 $$;
 
-/** Texts that wait for credits, but have nothing left to tell. */
+/** Texts that wait for credits, but have nothing left to tell. Joined, all of a region's invoices would be read for them. */
 create function private.pointless_texts() returns setof sms_messages
   language sql stable set search_path = '' as $$
-  select text.* from public.sms_messages text
-  left join public.invoices invoice on invoice.id = text.invoice_id
-  left join public.jobs job on job.id = text.job_id
-  where text.status = 'scheduled' and text.send_after is null
-    and (invoice.status not in ('draft', 'sent', 'failed') or invoice.last_sent_at > text.created_at
-      or job.status <> 'pending' or job.archived or job.scheduled_date < private.today_of(text.user_id))
+  select * from public.sms_messages text
+  where status = 'scheduled' and send_after is null
+    and (exists (
+      select from public.invoices
+      where id = text.invoice_id and (status not in ('draft', 'sent', 'failed') or last_sent_at > text.created_at)
+    ) or exists (
+      select from public.jobs
+      where id = text.job_id
+        and (status <> 'pending' or archived or scheduled_date < private.today_of(text.user_id))))
 $$;
 
 -- Within 35 days a text that waits for credits has met a new month's allowance.

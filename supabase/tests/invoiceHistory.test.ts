@@ -22,6 +22,8 @@ async function ask(request: Request = {}, who: PersonName = 'owner', region: 'AU
   const { data } = await app.rpc('get_invoice_history_page', request).throwOnError();
   return data as unknown as Page;
 }
+const countToInvoice = async () =>
+  (await (await backend.clientFor('owner')).rpc('count_to_invoice').throwOnError()).data;
 const services = (page: Page) => page.rows.map((row) => row.service_type);
 
 const [abe, zoe] = [aClient({ name: 'Abe' }), aClient({ name: 'Zoë Évans' })];
@@ -95,6 +97,7 @@ test.each([
   const page = await ask({ p_status });
   expect(services(page).join()).toBe(expected);
   expect(page).toMatchObject({ ...TOTALS, totalCount: page.rows.length, nextCursor: null });
+  expect(await countToInvoice()).toBe(TOTALS.counts.toInvoice);
 });
 
 test('a row holds its whole job, client and invoice; an invoice without a job takes that shape', async () => {

@@ -4,11 +4,7 @@ import { countedOf, dataOf, withTimeout } from '@/core/net';
 import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
 import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
-import {
-  countUndeliveredInvoices,
-  fetchInvoiceAttentionCounts,
-  fetchToInvoiceCount,
-} from '@/payments/invoiceCounts';
+import { countUndeliveredInvoices, fetchInvoiceAttentionCounts } from '@/payments/invoiceCounts';
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
@@ -84,7 +80,7 @@ async function findUnfinishedJobs({ userId, businessId, isCrew }: Member): Findi
 }
 
 async function findJobsToInvoice(): Finding {
-  return { toInvoice: (await fetchToInvoiceCount(getClient())).count };
+  return { toInvoice: (await dataOf(getClient().rpc('count_to_invoice')))! };
 }
 
 async function findAcceptedQuotes(businessId: string): Finding {

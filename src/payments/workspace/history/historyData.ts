@@ -1,4 +1,4 @@
-import { getClient, type RegionalClient } from '@/core/backend/state';
+import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -12,8 +12,8 @@ type Request = Partial<HistoryScope> & { p_limit: number } & Partial<
     Record<'p_cursor_date' | 'p_cursor_id' | 'p_job_id', string>
   >;
 
-const ask = async (request: Request, client = getClient()) =>
-  parseHistoryPage(await dataOf(client.rpc('get_invoice_history_page', request), PAGE_MS));
+const ask = async (request: Request) =>
+  parseHistoryPage(await dataOf(getClient().rpc('get_invoice_history_page', request), PAGE_MS));
 
 /** The first page, or the one after the cursor. */
 export async function fetchHistoryPage(
@@ -28,8 +28,7 @@ export async function fetchHistoryPage(
 /** For callers that show no rows. */
 export const fetchHistoryTotals = (
   scope: HistoryScope,
-  client?: RegionalClient,
-): Promise<Pick<InvoiceHistoryPage, 'counts' | 'stats'>> => ask({ ...scope, p_limit: 1 }, client);
+): Promise<Pick<InvoiceHistoryPage, 'counts' | 'stats'>> => ask({ ...scope, p_limit: 1 });
 
 /** Null unless the job is finished. */
 export const loadJobForInvoice = async (jobId: string): Promise<InvoiceHistoryRow | null> =>
