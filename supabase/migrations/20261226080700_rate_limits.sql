@@ -10,3 +10,7 @@ create table rate_hits (
 create index on rate_hits (kind, subject, created_at);
 -- Without a policy only the server reaches it.
 alter table rate_hits enable row level security;
+
+-- Who comes again deletes their own old ones. The longest limit counts 30 days.
+select cron.schedule('forget-rate-hits', '10 15 * * *', $$
+  delete from public.rate_hits where created_at < now() - interval '31 days' $$);

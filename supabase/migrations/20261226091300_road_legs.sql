@@ -13,3 +13,7 @@ create table road_legs (
 
 -- Without a policy only the server reaches them.
 alter table road_legs enable row level security;
+
+-- After 90 days their provider is asked anew: see `knownSince`.
+select cron.schedule('forget-roads', '20 15 * * *', $$
+  delete from public.road_legs where fetched_at < now() - interval '91 days' $$);

@@ -1,4 +1,4 @@
--- What the server tells members by itself, on their phones. A row is there for good, so that each thing is told once.
+-- What the server tells members by itself, on their phones. A row stays, so that each thing is told once.
 create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
   kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract')),
@@ -140,6 +140,9 @@ select cron.schedule('send-notices', '* * * * *', $$
     or exists (select from public.pushes where due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '0 * * * *', 'select private.queue_unpaid_notices()');
+-- Invoices are looked at for 100 days. A note can be published again at any time.
+select cron.schedule('forget-notices', '50 15 * * *', $$
+  delete from public.notices where due_at < now() - interval '120 days' and kind not in ('visit', 'news') $$);
 
 revoke execute on function claim_notices, claim_pushes from public, anon, authenticated;
 grant execute on function claim_notices, claim_pushes to service_role;
