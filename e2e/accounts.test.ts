@@ -18,6 +18,7 @@ async function openMailedLink(phone: Phone, region: Region) {
 }
 
 test('a new owner confirms the address and sets up the business', async () => {
+  demo.backend.regions.UK.settings.AUTH_MAIL_INTERVAL_SECONDS = '0'; // as if a minute passed between the mails
   const phone = await demo.newPhone('US');
   await button(phone, 'CREATE ACCOUNT').tap();
   await phone.getByLabel('Email address').fill('nia@gmial.com');

@@ -182,6 +182,7 @@ test.each([
   const { settings } = backend.regions.AU;
   Object.assign(settings, {
     AUTH_CONFIRM_EMAIL: 'true',
+    AUTH_MAIL_INTERVAL_SECONDS: '0',
     [setting]: setting.includes('INTERVAL') ? '60' : '0',
   });
   const client = await backend.clientFor();

@@ -39,9 +39,12 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     const flow = flowOf(body);
     const mustConfirm = confirmsEmail(setup);
     const passwordHash = await hashPassword(setup, body.password);
-    if (mustConfirm) limits.mail(body.email);
-
     const newUser = { email: body.email, passwordHash, confirmed: !mustConfirm, metadata: body.data ?? {} };
+    if (mustConfirm) {
+      const known = await findUser(setup.db, 'email', body.email);
+      if (known?.email_confirmed_at) return c.json(madeUpUser(newUser));
+      limits.mail(body.email);
+    }
     const created = await inTransaction(setup.db, (tx) => insertUser(tx, newUser));
     if (!mustConfirm) {
       if (!created) throw new AuthError(422, 'user_already_exists', 'User already registered');
@@ -49,7 +52,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     }
 
     const user = created ?? (await findUser(setup.db, 'email', body.email));
-    if (!user || user.email_confirmed_at) return c.json(madeUpUser(newUser));
+    if (!user) return c.json(madeUpUser(newUser)); // deleted meanwhile
     const redirectTo = c.req.query('redirect_to');
     await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
     // The first sign-up's data stays, but whoever repeats it may be someone else and sees their own.

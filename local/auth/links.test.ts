@@ -9,6 +9,7 @@ let email = '';
 let people = 0;
 
 beforeEach(() => {
+  backend.regions.AU.settings.AUTH_MAIL_INTERVAL_SECONDS = '0';
   people += 1;
   email = `person${people}@example.com`;
 });

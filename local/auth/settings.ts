@@ -9,7 +9,7 @@ const DEFAULTS = {
   /** Until a mailed link or code expires. */
   AUTH_MAILED_TOKEN_SECONDS: 3600,
   /** Between two mails to one address. */
-  AUTH_MAIL_INTERVAL_SECONDS: 0,
+  AUTH_MAIL_INTERVAL_SECONDS: 60,
   AUTH_MAILS_PER_HOUR: 10_000,
   /** For each kind of request, such as sign-ups. */
   AUTH_REQUESTS_PER_MINUTE: 10_000,

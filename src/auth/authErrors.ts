@@ -1,8 +1,12 @@
 import { t, type TextKey } from '@/i18n/messages';
 
+/** The service sends an address one mail a minute. */
+export const MAILED_LATELY = /security purposes|\bafter \d+ seconds/i;
+
 const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   [/invalid login credentials/i, 'auth.incorrectCredentials'],
   [/email not confirmed/i, 'auth.emailUnconfirmed'],
+  [MAILED_LATELY, 'auth.resendWait'],
   [/rate limit|too many/i, 'auth.tooManyAttempts'],
   [/network|fetch/i, 'common.connectionRetry'],
   // What the client says of a failure without a text, such as a gateway's.

@@ -2,10 +2,12 @@ import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { initRegionalClient, switchClientToRegion } from '@/core/backend/client';
 import { bundledConfig, getClient, getRegion } from '@/core/backend/state';
+import { t } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
 import { createUser } from '../../local/auth/users.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { signUp } from './signUp';
+import { sendResetPassword } from './emailSignIn';
+import { resendConfirmation, signUp } from './signUp';
 
 const backend = freshBackend();
 const reload = vi.spyOn(updates, 'reload').mockResolvedValue();
@@ -63,6 +65,17 @@ test.each([
   expect(await signedInUser()).toBeUndefined();
   expect(await signUp(newOwner(email, 'GB'))).toBe('signed_in');
   expect((await signedInUser())?.email).toBe(email);
+});
+
+test('who signs up again while the mail is on its way is asked to confirm it, too', async () => {
+  backend.regions.AU.settings.AUTH_CONFIRM_EMAIL = 'true';
+  const twice = [
+    await signUp(newOwner('kay@test.example', 'AU')),
+    await signUp(newOwner('kay@test.example', 'AU')),
+  ];
+  expect(twice).toEqual(['confirm_email', 'confirm_email']);
+  expect(await resendConfirmation('kay@test.example')).toBe(t('auth.resendWait'));
+  expect(await sendResetPassword('kay@test.example')).toBe(t('auth.resendWait'));
 });
 
 test('the account is made also while the resolver is down', async () => {

@@ -7,6 +7,7 @@ import { flushRemoteEvents } from '@/core/logging/remoteEvents';
 import { isOfflineFailure, pause, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
+import { friendlyAuthError, MAILED_LATELY } from './authErrors';
 import { AUTH_MS } from './emailSignIn';
 import { saveEmail } from './savedEmails';
 
@@ -55,11 +56,13 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   if (isOfflineFailure(answer.error)) throw answer.error;
 
   const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
-  if (refusal !== undefined) {
+  // Who signs up twice within a minute has their account, and the mail is on its way.
+  if (refusal !== undefined && !MAILED_LATELY.test(refusal)) {
     const isKnown = refusal.toLowerCase().includes(ALREADY_REGISTERED);
     const reason = refusal.slice(0, 80);
     logger.logEvent('signup_fail', { region, already_registered: isKnown, reason });
-    if (!isKnown) return { refusal: TOO_WEAK.test(refusal) ? t('auth.passwordWeak') : refusal };
+    if (!isKnown)
+      return { refusal: TOO_WEAK.test(refusal) ? t('auth.passwordWeak') : friendlyAuthError(refusal) };
     return (await signInExistingAccount(config, email, password)) ? 'signed_in' : 'account_exists';
   }
   if (!answer.data.session) {
@@ -120,13 +123,13 @@ export async function resendConfirmation(email: string): Promise<string | null> 
   try {
     const resend = getClient().auth.resend({ type: 'signup', email: email.trim() });
     const { error } = await withTimeout(resend, AUTH_MS);
-    if (error)
-      return failed(error.message, TOO_SOON.test(error.message) ? 'auth.resendWait' : 'auth.resendLater');
+    if (error) {
+      const isTooSoon = MAILED_LATELY.test(error.message) || /rate limit/i.test(error.message);
+      return failed(error.message, isTooSoon ? 'auth.resendWait' : 'auth.resendLater');
+    }
     logger.logEvent('signup_confirmation_resent', { region: getRegion() });
     return null;
   } catch (error) {
     return failed((error as Error).message, 'auth.resendLater');
   }
 }
-
-const TOO_SOON = /rate limit|security purposes|\bafter \d+ seconds/i;
