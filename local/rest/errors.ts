@@ -51,5 +51,7 @@ export function refusalOf(error: unknown, isSignedIn: boolean): RestError {
   if (error instanceof RestError) return error;
   if (!(error instanceof pg.DatabaseError)) throw error;
   const { code = '', message, detail, hint } = error;
+  // The hosted service repeats the request, and a function that raises this itself is never answered.
+  if (code === '40001') throw error;
   return new RestError(statusOf(error, isSignedIn), code, message, detail, hint);
 }

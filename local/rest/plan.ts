@@ -1,10 +1,11 @@
 import { callSql, findFunction } from './call.ts';
 import type { Catalog, Table } from './catalog.ts';
+import { findLink } from './links.ts';
 import type { Rows } from './query.ts';
 import { isRead, type Ask } from './request.ts';
 import { selectRows } from './select.ts';
-import { newStatement, tableName, tableNamed, type Statement } from './statement.ts';
-import { changeSql, RETURNING } from './write.ts';
+import { newStatement, quote, tableName, tableNamed, type Statement } from './statement.ts';
+import { changeSql, TARGET } from './write.ts';
 
 /** The one statement that answers a request. */
 export interface Plan {
@@ -37,10 +38,24 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   }
   const change = changeSql(statement, table, ask);
   if (ask.prefer.get('return') !== 'representation') return { ...plan, text: change, hasAnswer: false };
-  // The conditions chose what to change; the changed rows are all answered, whatever they hold now.
-  const changed = { select: rows.select, order: rows.order, where: [] };
+  // The conditions chose what to change, and the changed rows are answered, whatever they hold now. Only `or` and
+  // `and` are held against them once more, as the hosted service did before version 14.4.
+  const groups = rows.where.filter(({ kind }) => kind !== 'test');
+  const changed = { select: rows.select, order: rows.order, where: groups };
   const answer = answerRows(statement, table, 'changed', changed, ask);
-  return { ...plan, text: `with changed as (${change}${RETURNING}) ${answer}`, hasAnswer: true };
+  const text = `with changed as (${change} returning ${neededColumns(table, rows)}) ${answer}`;
+  return { ...plan, text, hasAnswer: true };
+}
+
+/** Of a changed row. The hosted service refuses an order or a group by any other. */
+function neededColumns(table: Table, { select }: Rows): string {
+  const names = select.flatMap((part) => {
+    if (part.kind === 'all') return [...table.columns.keys()];
+    if (part.kind === 'column') return part.field.column;
+    return findLink(table.links, table.name, part).on.map(([own]) => own);
+  });
+  const known = [...new Set(names)].filter((name) => table.columns.has(name));
+  return known.map((name) => `${TARGET}.${quote(name)}`).join(', ') || '1';
 }
 
 function planCall(statement: Statement, ask: Ask): Plan {

@@ -168,7 +168,7 @@ function readSelected(reader: Reader): Selected {
     return { kind: 'embed', target: name, alias, spread, ...readEmbed(reader) };
   }
   const field = { column: name, path: reader.path() };
-  const cast = reader.take('::') ? reader.match(/\w+(?:\[\])?/y) || reader.fail('a type') : undefined;
+  const cast = reader.take('::') ? reader.match(/\w+/y) || reader.fail('a type') : undefined;
   return { kind: 'column', field, alias, cast };
 }
 

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { signToken } from '../keys.ts';
 import { gardenBackend } from './testTables.ts';
 
@@ -59,6 +59,19 @@ test.each<[string, number, string, Ask]>([
   ['an open group', 400, 'PGRST100', (db) => plants(db).or('id.eq.1,and(id.eq.2')],
   ['an open embed', 400, 'PGRST100', (db) => plants(db, 'id,beds(id')],
   ['a limit', 400, 'PGRST100', (db) => plants(db).limit(NaN)],
+  ['a cast to a list', 400, 'PGRST100', (db) => plants(db, 'name::text[]')],
+  [
+    'a changed row by a column that is not selected',
+    400,
+    '42703',
+    (db) => db.from('plants').update({ height: 1 }).eq('id', 1).or('name.is.null,id.eq.1').select('id'),
+  ],
+  [
+    'changed rows in the order of a column that is not selected',
+    400,
+    '42703',
+    (db) => db.from('plants').update({ height: 1 }).eq('id', 1).select('id').order('name'),
+  ],
   ['an order', 400, 'PGRST100', (db) => plants(db).order('id.up')],
   ['a value of another type', 400, '22P02', (db) => plants(db).eq('id', 'one')],
   ['a null byte', 400, '22021', (db) => plants(db).eq('name', 'a\0b')],
@@ -90,7 +103,6 @@ test.each([
   ['P0001', 400],
   ['P0002', 500],
   ['PT402', 402],
-  ['40001', 500],
   ['42501', 403],
   ['53300', 503],
   ['22023', 400],
@@ -98,6 +110,12 @@ test.each([
   const answer = await db.rpc('fail', { p_code: code });
   const error = { code, message: 'Not today', details: 'rain', hint: 'tomorrow' };
   expect(answer).toMatchObject({ status, error });
+});
+
+test('a function that raises 40001 is no refusal, as the hosted service would call it for ever', async () => {
+  const printed = vi.spyOn(console, 'error').mockReturnValue();
+  expect(await db.rpc('fail', { p_code: '40001' })).toMatchObject({ status: 500, data: null });
+  expect(printed).toHaveBeenCalledOnce();
 });
 
 test.each<[string, Ask]>([

@@ -45,11 +45,6 @@ describe('what is selected', () => {
       [{ color: 'red', maker: 'Ada', sizes: 20, last: 20, z: 1 }],
     ],
     [
-      'a list as another type',
-      (db) => db.from('shelf').select('numbers::text[]').eq('id', 1),
-      [{ numbers: ['1', '2'] }],
-    ],
-    [
       "names that mean something in SQL or in the answer's own statement",
       (db) => db.from('odd (table), "x"').select('"a.b", r, t0:select, "früh & spät", "it\\"s;--":r'),
       [{ 'a.b': 'x', r: 2, t0: 1, 'früh & spät': 'ja', 'it"s;--': 2 }],

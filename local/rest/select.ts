@@ -101,9 +101,8 @@ const SQL_TYPE_NAMES: Record<string, string> = {
 };
 
 function typeSql({ catalog }: Statement, cast: string): string {
-  const name = cast.replace('[]', '');
-  const type = catalog.types.get(SQL_TYPE_NAMES[name] ?? name);
-  if (type) return cast === name ? type : `${type}[]`;
+  const type = catalog.types.get(SQL_TYPE_NAMES[cast] ?? cast);
+  if (type) return type;
   throw new RestError(400, '42704', `type "${cast}" does not exist`);
 }
 

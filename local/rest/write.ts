@@ -7,16 +7,13 @@ import { bind, quote, tableName, writtenColumn, type Statement } from './stateme
 import { whereSql } from './where.ts';
 
 /** The table's own name within a statement that writes to it. */
-const TARGET = 'target';
+export const TARGET = 'target';
 
 export function changeSql(statement: Statement, table: Table, ask: Ask): string {
   if (!ask.body) return deleteSql(statement, table, ask.query);
   if (ask.method === 'PATCH') return updateSql(statement, table, ask.body, ask.query);
   return insertSql(statement, table, ask.body, ask);
 }
-
-/** Ends a change whose rows are wanted. */
-export const RETURNING = ` returning ${TARGET}.*`;
 
 function columnsOf(table: Table, { rows }: Body, named?: string[]): Column[] {
   const names = named ?? Object.keys(rows[0] ?? {});

@@ -275,12 +275,15 @@ const zoneOfBusiness = async () =>
   (await phone.sql('select tzid from profiles where id = $1', [owner.id])).rows[0].tzid;
 
 // The second is what a computer says that hides its zone, or has none.
-test.each(['Etc/UTC', 'UTC'])('a business in the zone %s has none, and gets the phone’s', async (zone) => {
-  await phone.sql('update profiles set tzid = $1', [zone]);
-  const home = await phone.open();
-  await until(() => expect(home.data.userProfile?.tzid).toBe('Australia/Brisbane'));
-  expect([await zoneOfBusiness(), getCachedTzid()]).toEqual(['Australia/Brisbane', 'Australia/Brisbane']);
-});
+test.each(['Etc/UTC', 'UTC', null])(
+  'a business in the zone %s has none, and gets the phone’s',
+  async (zone) => {
+    await phone.sql('update profiles set tzid = $1', [zone]);
+    const home = await phone.open();
+    await until(() => expect(home.data.userProfile?.tzid).toBe('Australia/Brisbane'));
+    expect([await zoneOfBusiness(), getCachedTzid()]).toEqual(['Australia/Brisbane', 'Australia/Brisbane']);
+  },
+);
 
 test('an old copy without a zone doesn’t replace the one that the business has by now', async () => {
   await phone.sql("update profiles set tzid = 'Australia/Perth'");

@@ -7,11 +7,11 @@ export const NO_ZONE = 'Etc/UTC';
 
 /** False when the business has a zone by now: the profile that the phone holds may be an old copy. */
 export async function saveZoneIfNone(businessId: string, tzid: string): Promise<boolean> {
-  const update = getClient()
-    .from('profiles')
-    .update({ tzid })
-    .eq('id', businessId)
-    .or(`tzid.is.null,tzid.eq."",tzid.eq.${NO_ZONE}`)
-    .select('id');
-  return (await dataOf(update, WRITE_MS)).length > 0;
+  const save = () => getClient().from('profiles').update({ tzid }).eq('id', businessId);
+  // Not one update with `or`: gateways before version 14.4 look for it in the changed row too, and answer none.
+  const changed = await Promise.all([
+    dataOf(save().is('tzid', null).select('id'), WRITE_MS),
+    dataOf(save().in('tzid', ['', NO_ZONE]).select('id'), WRITE_MS),
+  ]);
+  return changed.flat().length > 0;
 }
