@@ -2600,7 +2600,12 @@ export type Database = {
         Returns: Database['public']['Tables']['invoices']['Row'][];
       };
       mark_invoice_paid: {
-        Args: { p_invoice_id: string | null; p_paid_at?: string | null; p_changes?: Json | null };
+        Args: {
+          p_invoice_id: string | null;
+          p_paid_at?: string | null;
+          p_changes?: Json | null;
+          p_received_cents?: number | null;
+        };
         Returns: string | null;
       };
       mark_job_paid_no_invoice: {
@@ -2610,10 +2615,6 @@ export type Database = {
       mileage_summary: {
         Args: { p_start: string | null; p_end: string | null };
         Returns: Json | null;
-      };
-      missing_parts: {
-        Args: { p_user_id: string | null; p_since: string | null };
-        Returns: { invoice_id: string; cents: number; received_on: string }[];
       };
       move_billing_season_visit: {
         Args: {

@@ -94,7 +94,7 @@ create table invoices (
   paid_at timestamptz,
   refunded_at timestamptz,
   checkout_expires_at timestamptz,
-  -- The columns that `mark_invoice_paid` changed, as they were
+  -- The columns that `mark_invoice_paid` changed, as they were, and `received_cents` of a payment that was too small
   before_payment json,
 
   unique (user_id, invoice_number),

@@ -69,8 +69,10 @@ $$;
  * A payment that is open at the processor bars it: close that first, or the client could pay twice.
  * The fee becomes 0, which is also what lets the owner take the mark back.
  * `p_changes` are the columns that the payment changes, as a tip does. Without them no passed on card fee was received.
+ * `p_received_cents` is what came in where less counts as payment in full, by which the deposit is known again.
  */
-create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null)
+create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
+    p_received_cents bigint default null)
   returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -96,8 +98,10 @@ begin
       -- Where the fee was received, `net_amount` is the price of the work, by which the invoice is printed.
       net_amount = case when paid.fees_passed then net_amount else paid.total_amount end,
       before_payment = (
-        select json_object_agg(key, value) from json_each(row_to_json(invoice))
-        where key in ('net_amount', 'stripe_fee') or key in (select json_object_keys(p_changes))),
+        select json_object_agg(key, value) from (
+          select * from json_each(row_to_json(invoice))
+            where key in ('net_amount', 'stripe_fee') or key in (select json_object_keys(p_changes))
+          union all select 'received_cents', to_json(p_received_cents) where p_received_cents is not null) as kept),
       processing_at = null, stripe_payment_intent_id = null,
       replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
     where id = invoice.id;

@@ -7,9 +7,9 @@ create function private.is_settled(line public.bank_feed_transactions) returns b
 $$;
 
 /**
- * Marks invoices paid by one deposit. `payments` is [{id, version, changes}]: `version` is the invoice's `updated_at`
- * when the payment was worked out, and `changes` are as `mark_invoice_paid` takes them. Answers [{id, status}], what the
- * invoices were before. Raises an exception if one of them can't be paid.
+ * Marks invoices paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is the invoice's
+ * `updated_at` when the payment was worked out, and the rest is as `mark_invoice_paid` takes it. Answers [{id, status}],
+ * what the invoices were before. Raises an exception if one of them can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
@@ -20,14 +20,14 @@ declare
   before json[] := '{}';
 begin
   for payment in
-    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, changes json)
+    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, changes json, received_cents bigint)
     order by id
   loop
     select * into invoice from public.invoices where id = payment.id and user_id = business for no key update;
     if not found or invoice.updated_at <> payment.version then
       raise exception 'reconcile_invoice_changed';
     end if;
-    obstacle := public.mark_invoice_paid(invoice.id, at, payment.changes);
+    obstacle := public.mark_invoice_paid(invoice.id, at, payment.changes, payment.received_cents);
     if obstacle is not null then
       raise exception '%', case obstacle
         when 'race_condition' then 'reconcile_payment_in_progress' else 'reconcile_invoice_changed' end;

@@ -149,26 +149,10 @@ create trigger invoices_statement_payment before update of status on invoices
   for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
   execute function private.reopen_statement_payment();
 
-/** What is missing from payments since that day that paid an invoice in full, but for bank fees. It may still come. */
-create function missing_parts(p_user_id uuid, p_since date)
-  returns table (invoice_id uuid, cents bigint, received_on date)
-  language sql stable set search_path = '' as $$
-  select line.invoice_ids[1], line.difference_cents, line.posted_on
-    from public.bank_feed_transactions line
-    where line.user_id = p_user_id and line.posted_on >= p_since and private.is_settled(line)
-      and line.difference_kind is null and line.difference_cents > 0
-  union all
-  select i.id, (i.total_amount * 100)::bigint - credit.amount_cents, credit.credited_on
-    from public.statement_credits credit
-    join public.invoices i on i.user_id = credit.user_id and i.id = credit.invoice_ids[1]
-    where credit.user_id = p_user_id and credit.credited_on >= p_since and credit.mode = 'full'
-      and not credit.is_reopened and credit.undo_state ->> 'expense_id' is null
-$$;
-
 -- They hold lines of a statement of which nothing else is kept.
 select cron.schedule('forget-statement-proposals', '0 * * * *', $$
   delete from public.statement_proposals where expires_at < now()
 $$);
 
-revoke execute on function record_statement_credit, missing_parts from public, anon, authenticated;
-grant execute on function record_statement_credit, missing_parts to service_role;
+revoke execute on function record_statement_credit from public, anon, authenticated;
+grant execute on function record_statement_credit to service_role;

@@ -1,7 +1,6 @@
 import { paidAmountsOf } from '../_shared/bank/feedState.ts';
 import { strongReference } from '../_shared/bank/invoiceReferences.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
-import { missingPartsOf } from '../_shared/bank/missingParts.ts';
 import { payoutLine } from '../_shared/bank/notClients.ts';
 import type {
   MatchInvoice,
@@ -83,7 +82,7 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
 }
 
 async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {
-  const read = server
+  const { data } = await server
     .from('invoices')
     .select('id, invoice_number, client_id, total_amount, before_payment, paid_at')
     .match({ user_id: business.id, type: 'invoice' })
@@ -91,7 +90,6 @@ async function paidInvoices({ server, business }: Bookkeeper, since: string): Pr
     .gte('paid_at', since)
     .order('paid_at')
     .throwOnError();
-  const [{ data }, missing] = await Promise.all([read, missingPartsOf(server, business.id, since)]);
   return data.map((invoice) => ({
     ...paidAmountsOf(invoice),
     id: invoice.id,
@@ -99,7 +97,6 @@ async function paidInvoices({ server, business }: Bookkeeper, since: string): Pr
     date: businessDayOf(business, new Date(invoice.paid_at)),
     clientId: invoice.client_id,
     clientName: '',
-    missing: missing.get(invoice.id),
   }));
 }
 

@@ -12,6 +12,7 @@ import {
   type LineClues,
   offersOf,
 } from './lineClues.ts';
+import { hasMissingPart } from './missingParts.ts';
 import { matchesNoClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
 import { onlyOne } from './onlyOne.ts';
 import { faceOf } from './payable.ts';
@@ -53,6 +54,7 @@ export function classifyFeed(
   const books: Books = {
     openInvoices,
     paidInvoices,
+    paidInPart: paidInvoices.filter(hasMissingPart),
     paidByNumber: new Map(paidInvoices.map((invoice) => [invoice.number, invoice])),
     recentPayments,
     nameTokens: new Map(openInvoices.map(({ clientName: name }) => [name, distinctiveNameTokens(name)])),

@@ -53,9 +53,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
   return classifyFeed(
     feedLinesOf(state),
     invoices.filter(isOpen).map((invoice) => openInvoiceOf(banks, invoice)),
-    invoices
-      .filter(({ status }) => status === 'paid')
-      .map((invoice) => ({ ...paidInvoiceOf(banks, invoice), missing: state.missing.get(invoice.id) })),
+    invoices.filter(({ status }) => status === 'paid').map((invoice) => paidInvoiceOf(banks, invoice)),
     aliases,
     {
       currency: state.currency,

@@ -5,14 +5,12 @@ import { toCents } from '../money.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
 import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
 import { faceCentsOf, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
-import { missingPartsOf } from './missingParts.ts';
 import { reversedIn } from './reversals.ts';
 import type {
   ClientIdentity,
   DifferenceKind,
   FeedLine,
   MatchAction,
-  MissingPart,
   OpenInvoice,
   OwnerIdentity,
   PaidInvoice,
@@ -72,7 +70,7 @@ export interface StoredInvoice {
   fees_passed: boolean;
   items: unknown;
   paid_at: string | null;
-  before_payment: { total_amount?: number } | null;
+  before_payment: { total_amount?: number; received_cents?: number } | null;
   processing_at: string | null;
   stripe_payment_intent_id: string | null;
   client_name_snapshot: string | null;
@@ -99,8 +97,6 @@ export interface FeedState {
   lines: StoredLine[];
   invoices: Map<string, StoredInvoice>;
   payers: Payer[];
-  /** By invoice. */
-  missing: Map<string, MissingPart>;
   /** Of payments that were found in statements. */
   recent: RecentPayment[];
   owner: OwnerIdentity;
@@ -111,7 +107,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
   const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
-  const [connections, lines, invoices, payers, credits, missing] = await Promise.all([
+  const [connections, lines, invoices, payers, credits] = await Promise.all([
     connectionsOf(banks),
     table('bank_feed_transactions', LINE_COLUMNS)
       .or(`posted_on.gte.${since},posted_on.is.null`)
@@ -127,14 +123,12 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       .gte('credited_on', since)
       .overrideTypes<{ amount_cents: number; credited_on: string; is_advised: boolean }[], { merge: false }>()
       .throwOnError(),
-    missingPartsOf(server, owner.id, since),
   ]);
   return {
     connections,
     lines: lines.data,
     invoices: new Map(invoices.map((invoice) => [invoice.id, invoice])),
     payers: payers.data,
-    missing,
     recent: [
       ...credits.data.map(({ amount_cents, credited_on }) => ({ cents: amount_cents, date: credited_on })),
       ...advisedDeposits(credits.data),
@@ -177,6 +171,7 @@ export const paidAmountsOf = ({
 }: Pick<StoredInvoice, 'total_amount' | 'before_payment'>): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),
   faceCents: toCents(total_amount),
+  receivedCents: before_payment?.received_cents,
 });
 
 export const clientNameOf = ({

@@ -29,6 +29,8 @@ export const PROPOSED = 6;
 export interface Books {
   openInvoices: OpenInvoice[];
   paidInvoices: PaidInvoice[];
+  /** Of which a part may still come. */
+  paidInPart: PaidInvoice[];
   paidByNumber: Map<PaidInvoice['number'], PaidInvoice>;
   recentPayments: RecentPayment[];
   /** The words by which the open invoices' clients are known, by name. */
@@ -121,9 +123,9 @@ export function cluesOf(line: FeedLine, books: Books) {
 
     /** The line is what an earlier payment of its client has left out. */
     isMissingPart: () =>
-      books.paidInvoices.some(
+      books.paidInPart.some(
         (paid) =>
-          isMissingPart(cents, date, paid.missing) &&
+          isMissingPart(cents, date, paid, paid.paidDate) &&
           (numbers.includes(paid.number!) || payerClients.includes(paid.clientId!) || identifies(paid)),
       ),
 

@@ -119,7 +119,7 @@ function placeFound(given: StatementCredit, books: Books): Place {
   const clues = cluesOf(credit, numbers, books);
   const { exact, reference, sameAmount, isPaidAlready, isBlocked, fitsPayer } = clues;
   const completed = paid.find(
-    (invoice) => isMissingPart(cents, credit.date, invoice.missing) && clues.isMeant(invoice),
+    (invoice) => isMissingPart(cents, credit.date, invoice, invoice.date) && clues.isMeant(invoice),
   );
   if (completed && !sameAmount.some(clues.isMeant))
     return { already: [{ credit: given, invoiceNumber: completed.number ?? null }] };

@@ -14,6 +14,8 @@ export function sharesOf(received: number, invoices: Payable[]): number[] {
 export const areAsked = (received: number, invoices: Payable[]): boolean =>
   sumOf(sharesOf(received, invoices)) === received;
 
-/** The invoice as it counts for a payment of `received`: one of exactly the face pays it in full too. */
+/** The invoice as it counts for a payment of `received`: one of exactly the face pays it in full too, or has paid it. */
 export const askedFor = <T extends Payable>(received: number, invoice: T): T =>
-  received === invoice.faceCents ? { ...invoice, cents: received } : invoice;
+  received === invoice.faceCents || received === invoice.receivedCents
+    ? { ...invoice, cents: received }
+    : invoice;

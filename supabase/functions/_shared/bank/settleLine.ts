@@ -27,6 +27,8 @@ export interface DepositPayment {
   changes?: Partial<
     Pick<StoredInvoice, 'items' | 'total_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'>
   >;
+  /** Where less counts as payment in full. */
+  received_cents?: number;
 }
 
 type PayableRow = Pick<
@@ -52,7 +54,12 @@ export function depositPayment(
   const { id, updated_at: version } = invoice;
   if (kind !== 'discount' && kind !== 'tip') {
     const isFeePaid = receivedCents === cents && cents > faceCents;
-    return { id, version, ...(isFeePaid && { changes: { total_amount: fromCents(cents) } }) };
+    return {
+      id,
+      version,
+      ...(isFeePaid && { changes: { total_amount: fromCents(cents) } }),
+      ...(receivedCents < faceCents && { received_cents: receivedCents }),
+    };
   }
   const items = Array.isArray(invoice.items) ? invoice.items : [];
   const received = fromCents(receivedCents);

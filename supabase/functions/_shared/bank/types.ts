@@ -157,6 +157,8 @@ export interface Payable {
   cents: number;
   /** Without a card fee that is passed on, where that differs. Differences are measured against it. */
   faceCents?: number;
+  /** What came in for it, where less counted as payment in full. */
+  receivedCents?: number;
 }
 
 export interface OpenInvoice extends Payable, ClientIdentity {
@@ -173,16 +175,9 @@ export interface OpenInvoice extends Payable, ClientIdentity {
   feeAuto?: boolean;
 }
 
-/** What a payment in full has left out, and when it came. */
-export interface MissingPart {
-  cents: number;
-  received_on: string;
-}
-
 export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
   paidDate?: string | null;
-  missing?: MissingPart;
   /** Paid by card. */
   card?: boolean;
   clientId?: string | null;
@@ -367,8 +362,6 @@ export interface MatchInvoice extends Payable {
   clientEmails?: string[];
   discountable?: boolean;
   prepaidVisits?: number;
-  /** Of a paid one. */
-  missing?: MissingPart;
 }
 
 /** How the owner settled an earlier short payment. */
