@@ -64,7 +64,7 @@ export function mailService(setup: RegionSetup): Service {
       // Unlike the real service, this one doesn't send an event again that wasn't taken.
       reportMail(setup, mail, fateAt(address), address).catch(() => {});
     }
-    return Response.json({ id: mail.id });
+    return Response.json({ id: mail.id }, { headers: { 'ratelimit-limit': '10' } });
   };
 }
 

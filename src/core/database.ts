@@ -2306,8 +2306,8 @@ export type Database = {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['pushes']['Row'][];
       };
-      claim_queued_mail: {
-        Args: Record<PropertyKey, never>;
+      claim_queued_mails: {
+        Args: { p_most: number | null };
         Returns: Json | null;
       };
       claim_sms: {

@@ -193,19 +193,18 @@ end $$;
  * belongs to the call that sends it, and is not listed.
  */
 create function private.due_mails()
-  returns table (id uuid, business_id uuid, client_id uuid, recipient text, subject text, body text,
-    due_at timestamptz, tried_at timestamptz)
+  returns table (id uuid, business_id uuid, is_own_words boolean, due_at timestamptz, tried_at timestamptz)
   language sql stable set search_path = '' as $$
   with mail as (
     select * from (
-      select id, merchant_id business_id, client_id, recipient, subject, body, coalesce(send_after, created_at) due_at,
-          tried_at
-        from public.email_queue where status = 'pending' and kind not in ('invoice', 'invoice_reminder')
+      select id, merchant_id business_id, false is_own_words, coalesce(send_after, created_at) due_at, tried_at
+        from public.email_queue
+        where status = 'pending' and kind not in ('invoice', 'invoice_reminder') and recipient is not null
       union all
-      select id, user_id, client_id, recipient, null, body, created_at, tried_at
-        from public.client_messages where delivery_status = 'queued' and channel = 'email'
+      select id, user_id, true, created_at, tried_at
+        from public.client_messages where delivery_status = 'queued' and channel = 'email' and recipient is not null
     ) waiting
-    where recipient is not null and due_at <= now()
+    where due_at <= now()
       and (tried_at is null or tried_at + greatest(interval '1 minute', tried_at - due_at) <= now())
   )
   select * from mail
@@ -221,34 +220,45 @@ create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
   update public.client_messages set tried_at = p_at where id = p_mail_id;
 $$;
 
-/** Takes the mail that has waited longest, so that no other run does. Null when none is due. */
-create function claim_queued_mail() returns json
+/**
+ * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order.
+ * The whole queue is read for them, so it pays to take many.
+ */
+create function claim_queued_mails(p_most integer) returns json
   language plpgsql set search_path = '' as $$
 declare
   mail record;
+  businesses uuid[] := '{}';
+  claimed json[] := '{}';
 begin
-  perform pg_advisory_xact_lock(hashtext('claim_queued_mail'));
-  -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
-  -- be out of date by then; a notice that was never tried is worded anew.
-  perform public.record_client_mail(id, null, 'failed') from private.due_mails()
-    where due_at < now() - interval '23 hours' and (tried_at is not null or subject is null);
-
-  select * into mail from private.due_mails() order by due_at limit 1;
-  if not found then
-    return null;
-  end if;
-  perform public.set_mail_tried(mail.id, now());
-  return json_build_object(
-    'id', mail.id, 'recipient', mail.recipient, 'subject', mail.subject, 'body', mail.body,
-    'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
-    'client_name', (select name from public.clients where id = mail.client_id),
-    'language', (
-      select contract.terms ->> 'language'
-      from public.email_queue queued join public.contracts contract on contract.id = queued.contract_id
-      where queued.id = mail.id),
-    'business', (
-      select json_build_object('id', id, 'business_name', business_name, 'full_name', full_name, 'email', email)
-      from public.profiles where id = mail.business_id));
+  perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
+  for mail in select * from private.due_mails() order by due_at loop
+    -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
+    -- be out of date by then; a notice that was never tried is worded anew.
+    if mail.due_at < now() - interval '23 hours' and (mail.tried_at is not null or mail.is_own_words) then
+      perform public.record_client_mail(mail.id, null, 'failed');
+      continue;
+    end if;
+    continue when mail.business_id = any (businesses);
+    businesses := businesses || mail.business_id;
+    claimed := claimed || (
+      select json_build_object(
+        'id', mail.id, 'recipient', recipient, 'subject', subject, 'body', body,
+        'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
+        'client_name', (select name from public.clients where id = client_id),
+        'language', (select terms ->> 'language' from public.contracts where id = contract_id),
+        'business', (
+          select json_build_object('id', id, 'business_name', business_name, 'full_name', full_name, 'email', email)
+          from public.profiles where id = mail.business_id))
+      from (
+        select client_id, contract_id, recipient, subject, body from public.email_queue where id = mail.id
+        union all
+        select client_id, null, recipient, null, body from public.client_messages where id = mail.id
+      ) words);
+    perform public.set_mail_tried(mail.id, now());
+    exit when cardinality(businesses) = p_most;
+  end loop;
+  return array_to_json(claimed);
 end $$;
 
 select cron.schedule('send-queued-mails', '* * * * *', $$
@@ -256,6 +266,6 @@ select cron.schedule('send-queued-mails', '* * * * *', $$
 $$);
 
 revoke execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
-  claim_queued_mail, reword_booking_mail, drop_booking_mail from public, anon, authenticated;
+  claim_queued_mails, reword_booking_mail, drop_booking_mail from public, anon, authenticated;
 grant execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
-  claim_queued_mail, reword_booking_mail, drop_booking_mail to service_role;
+  claim_queued_mails, reword_booking_mail, drop_booking_mail to service_role;

@@ -5,6 +5,8 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableVisit, MAIL_EVENTS, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
@@ -110,6 +112,31 @@ test.each([
     expect(await visit.noted()).toEqual(noted);
   },
 );
+
+test("a business's many mails go in order, and don't hold up another business's", async () => {
+  const { db, outbox } = backend.regions.AU;
+  const client = aClient();
+  const nextDoor = aClient({ user_id: people.stranger.id });
+  await backend.insert('clients', [client, nextDoor]);
+  const subjects = ['First', 'Second', 'Third', 'Next door'];
+  await backend.insert(
+    'email_queue',
+    subjects.map((subject, place) => {
+      const { id, user_id } = subject === 'Next door' ? nextDoor : client;
+      const created_at = new Date(Date.now() - 60_000 + place).toISOString();
+      const words = { subject, body: 'Hello', recipient: 'ada@clients.example' };
+      return { merchant_id: user_id, client_id: id, kind: 'booking' as const, ...words, created_at };
+    }),
+  );
+  expect(await sendQueuedMails(backend)).toEqual({ success: true, sent: 4 });
+  const sent = outbox.list().map(({ subject }) => subject!);
+  const [third, ...before] = sent.slice(0, 4);
+  expect([third, before.filter((subject) => subject !== 'Next door')]).toEqual([
+    'Third',
+    ['Second', 'First'],
+  ]);
+  expect((await db.query(`select from email_queue where status = 'pending'`)).rowCount).toBe(0);
+});
 
 test('the minute job leaves mails about invoices, and those for later, alone', async () => {
   const { AU } = backend.regions;

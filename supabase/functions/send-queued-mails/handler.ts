@@ -1,27 +1,47 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
 import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
 import { type QueuedMail, upToDate } from './queuedMail.ts';
 
 /** A run ends before the next minute's begins. */
 const MOST_MS = 45_000;
+const ROUND_S = 5;
 
-/** Each minute, sends the mails that wait. */
+/** Each minute, sends the mails that wait: as many a second as the mail service allows, each business's in order. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const post = { server: serverClient(env), env };
   const end = Date.now() + MOST_MS;
   let sent = 0;
-  // One after another: the mail service takes only a few a second.
+  // Its answers tell how many it allows. Until then they go one after another.
+  let perSecond: number | undefined;
   while (Date.now() < end) {
-    const claimed: QueuedMail | null = (await post.server.rpc('claim_queued_mail').throwOnError()).data;
-    if (!claimed) break;
-    const mail = await upToDate(post, claimed);
-    if (!mail) continue;
-    const outcome = await sendWaitingMail(post, mail);
-    if (outcome.fate === 'sent') sent += 1;
-    else if (outcome.fate === 'failed' && outcome.isBusy) break;
+    const p_most = perSecond ? perSecond * ROUND_S : 1;
+    const mails: QueuedMail[] = (await post.server.rpc('claim_queued_mails', { p_most }).throwOnError()).data;
+    if (!mails.length) break;
+    const outcomes = await sendAll(post, mails, perSecond ? 1000 / perSecond : 0);
+    sent += outcomes.filter((outcome) => outcome?.fate === 'sent').length;
+    if (outcomes.some((outcome) => outcome?.fate === 'failed' && outcome.isBusy)) break;
+    for (const outcome of outcomes) {
+      if (outcome?.fate === 'sent') perSecond = outcome.perSecond ?? perSecond;
+    }
   }
   return Response.json({ success: true, sent });
 };
+
+async function sendAll(post: Post, mails: QueuedMail[], pauseMs: number) {
+  const settled = await Promise.allSettled(
+    mails.map(async (claimed, place) => {
+      await sleep(place * pauseMs);
+      const mail = await upToDate(post, claimed);
+      return mail && sendWaitingMail(post, mail);
+    }),
+  );
+  return settled.map((result) => {
+    if (result.status === 'rejected') throw result.reason;
+    return result.value;
+  });
+}

@@ -3,7 +3,7 @@ import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '..
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 import { isToldTooLate } from '../_shared/sendTime.ts';
 
-/** As `claim_queued_mail` answers it. */
+/** As `claim_queued_mails` answers it. */
 export interface QueuedMail extends WaitingMail {
   /** Of a booking notice. `day` is the one that its words name; without a `visit` there is nothing left to tell. */
   booking: {

@@ -18,10 +18,10 @@ export interface Mail {
 /**
  * "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again.
  * `isFinal`: not even that, as the owner's mailbox knows no keys. `isBusy`: the service takes no more mails at
- * present; nothing is wrong with this one.
+ * present; nothing is wrong with this one. `perSecond`: how many it takes from all of us.
  */
 export type MailOutcome =
-  | { fate: 'sent'; messageId: string }
+  | { fate: 'sent'; messageId: string; perSecond?: number }
   | { fate: 'failed'; isBusy?: boolean }
   | { fate: 'unknown'; isFinal?: boolean };
 
@@ -55,11 +55,14 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
   let isBusy = false;
   for (const pause of PAUSES_MS) {
     await sleep(pause);
-    const { data, error } = await emails.send(message, {
+    const { data, error, headers } = await emails.send(message, {
       idempotencyKey,
       signal: AbortSignal.timeout(TRY_MS),
     });
-    if (data) return { fate: 'sent', messageId: data.id };
+    if (data) {
+      const perSecond = Number.parseInt(headers?.['ratelimit-limit'] ?? '') || undefined;
+      return { fate: 'sent', messageId: data.id, perSecond };
+    }
     console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
     mayHaveGone ||= !isTurnedDown(error);
     isBusy = error.statusCode === 429;
