@@ -75,10 +75,11 @@ create policy "members read job photos" on storage.objects for select using (
 create policy "members add job photos" on storage.objects for insert with check (
   bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
 );
-create policy "staff replace job photos, crew their own" on storage.objects for update using (
+-- Who replaces a file becomes its owner, and could then move it away and remove it.
+create policy "owner replaces job photos, others their own" on storage.objects for update using (
   bucket_id = 'job-photos' and (
-    split_part(name, '/', 1) = any (array(select private.staff_of()::text))
-    or split_part(name, '/', 1) = any (array(select private.crew_of()::text))
+    split_part(name, '/', 1) = any (array(select private.owner_of()::text))
+    or split_part(name, '/', 1) = any (array(select private.member_of()::text))
       and owner_id = (select auth.uid())::text
   )
 );

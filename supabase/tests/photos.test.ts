@@ -102,10 +102,11 @@ test('members keep files for their business; who is not its owner removes only w
   const jpeg = { contentType: 'image/jpeg', upsert: true };
   // A phone sends its picture again when the answer to the first try got lost.
   expect((await byCrew!.upload(shown, picture, jpeg)).error).toBeNull();
-  expect((await byOffice!.upload(shown, picture, jpeg)).error).toBeNull();
-  // It is the office's from here on. Moved away, it would be shown by no photo, and could be removed.
+  // Moved away, it would be shown by no photo, and could be removed.
+  expect((await byOffice!.upload(shown, picture, jpeg)).error?.message).toMatch('row-level security');
+  expect((await byOffice!.move(shown, `${owner.id}/4.jpg`)).error).not.toBeNull();
+  expect((await byOwner!.upload(shown, picture, jpeg)).error).toBeNull();
   expect((await byCrew!.upload(shown, picture, jpeg)).error?.message).toMatch('row-level security');
-  expect((await byCrew!.move(shown, `${owner.id}/4.jpg`)).error).not.toBeNull();
   expect((await byOffice!.createSignedUrl(shown, 60)).error).toBeNull();
   expect((await byStranger!.createSignedUrl(shown, 60)).error).not.toBeNull();
   expect((await byStranger!.upload(`${owner.id}/3.jpg`, picture, jpeg)).error).not.toBeNull();
