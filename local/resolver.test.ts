@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../tests/support/backend.ts';
 import { addressOf } from './addresses.ts';
+import { createUser } from './auth/users.ts';
 import type { Region } from './region.ts';
 
 const backend = freshBackend();
@@ -23,32 +24,44 @@ test.each([
   ['IE', 'UK'],
   ['US', 'US'],
   ['CA', 'US'],
-])('a sign-up from %s goes to the region %s and stays there', async (country, region) => {
-  const email = `new+${country}@example.com`;
-  expect(await regionOf(resolve(email))).toBe(404);
-  expect(await regionOf(register(` ${email.toUpperCase()} `, country))).toBe(region);
-  expect(await regionOf(register(email, region === 'AU' ? 'US' : 'AU'))).toBe(region);
-  expect(await regionOf(resolve(email))).toBe(region);
-});
+] as const)(
+  'a sign-up from %s goes to the region %s, and stays there once the address is confirmed',
+  async (country, region) => {
+    const email = `new+${country}@example.com`;
+    const elsewhere = region === 'AU' ? 'US' : 'AU';
+    expect(await regionOf(resolve(email))).toBe(404);
+    expect(await regionOf(register(email, elsewhere))).toBe(elsewhere);
+    await createUser(backend.regions[elsewhere], { email, password: 'mow-mow', confirmed: false });
+    expect(await regionOf(resolve(email))).toBe(404);
+    expect(await regionOf(register(` ${email.toUpperCase()} `, country))).toBe(region);
+
+    const { id } = await createUser(backend.regions[region], { email, password: 'mow-mow' });
+    expect(await regionOf(register(email, elsewhere))).toBe(region);
+    expect(await regionOf(resolve(email))).toBe(region);
+    await backend.regions[region].db.query('delete from auth.users where id = $1', [id]);
+    expect(await regionOf(register(email, elsewhere))).toBe(elsewhere);
+  },
+);
 
 test('an account is found where it is, whatever was recorded before', async () => {
-  const email = 'sam@example.com';
-  await backend.regions.UK.db.query(`insert into auth.users (email) values ($1)`, [email]);
-  expect(await regionOf(resolve(email))).toBe('UK');
+  await createUser(backend.regions.UK, { email: 'sam@example.com', password: 'mow-mow' });
+  expect(await regionOf(resolve('sam@example.com'))).toBe('UK');
 
   await register('moved@example.com', 'AU');
-  await backend.regions.US.db.query(`insert into auth.users (email) values ('moved@example.com')`);
+  await createUser(backend.regions.US, { email: 'moved@example.com', password: 'mow-mow' });
   expect(await regionOf(resolve('moved@example.com'))).toBe('US');
 });
 
+const GOOGLE_ACCOUNT = `insert into auth.users (email, email_confirmed_at, raw_app_meta_data)
+  values ($1, now(), '{"provider": "google"}')`;
+
 test('an account that Google just made in a guessed region is not looked for', async () => {
   const email = 'gail@example.com';
-  await backend.regions.AU.db.query(
-    `insert into auth.users (email, raw_app_meta_data) values ($1, '{"provider": "google"}')`,
-    [email],
-  );
+  await backend.regions.AU.db.query(GOOGLE_ACCOUNT, [email]);
   expect(await regionOf(resolve(email))).toBe(404);
   expect(await regionOf(register(email, 'GB'))).toBe('UK');
+  await backend.regions.UK.db.query(GOOGLE_ACCOUNT, [email]);
+  expect(await regionOf(resolve(email))).toBe('UK');
 });
 
 test('a region is described as the app knows it', async () => {

@@ -19,6 +19,17 @@ export function resolverService(regions: Record<Region, RegionSetup>): Service {
     return { region, url, anonKey: keys.anonKey };
   };
 
+  /** An address that was never confirmed may still start in another region. */
+  async function hasAccount(region: Region, email: string, provider?: string): Promise<boolean> {
+    const { rowCount } = await regions[region].db.query(
+      `select from auth.users
+       where email = $1 and email_confirmed_at is not null
+         and ($2::text is null or coalesce(raw_app_meta_data ->> 'provider', 'email') = $2)`,
+      [email, provider],
+    );
+    return !!rowCount;
+  }
+
   async function findRegion(email: string): Promise<Region | undefined> {
     const { rows } = await db.query<{ region: Region }>(
       'select region from resolver.sign_ups where email = $1',
@@ -28,14 +39,9 @@ export function resolverService(regions: Record<Region, RegionSetup>): Service {
     // A sign-up can end in another region than the one recorded before it: the account counts. One made by
     // a sign-in with Google or Apple doesn't: the app asks here first whether it belongs there.
     for (const region of new Set([recorded ?? 'AU', ...REGIONS])) {
-      const account = await regions[region].db.query(
-        `select from auth.users
-         where email = $1 and coalesce(raw_app_meta_data ->> 'provider', 'email') = 'email'`,
-        [email],
-      );
-      if (account.rowCount) return region;
+      if (await hasAccount(region, email, 'email')) return region;
     }
-    return recorded;
+    return recorded && (await hasAccount(recorded, email)) ? recorded : undefined;
   }
 
   const app = new Hono();
@@ -58,11 +64,13 @@ export function resolverService(regions: Record<Region, RegionSetup>): Service {
     const { email, country } = signUp.data;
     const known = await findRegion(email);
     if (known) return c.json(configOf(known));
-    await db.query('insert into resolver.sign_ups (email, region) values ($1, $2) on conflict do nothing', [
-      email,
-      regionForCountry(country),
-    ]);
-    return c.json(configOf((await findRegion(email))!));
+    const region = regionForCountry(country);
+    await db.query(
+      `insert into resolver.sign_ups (email, region) values ($1, $2)
+       on conflict (email) do update set region = excluded.region`,
+      [email, region],
+    );
+    return c.json(configOf(region));
   });
 
   return async (request) => app.fetch(request);

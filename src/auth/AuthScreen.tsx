@@ -5,6 +5,7 @@ import { Button } from '@/app/ui/Button';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { CrewForm } from './CrewForm';
+import { takeJoinAgain } from './joinAgain';
 import { OwnerForm } from './OwnerForm';
 import { readSavedEmails } from './savedEmails';
 import { AuthPage } from './ui/AuthPage';
@@ -35,6 +36,11 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
       setIsKnownPhone(!!(saved.owner || saved.business));
     });
   }, [fillOwner, fillCrew]);
+
+  useEffect(() => {
+    const owner = takeJoinAgain();
+    if (owner) navigation.navigate('SignUp', owner);
+  }, [navigation]);
 
   // Sent here with an address, also while the screen is open.
   const [followed, setFollowed] = useState<object>();

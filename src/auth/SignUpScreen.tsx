@@ -21,9 +21,9 @@ import { useActions } from './ui/useActions';
 import { useForm } from './ui/useForm';
 
 /** Makes an account for the owner of a business. The root leads on from there. */
-export function SignUpScreen({ navigation }: ScreenProps<'SignUp'>) {
-  const form = useForm({ email: '', password: '', referralCode: '' });
-  const [country, setCountry] = useState(getDeviceCountry);
+export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'SignUp'>) {
+  const form = useForm({ email: params?.email ?? '', password: '', referralCode: '' });
+  const [country, setCountry] = useState(() => params?.country ?? getDeviceCountry());
   const [isPasswordShown, setIsPasswordShown] = useState(false);
   const [isSuggestionShown, setIsSuggestionShown] = useState(false);
   /** The address that we have asked about: sent once more, it is meant as it stands. */

@@ -31,9 +31,9 @@ beforeAll(async () => {
   await initRegionalClient();
   await setPassword('AU', owner.email, 'aussie');
   await setPassword('US', owner.email, 'yankee');
-  await backend.regions.AU.db.query('update auth.users set email_confirmed_at = null where email = $1', [
-    office.email,
-  ]);
+  for (const { db } of Object.values(backend.regions)) {
+    await db.query('update auth.users set email_confirmed_at = null where email = $1', [office.email]);
+  }
   await setPassword('AU', office.email, 'aussie');
   await setPassword('US', office.email, 'aussie');
 });

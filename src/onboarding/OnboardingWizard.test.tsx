@@ -2,8 +2,9 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ScreenProps } from '@/app/navigation/routes';
+import { takeJoinAgain } from '@/auth/joinAgain';
 import { adoptRegionalSession } from '@/core/backend/client';
-import { getBundledRegionConfig, type Region } from '@/core/backend/state';
+import { getBundledRegionConfig, getClient, type Region } from '@/core/backend/state';
 import { clearAllAuthCaches, getCachedCountry, setCachedUserId } from '@/core/identity';
 import { authEvents } from '@/core/session';
 import { setLanguage } from '@/i18n/language';
@@ -13,7 +14,7 @@ import { asCaller } from '../../local/db.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
-import { press } from '../../tests/support/taps.ts';
+import { findAndPress, press } from '../../tests/support/taps.ts';
 import { firstRunKey } from './firstRun';
 import { OnboardingWizard } from './OnboardingWizard';
 
@@ -125,6 +126,20 @@ test.each([
     expect(rows).toEqual([{ language: 'es' }]);
   });
   await act(() => setLanguage('en'));
+});
+
+test('who picks another region’s country is led to join anew there, and the address is free for it', async () => {
+  const { id, email } = office;
+  await signIn('office', 'UK');
+  await open();
+  await findAndPress('Business Country: United Kingdom');
+  fireEvent.click(screen.getByRole('radio', { name: 'Australia' }));
+  expect(screen.queryByRole('button', { name: 'Let me in' })).toBeNull();
+  press('Join again for Australia');
+  await waitFor(() => expect(takeJoinAgain()).toEqual({ email, country: 'AU' }));
+  const { rowCount } = await backend.regions.UK.db.query('select from auth.users where id = $1', [id]);
+  expect(rowCount).toBe(0);
+  await waitFor(async () => expect((await getClient().auth.getSession()).data.session).toBeNull());
 });
 
 test('a member whose account went with the business is signed out, not made an owner', async () => {

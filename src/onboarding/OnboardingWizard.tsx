@@ -12,15 +12,19 @@ import { Logo } from '@/app/ui/Logo';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { useLoad } from '@/app/ui/useLoad';
 import { signOutByHand } from '@/auth/signOut';
+import { regionForCountry } from '@/core/backend/countries';
 import { getRegion } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { LanguagePicker } from '@/app/ui/LanguagePicker';
+import { getCountryLabel } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import {
   type Choice,
   FLOW,
+  joinElsewhere,
   loadNewOwner,
   type NewOwner,
   saveNameDraft,
@@ -104,7 +108,19 @@ function Form({ owner, onRetry, onDone }: Props) {
     setChoice(undefined);
   }
 
-  const isOff = !owner || !!choice;
+  const [isLeaving, whileLeaving] = useBusy();
+  const joinAgain = () =>
+    whileLeaving(async () => {
+      setErrorKey(null);
+      try {
+        if (owner && !(await joinElsewhere(owner, country))) onDone(false);
+      } catch {
+        setErrorKey('firstRun.joinAgainError');
+      }
+    });
+
+  const isOff = !owner || !!choice || isLeaving;
+  const isElsewhere = regionForCountry(country) !== getRegion();
   const padding = { paddingTop: insets.top + Spacing.sm, paddingBottom: insets.bottom + Spacing.md };
   return (
     <KeyboardSafeScrollView contentContainerStyle={[styles.page, padding]}>
@@ -140,30 +156,42 @@ function Form({ owner, onRetry, onDone }: Props) {
       <InlineError variant="banner" message={errorKey && t(errorKey)} />
       {owner ? null : <Button label={t('common.retry')} onPress={onRetry} />}
 
-      <View style={styles.choices}>
-        <Text style={styles.text}>{t('firstRun.tourOrJump')}</Text>
-        <Button
-          label={t('firstRun.showMeAround')}
-          disabled={isOff}
-          busy={choice === 'guide'}
-          onPress={() => finish('guide')}
-        />
-        <Button
-          variant="quiet"
-          label={t('firstRun.letMeIn')}
-          disabled={isOff}
-          busy={choice === 'skip'}
-          onPress={() => finish('skip')}
-        />
-        <Text style={styles.hint}>{t('firstRun.guideOptional')}</Text>
-      </View>
+      {isElsewhere ? (
+        <View style={styles.choices}>
+          <Text style={styles.text}>{t('firstRun.otherRegion', { country: getCountryLabel(country) })}</Text>
+          <Button
+            label={t('firstRun.joinAgain', { country: getCountryLabel(country) })}
+            disabled={isOff}
+            busy={isLeaving}
+            onPress={joinAgain}
+          />
+        </View>
+      ) : (
+        <View style={styles.choices}>
+          <Text style={styles.text}>{t('firstRun.tourOrJump')}</Text>
+          <Button
+            label={t('firstRun.showMeAround')}
+            disabled={isOff}
+            busy={choice === 'guide'}
+            onPress={() => finish('guide')}
+          />
+          <Button
+            variant="quiet"
+            label={t('firstRun.letMeIn')}
+            disabled={isOff}
+            busy={choice === 'skip'}
+            onPress={() => finish('skip')}
+          />
+          <Text style={styles.hint}>{t('firstRun.guideOptional')}</Text>
+        </View>
+      )}
       <View style={styles.account}>
         {owner?.email ? (
           <Text style={styles.hint}>{t('firstRun.signedInAs', { email: owner.email })}</Text>
         ) : null}
         <LinkButton
           label={t('firstRun.notYouSignOut')}
-          disabled={!!choice}
+          disabled={!!choice || isLeaving}
           onPress={() => signOutByHand('onboarding')}
         />
       </View>

@@ -1,4 +1,6 @@
 import { renewSession } from '@/app/sessionData';
+import { joinAgainAs } from '@/auth/joinAgain';
+import { signOutByHand } from '@/auth/signOut';
 import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -9,6 +11,7 @@ import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
 import { storage } from '@/platform/storage';
+import { deleteOwnAccount } from '@/settings/deletion/deletionData';
 import { isMileageCountry } from '@/utils/mileage/country';
 import { BANK_OFFER_PART } from './bankOffer';
 import type { Country } from '../../supabase/functions/_shared/country';
@@ -148,6 +151,23 @@ export async function setUpBusiness(business: NewBusiness, choice: Choice): Prom
   await Promise.all(offers.map((part) => onDevice(saveFirstRunValue(userId, part, 'on'))));
   logger.logEvent('onboarding_finish_success', event);
   return { status: 'done' };
+}
+
+/**
+ * An account can't move to another region, and an address has one in a single region. So the empty account goes, and its
+ * owner joins anew. False: the business was set up on another device meanwhile.
+ */
+export async function joinElsewhere({ userId, email = '' }: NewOwner, country: Country): Promise<boolean> {
+  if ((await readUser()).id !== userId) throw new Error('Somebody else has signed in');
+  const stored = await readBusiness(userId);
+  if (stored?.onboarding_complete) {
+    remember(userId, stored.country);
+    return false;
+  }
+  await deleteOwnAccount({ reason: 'other', details: `Joins again for ${country}` });
+  joinAgainAs({ email, country });
+  await signOutByHand('onboarding');
+  return true;
 }
 
 const sendBusiness = (name: string, country: string) =>

@@ -11,7 +11,7 @@ interface FromAlert {
 // A type, as the navigation library takes no interface here.
 export type Routes = {
   Auth: { /** Fills the form. */ email?: string } | undefined;
-  SignUp: undefined;
+  SignUp: { /** Fills the form. */ email: string; country: string } | undefined;
   Deactivated: undefined;
   ResetPassword: undefined;
   Onboarding: undefined;

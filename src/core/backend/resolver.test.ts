@@ -90,7 +90,6 @@ test('a region is taken from the resolver only for the project that the app know
 
 test('a new account is recorded by its country', async () => {
   expect(await registerRegion(' New@Test.example ', ' IE ')).toEqual(UK());
-  expect(await resolveRegion('new@test.example')).toEqual(UK());
   backend.faults.next({ at }, 'cut');
   expect(await registerRegion('other@test.example', 'AU')).toBeNull();
 });

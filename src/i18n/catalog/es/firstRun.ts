@@ -22,11 +22,15 @@ export const firstRun: Translation<typeof english> = {
   importList: '¿Tienes una lista de clientes? Impórtalos todos de una vez',
   jobBody: 'Elige el trabajo y el precio, y luego un día. Agendar un trabajo no le cobra a nadie.',
   jobTitle: '2. Pon un trabajo en la ruta',
+  joinAgain: 'Registrarme de nuevo para {country}',
+  joinAgainError: 'No pudimos terminar. Revisa tu conexión e inténtalo de nuevo.',
   letMeIn: 'Entrar ya',
   nameHint: 'Aparece en tus facturas. Puedes cambiarlo después.',
   notNow: 'Ahora no',
   notYouSignOut: '¿No eres tú? Cerrar sesión',
   optionalTaxId: '{label} (opcional)',
+  otherRegion:
+    'Las cuentas de {country} se guardan aparte, con bancos y pagos con tarjeta locales, y esta no se puede pasar allí. Regístrate de nuevo con el mismo correo: esta cuenta aún está vacía y la eliminaremos.',
   paymentBody: 'Elige cómo te pagan tus clientes cuando te venga bien.',
   paymentTitle: 'Configura los pagos cuando quieras',
   restoredBooking:
