@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
@@ -80,7 +81,9 @@ test('an owner deletes the business, although the first answer is lost and the s
   for (const loss of ['1 client', '0 jobs', '2 invoices']) screen.getByText(loss);
   cleanup();
 
+  await setBusiness(backend, { stripe_payout_interval: 'manual', stripe_pending_balance_cents: 123_456 });
   await openLastStep();
+  screen.getByText(/still holds \$1,234\.56\. Pay it out/);
   type('delete');
   expect(isOff('DELETE MY ACCOUNT')).toBe(true);
   type('DELETE');

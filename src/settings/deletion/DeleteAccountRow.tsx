@@ -9,6 +9,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { signOutByHand } from '@/auth/signOut';
 import { closeAuBankFeeds } from '@/bankfeed/connections/connectionsData';
+import { money } from '@/core/money';
 import { DataError, isOfflineFailure, messageOf } from '@/core/net';
 import { t, tPlural } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
@@ -29,7 +30,7 @@ export function DeleteAccountRow() {
   const [isOpen, setIsOpen] = useState(false);
   const [step, setStep] = useState<Step>('reason');
   const [answer, setAnswer] = useState(UNANSWERED);
-  const [counts, setCounts] = useState<OwnCounts>({ clients: 0, jobs: 0, invoices: 0 });
+  const [counts, setCounts] = useState<OwnCounts>({ clients: 0, jobs: 0, invoices: 0, balanceCents: 0 });
   const [isDeleting, whileDeleting] = useBusy();
   const title = t('settings.deleteAccount');
   const close = () => setIsOpen(false);
@@ -88,7 +89,12 @@ export function DeleteAccountRow() {
                 ) : (
                   <ConfirmDeletionStep
                     title={t('settings.finalConfirmationTitle')}
-                    sentences={[t('settings.finalConfirmationBody', { word: DELETION_WORD })]}
+                    sentences={[
+                      ...(counts.balanceCents > 0
+                        ? [t('settings.deletePayOutFirst', { amount: money(counts.balanceCents) })]
+                        : []),
+                      t('settings.finalConfirmationBody', { word: DELETION_WORD }),
+                    ]}
                     buttonLabel={t('settings.deleteMyAccount')}
                     isDeleting={isDeleting}
                     remove={executeDelete}

@@ -5,8 +5,10 @@ import type { DeletionAnswer } from './DeleteReasonStep';
 
 const DELETION_MS = 20_000;
 
-/** How much a business would lose. */
-export type OwnCounts = Record<'clients' | 'jobs' | 'invoices', number>;
+type Counted = 'clients' | 'jobs' | 'invoices';
+
+/** How much a business would lose. `balanceCents` waits on its card account until the owner pays it out. */
+export type OwnCounts = Record<Counted | 'balanceCents', number>;
 
 /** What can't be counted is 0: nobody is kept from deleting their account by that. */
 export async function countOwnRecords(): Promise<OwnCounts> {
@@ -14,20 +16,32 @@ export async function countOwnRecords(): Promise<OwnCounts> {
     ({ data }) => data.user?.id,
     () => undefined,
   );
-  if (!userId) return { clients: 0, jobs: 0, invoices: 0 };
-  const rowsOf = (table: keyof OwnCounts) =>
+  if (!userId) return { clients: 0, jobs: 0, invoices: 0, balanceCents: 0 };
+  const rowsOf = (table: Counted) =>
     getClient().from(table).select('id', { count: 'exact', head: true }).eq('user_id', userId);
   const counted = (rows: ReturnType<typeof rowsOf>) =>
     countedOf(rows).then(
       ({ count }) => count,
       () => 0,
     );
-  const [clients, jobs, invoices] = await Promise.all([
+  const balance = dataOf(
+    getClient()
+      .from('profiles')
+      .select('stripe_pending_balance_cents')
+      .eq('id', userId)
+      .eq('stripe_payout_interval', 'manual')
+      .maybeSingle(),
+  ).then(
+    (profile) => profile?.stripe_pending_balance_cents ?? 0,
+    () => 0,
+  );
+  const [clients, jobs, invoices, balanceCents] = await Promise.all([
     counted(rowsOf('clients').not('archived', 'is', true)),
     counted(rowsOf('jobs').not('archived', 'is', true)),
     counted(rowsOf('invoices')),
+    balance,
   ]);
-  return { clients, jobs, invoices };
+  return { clients, jobs, invoices, balanceCents };
 }
 
 /** An owner's business goes with it. Sent again, it succeeds. */

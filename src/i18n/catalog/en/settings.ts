@@ -218,6 +218,8 @@ export const settings = {
     'Could not confirm deletion — check your connection and try again. Your account has NOT been confirmed as deleted.',
   deleteAccountTitle: 'Delete Your Account?',
   deleteCannotUndo: 'This action cannot be undone.',
+  deletePayOutFirst:
+    'Your card account still holds {amount}. Pay it out to your bank first: without Tavrel you may not get to it.',
   deleteMyAccount: 'DELETE MY ACCOUNT',
   deleteService: 'Delete service',
   deleteServiceBody: 'Delete “{name}”?',
