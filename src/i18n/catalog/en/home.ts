@@ -157,6 +157,10 @@ export const home = {
   undoAllTitle: 'Undo All',
   undoAndVoid: 'Undo & Void',
   useBankTransfer: 'Use bank transfer',
+  useCityTime: 'Use {city} time',
+  useCityTimeBody:
+    'The whole team’s run, bookings and reminders will go by {city} time. Choose this if your business is there, not while you travel.',
+  useCityTimeTitle: 'Is your business on {city} time?',
   visitCompletedOf: 'Visit {n} of {total} completed',
   visitUndoneTitle: 'Visit un-done',
 };

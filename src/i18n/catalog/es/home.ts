@@ -161,6 +161,10 @@ export const home: Translation<typeof english> = {
   undoAllTitle: 'Deshacer todo',
   undoAndVoid: 'Deshacer y anular',
   useBankTransfer: 'Usar transferencia bancaria',
+  useCityTime: 'Usar la hora de {city}',
+  useCityTimeBody:
+    'La ruta, las reservas y los recordatorios de todo el equipo irán con la hora de {city}. Elígelo si tu negocio está allí, no mientras viajas.',
+  useCityTimeTitle: '¿Tu negocio va con la hora de {city}?',
   visitCompletedOf: 'Visita {n} de {total} completada',
   visitUndoneTitle: 'Visita deshecha',
 };

@@ -5,6 +5,9 @@ const WRITE_MS = 8000;
 
 export const NO_ZONE = 'Etc/UTC';
 
+export const saveZone = (businessId: string, tzid: string) =>
+  dataOf(getClient().from('profiles').update({ tzid }).eq('id', businessId).select('id').single(), WRITE_MS);
+
 /** False when the business has a zone by now: the profile that the phone holds may be an old copy. */
 export async function saveZoneIfNone(businessId: string, tzid: string): Promise<boolean> {
   const save = () => getClient().from('profiles').update({ tzid }).eq('id', businessId);

@@ -79,7 +79,7 @@ export function AboveTheRun({ home }: { home: Home }) {
         isOptimising={order.isOptimising}
         onReanchor={() => data.setAnchorTime(nowIn(tzid).toPlainTime().toString({ smallestUnit: 'minute' }))}
       />
-      <TimezoneBanner />
+      <TimezoneBanner onChanged={isAdmin() ? data.fetchRemoteData : undefined} />
       <LegacyVersionBanner />
       {isOffice() ? <FirstLoginRoleCard role="office" /> : null}
       <ViewSwitch scope={scope} view={choices.view} onChange={choices.setView} />

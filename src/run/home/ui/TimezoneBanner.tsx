@@ -4,14 +4,24 @@ import { useLoad } from '@/app/ui/useLoad';
 import { zoneOrNone } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
+import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedTzid } from '@/core/identity';
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog, toastError } from '@/core/dialogs';
+import { getCachedBusinessId, getCachedTzid, setCachedTzid } from '@/core/identity';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
+import { mileageTz } from '../../../../supabase/functions/_shared/zone';
+import { saveZone } from '../day/zoneData';
+
+interface Props {
+  /** For the owner, who may have set the business up in the wrong zone: after it was changed to the phone's. */
+  onChanged?: () => unknown;
+}
 
 /** Says that the times are the business's when the phone is in another zone. Closed, it stays so for that pair. */
-export function TimezoneBanner() {
+export function TimezoneBanner({ onChanged }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [businessZone, phoneZone] = [zoneOrNone(getCachedTzid()), getDeviceTimezone()];
   const isWanted = !!businessZone && businessZone !== phoneZone;
@@ -27,11 +37,32 @@ export function TimezoneBanner() {
     storage.set(key, '1').catch(() => {});
   }
 
+  async function takePhoneZone(): Promise<void> {
+    const businessId = getCachedBusinessId();
+    const city = { city: cityOf(phoneZone) };
+    const isAgreed = await confirmDialog({
+      title: t('home.useCityTimeTitle', city),
+      message: t('home.useCityTimeBody', city),
+      confirmText: t('home.useCityTime', city),
+    });
+    if (!isAgreed || !businessId) return;
+    try {
+      await saveZone(businessId, phoneZone);
+      setCachedTzid(phoneZone);
+      onChanged?.();
+    } catch (failure) {
+      toastError(humanizeDbError(failure));
+    }
+  }
+
   if (!isWanted || !isNew || dismissedKey === key) return null;
   return (
     <View style={styles.banner}>
       <Icon name="location-outline" size={16} color={styles.text.color} />
       <Text style={styles.text}>{t('home.showingCitySchedule', { city: cityOf(businessZone) })}</Text>
+      {onChanged && mileageTz(phoneZone) ? (
+        <LinkButton label={t('home.useCityTime', { city: cityOf(phoneZone) })} onPress={takePhoneZone} />
+      ) : null}
       <IconButton
         icon="close"
         size={18}
