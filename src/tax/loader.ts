@@ -106,13 +106,13 @@ const isMissingTable = (failure: unknown): boolean =>
 
 function figuresOf(
   { profile }: ReportRequest,
-  { jobs, invoices, expenses }: Awaited<ReturnType<typeof readRows>>,
+  { jobs, invoices, expenses, hasCharged }: Awaited<ReturnType<typeof readRows>>,
   refunds: RefundRow[],
   mode: ReportMode,
 ): Figures {
   const { cfg, country } = profile;
   const billed = [...jobs.map(({ invoice }) => invoice), ...invoices];
-  const isRegistered = profile.isRegistered || billed.some((invoice) => (invoice?.gst_amount ?? 0) > 0);
+  const isRegistered = hasCharged || billed.some((invoice) => (invoice?.gst_amount ?? 0) > 0);
   const labels = {
     seasonal: t('tax.seasonalBillingLabel'),
     invoice: t('term.invoice'),
@@ -164,7 +164,7 @@ const INVOICE_COLUMNS =
   paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
 async function readRows(request: ReportRequest, mode: ReportMode) {
-  const { businessId, isCurrent } = request;
+  const { businessId, isCurrent, profile } = request;
   const isLive = mode === 'live';
   const jobs = () =>
     within(
@@ -206,12 +206,27 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
       .gte('date_incurred', request.startKey ?? '-infinity')
       .lte('date_incurred', request.endKey ?? 'infinity')
       .order('id');
-  const [jobRows, invoiceRows, expenseRows] = await Promise.all([
+  const [jobRows, invoiceRows, expenseRows, hasCharged] = await Promise.all([
     readReportPages(jobs, isCurrent),
     readReportPages(invoices, isCurrent),
     readReportPages(expenses, isCurrent),
+    profile.isRegistered || hasIssuedWithTax(request),
   ]);
-  return { jobs: jobRows, invoices: invoiceRows, expenses: expenseRows };
+  return { jobs: jobRows, invoices: invoiceRows, expenses: expenseRows, hasCharged };
+}
+
+/** Whether the business charged tax in these days, before it gave its registration up. Perhaps nobody has paid it yet. */
+async function hasIssuedWithTax({ businessId, startKey, endKey }: ReportRequest): Promise<boolean> {
+  const issued = getClient()
+    .from('invoices')
+    .select('id')
+    .eq('user_id', businessId)
+    .eq('type', 'invoice')
+    .gt('gst_amount', 0)
+    .not('status', 'in', '(draft,void)')
+    .gte('issue_date', startKey ?? '-infinity')
+    .lte('issue_date', endKey ?? 'infinity');
+  return (await dataOf(issued.limit(1), READ_MS)).length > 0;
 }
 
 async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {

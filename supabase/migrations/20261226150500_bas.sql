@@ -61,12 +61,12 @@ begin
       and (p_basis is null or basis = p_basis)
     order by lodged_at desc limit 1;
   is_cash := coalesce(p_basis, lodged.basis, business.gst_accounting_basis) = 'cash';
-  -- Who has given the registration up still owes the tax that the period's invoices have.
+  -- Who has given the registration up had it while invoices had tax, and owes the tax of those that are paid later.
   is_registered := business.is_gst_registered or exists (
     select from public.invoices
     where user_id = p_business and type = 'invoice' and gst_amount > 0 and status not in ('draft', 'void')
-      and case when is_cash then paid_at >= first_moment and paid_at < end_moment
-        else coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end end);
+      and (paid_at >= first_moment and paid_at < end_moment
+        or coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end));
   tax_share := case when business.custom_tax_rate > 0 then business.custom_tax_rate else 10 end;
   tax_share := case when is_registered then tax_share / (100 + tax_share) else 0 end;
 

@@ -198,16 +198,23 @@ test('a period can still be open, and a business needn’t be registered', async
   expect(report.warnings).toEqual([{ code: 'not_registered' }, { code: 'period_open', ends: '2100-09-30' }]);
 });
 
-test.each(['cash', 'accrual'])(
-  'who gave the registration up still has the last return: %s',
-  async (basis) => {
-    await backend.insert('invoices', [paid({ total_amount: 110, gst_amount: 10, issue_date: start })]);
+test.each([
+  ['cash', 'paid', 10, 110],
+  ['accrual', 'paid', 10, 110],
+  ['cash', 'sent', 0, 0],
+  ['accrual', 'sent', 10, 0],
+] as const)(
+  'who gave the registration up still has the last return: %s, with an invoice that is %s',
+  async (basis, status, tax, received) => {
+    const paid_at = status === 'paid' ? within : null;
+    const amounts = { total_amount: 110, gst_amount: 10 };
+    await backend.insert('invoices', [anInvoice({ ...amounts, status, paid_at, issue_date: start })]);
     await backend.insert('expenses', [anExpense({ date_incurred: start })]);
     await sql('update profiles set is_gst_registered = false where id = $1', [businessId]);
     const report = await load(basis);
-    expect(report.labels).toMatchObject({ '1A': 10, '1B': 6, net: 4 });
+    expect(report.labels).toMatchObject({ '1A': tax, '1B': 6, net: tax - 6 });
     expect(report.business.registered).toBe(true);
-    expect(await reportedTax()).toEqual({ '1A': 10, '1B': 6, G1: 110 });
+    expect(await reportedTax()).toEqual({ '1A': received && 10, '1B': 6, G1: received });
   },
 );
 
