@@ -84,6 +84,16 @@ test.each([
 });
 
 test.each([
+  ['GST 0.00\nTotal 5.00', false],
+  ['Total 5.00\nTotal includes GST of $0.00', false],
+  ['Total: $5.00 (includes $0.00 GST)', false],
+  ['GST 0%\t4.00\t0.00\nGST 10%\t21.30\t2.13\nTotal 27.43', true],
+  ['ABN 12 345 678 901, GST registered\nDelivery 0.00\nTotal 5.00', undefined],
+])('whether a price has tax in it: %j', (text, isTaxed) => {
+  expect(receiptFieldsIn(text, 'AU').tax_included).toBe(isTaxed);
+});
+
+test.each([
   ['27/12/26', 'AU', '2026-12-27'],
   ['27/12/2026', 'US', '2026-12-27'],
   ['Sat 4th March 2026, 10:30', 'US', '2026-03-04'],

@@ -69,9 +69,10 @@ export function receiptFieldsIn(text: string, country: string | null): ReceiptFi
     description: labelled('description') ?? purchases(lines).find((name) => name !== vendor),
     amount,
     date: dateIn(lines.filter(isLabelledDay), country) ?? dateIn(lines, country),
-    tax_included: /^no\b/i.test(labelled('tax included') ?? '')
-      ? false
-      : !!tax_amount || hasTax(lines) || undefined,
+    tax_included:
+      /^no\b/i.test(labelled('tax included') ?? '') || (!tax_amount && isUntaxed(lines))
+        ? false
+        : !!tax_amount || hasTax(lines) || undefined,
     tax_amount,
     category: CATEGORIES.find((key) => key === labelled('category')?.toLowerCase()),
   };
@@ -118,12 +119,18 @@ function totalIn(lines: string[]): number | undefined {
 const hasTax = (lines: string[]) =>
   lines.some((line) => TAX_INSIDE.test(line) || (TAX.test(line) && amountsIn(line).some(Boolean)));
 
+const taxAside = (line: string) => amountsIn(TAX_ASIDE.exec(line)?.[0] ?? '');
+
+/** Fresh food has "GST 0.00". What stands on the next line may be another amount. */
+function isUntaxed(lines: string[]): boolean {
+  const taxes = lines.flatMap((line) => (TAX_LINE.test(line) ? amountsIn(line) : taxAside(line)));
+  return taxes.length > 0 && !taxes.some(Boolean);
+}
+
 /** The line of the tax may also give what it was taken on, which is more than it can be. */
 function taxIn(lines: string[], total: number, country: string | null): number | undefined {
   const most = splitTax(total, getTaxConfig(country).taxRate, 0, true).gst + TAX_ROUNDING;
-  const amounts = lines.flatMap((line, i) =>
-    TAX_LINE.test(line) ? amountsAt(lines, i) : amountsIn(TAX_ASIDE.exec(line)?.[0] ?? ''),
-  );
+  const amounts = lines.flatMap((line, i) => (TAX_LINE.test(line) ? amountsAt(lines, i) : taxAside(line)));
   return Math.max(0, ...amounts.filter((amount) => amount <= most)) || undefined;
 }
 
