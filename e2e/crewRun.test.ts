@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
-import { button, drag, sees, sheet } from './support/fingers.ts';
+import { button, doubleTap, drag, sees, sheet } from './support/fingers.ts';
 import { card, listed } from './support/home.ts';
 import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
 import type { Phone } from './support/phone.ts';
@@ -64,6 +64,17 @@ test('a crew member clocks in by PIN and puts the run into their own order', asy
   await phone.reload();
   await listed(phone).toBe(`${second} ${first} Cal Dot`);
   await button(phone, /Tap to clock out/).waitFor();
+});
+
+test('a double tap on Done finishes that job alone, the last one too', async () => {
+  phone = await demo.phoneOfUser(kit, joy.tzid);
+  await button(phone, 'Got it').tap();
+  for (const [place, client] of ['Abe', 'Bea', 'Cal', 'Dot'].entries()) {
+    await doubleTap(phone, button(card(phone, client), 'DONE'));
+    // The next trial tap waits until the cards take taps again.
+    await button(card(phone, client), 'UNDO').tap({ trial: true });
+    await sees(phone, `${place + 1}/4 done`);
+  }
 });
 
 /** Notes each figure that "3/4 done" has shown since. */

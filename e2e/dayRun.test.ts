@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
-import { button, drag, leaveAndReturn, sees, sheet } from './support/fingers.ts';
+import { button, doubleTap, drag, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } from './support/home.ts';
 import { confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
@@ -109,15 +109,7 @@ test('a job that is started, noted and then finished without a network arrives w
 });
 
 test('a double tap on Done leaves the job that moves up under the finger open', async () => {
-  const omars = button(card(phone, 'Omar'), 'Done');
-  // However slow the machine, the second tap follows at once.
-  await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
-  await omars.tap({ trial: true });
-  const { x, y } = (await omars.boundingBox())!;
-  await omars.tap({ position: { x: 40, y: 20 } });
-  await listed(phone).not.toContain('Omar');
-  await phone.touchscreen.tap(x + 40, y + 20);
-  await phone.clock.resume();
+  await doubleTap(phone, button(card(phone, 'Omar'), 'Done'));
   await statusOf('Omar').toBe('completed');
   await done('Zoe');
   await listed(phone).toBe('Nora Lee Ivy Gus Pia Bo');

@@ -13,6 +13,8 @@ import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
 import { PullToReload } from '@/platform/pullToReload';
 import { JobCard } from '@/run/cards/jobCard/JobCard';
 import type { JobCardProps } from '@/run/cards/jobCard/types';
+import { TapGuard } from '@/run/home/list/TapGuard';
+import { useSettling } from '@/run/home/list/useSettling';
 import { TimezoneBanner } from '@/run/home/ui/TimezoneBanner';
 import { resolveClockTz } from '@/timer/sync/clockDay';
 import { useJobTimers } from '@/timer/useJobTimers';
@@ -62,6 +64,11 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
     setIsPulled(false);
   }
 
+  const listed = listedJobs(state.jobs);
+  const isSettling = useSettling(
+    shown.day,
+    listed.map(({ id, status }) => `${id} ${status}`),
+  );
   const shared = {
     isOffline: state.isOffline,
     navigation,
@@ -74,13 +81,14 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
       {/* It answers a tap on a card, which may be far down the list: so it doesn't scroll. */}
       <StartTip actions={actions} />
       <FlatList
-        data={listedJobs(state.jobs)}
+        data={listed}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => (
           <CrewCard
             {...shared}
             job={item}
             actions={actions}
+            isSettling={isSettling}
             automaticVisits={jobTimes.byJob.get(item.id)}
             acceptedTimerBreaks={jobTimes.byJobTimer.get(item.id)}
           />
@@ -129,14 +137,19 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   );
 }
 
-type CardProps = Omit<JobCardProps, 'item'> & { job: CrewJobRow; actions: CrewActions };
+type CardProps = Omit<JobCardProps, 'item'> & {
+  job: CrewJobRow;
+  actions: CrewActions;
+  isSettling: boolean;
+};
 
-function CrewCard({ job: read, actions, ...card }: CardProps) {
+function CrewCard({ job: read, actions, isSettling, ...card }: CardProps) {
   // Each load makes all jobs anew: only one that has changed gets its card drawn again.
   const job = useSameValue(read);
   return (
     <View style={cardStyle}>
       <JobCard {...card} {...actions.callbacksOf(job)} item={job} variant="crew" />
+      {isSettling ? <TapGuard /> : null}
     </View>
   );
 }

@@ -15,6 +15,7 @@ import { completedRows, LEADING_ROWS, listOf, type ListRow, pendingRows, skipped
 import { ScrollTopPill } from './ScrollTopPill';
 import { SkippedTools } from './SkippedTools';
 import { StatusTabs } from './StatusTabs';
+import { TapGuard } from './TapGuard';
 import { ToInvoiceStrip } from './ToInvoiceStrip';
 import { useListScroll } from './useListScroll';
 import { useSettling } from './useSettling';
@@ -27,14 +28,17 @@ export function JobList(props: RunListProps) {
   const { scope, header, tab, displayRun, counts, deleting } = props;
   const { list, isScrolledDown, onScroll, onHeaderLayout, toTop, toFirstRow } = useListScroll();
   const [isPulled, setIsPulled] = useState(false);
-  const isSettling = useSettling(`${scope.day} ${tab}`, tabCounts(props)[tab]);
 
   const rows = useMemo(() => {
-    if (tab === 'pending') return listOf(pendingRows(displayRun));
-    return listOf(
-      tab === 'completed' ? completedRows(counts.completedTodayJobs) : skippedRows(deleting.visibleSkipped),
-    );
+    if (tab === 'pending') return pendingRows(displayRun);
+    return tab === 'completed'
+      ? completedRows(counts.completedTodayJobs)
+      : skippedRows(deleting.visibleSkipped);
   }, [tab, displayRun, counts.completedTodayJobs, deleting.visibleSkipped]);
+  const isSettling = useSettling(
+    `${scope.day} ${tab}`,
+    rows.map(({ key }) => key),
+  );
 
   function changeTab(next: StatusTab): void {
     toFirstRow();
@@ -53,7 +57,7 @@ export function JobList(props: RunListProps) {
     <>
       <FlatList
         ref={list}
-        data={rows}
+        data={listOf(rows)}
         renderItem={({ item }) => <Row {...props} row={item} isSettling={isSettling} onTab={changeTab} />}
         ListHeaderComponent={<View onLayout={onHeaderLayout}>{header}</View>}
         ListFooterComponent={
@@ -85,11 +89,10 @@ function Row({ row: given, isSettling, ...props }: RunListProps & { row: ListRow
   const { cards, deleting } = props;
   // Each tap and each load times the whole run anew: only a job that has changed gets its card drawn again.
   const row = useSameValue(given);
-  // An empty view over the card takes its taps; the list still scrolls.
   const placed = (card: ReactNode) => (
     <View style={styles.inset}>
       {card}
-      {isSettling ? <View collapsable={false} style={StyleSheet.absoluteFill} /> : null}
+      {isSettling ? <TapGuard /> : null}
     </View>
   );
   switch (row.kind) {

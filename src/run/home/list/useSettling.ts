@@ -1,15 +1,17 @@
 import { useEffect, useState } from 'react';
 
-const SETTLE_MS = 400;
+/** The taps of a slow double tap are half a second apart, and the list takes its time to draw. */
+const SETTLE_MS = 700;
 
 /**
- * True for a moment after a job has left the list. The next card moves up under the finger, and the second half
- * of a double tap on Done would finish that job too.
+ * True for a moment after cards have changed under the finger: the next one moves up, or Done becomes Undo. The
+ * second half of a double tap on Done would finish another job, or open the same one again.
  */
-export function useSettling(list: string, count: number): boolean {
-  const [seen, setSeen] = useState({ list, count, isSettling: false });
-  if (seen.list !== list || seen.count !== count) {
-    setSeen({ list, count, isSettling: seen.list === list && count < seen.count });
+export function useSettling(list: string, cards: readonly string[]): boolean {
+  const [seen, setSeen] = useState({ list, cards, isSettling: false });
+  if (seen.list !== list || seen.cards.join() !== cards.join()) {
+    const hasChanged = seen.cards.some((card, place) => card !== cards[place]);
+    setSeen({ list, cards, isSettling: seen.list === list && (hasChanged || seen.isSettling) });
   }
   useEffect(() => {
     if (!seen.isSettling) return undefined;
