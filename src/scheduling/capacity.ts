@@ -35,10 +35,6 @@ function fillLevel(booked: number, max: number): [phrase: TextKey, color: keyof 
   return ['home.capacityPlentyOfRoom', 'success'];
 }
 
-/** The colour of a day's dot in a calendar. */
-export const getDotColor = (bookedMinutes: number, maxMinutes?: number): string =>
-  getDayCapacity(bookedMinutes, maxMinutes).color;
-
 /** "1h 30m" */
 export function formatHours(minutes: number): string {
   const whole = Math.round(minutes);

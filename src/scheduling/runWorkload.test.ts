@@ -42,11 +42,16 @@ test('a drive that was measured by road counts as long as it is', () => {
 });
 
 test.each([
-  ['everyone', undefined, 90 + 20 + 32 + 42],
-  ['a member, with what they help at', 'kim', 90 + 10 + 10 + 10 + 21],
-  ['nobody', null, 30 + 42],
-] as const)('how full a Thursday is for %s', (_who, filter, booked) => {
+  ['everyone, who have a day each', undefined, 90 + 20 + 32 + 42, 3 * 100, 'Solid day'],
+  ['a member, with what they help at', 'kim', 90 + 10 + 10 + 10 + 21, 100, 'Overtime'],
+  ['nobody', null, 30 + 42, 100, 'Solid day'],
+] as const)('how full a Thursday is for %s', (_who, filter, booked, max, phrase) => {
   const jobs = aRun({ assigned_to: 'kim' }, { assigned_to: 'lee', helper_id: 'kim' }, { helper_id: 'kim' });
-  const day = getHomeDayCapacity('2025-04-10', jobs, { 4: 300 }, home, 'owner', filter);
-  expect([day.bookedMinutes, day.maxMinutes]).toEqual([booked, 300]);
+  const day = getHomeDayCapacity('2025-04-10', jobs, { 4: 100 }, home, 'owner', filter);
+  expect([day.bookedMinutes, day.maxMinutes, day.phrase]).toEqual([booked, max, phrase]);
+});
+
+test('one run that is too long is overtime, however much time the others have', () => {
+  const jobs = aRun({ assigned_to: 'kim', duration_minutes: 500 }, { assigned_to: 'lee' });
+  expect(getHomeDayCapacity('2025-04-10', jobs, {}, home, 'owner').phrase).toBe('Overtime');
 });

@@ -14,6 +14,8 @@ export interface RunWorkload {
   totalMinutes: number;
   /** Drives from or to an unknown place */
   estimatedLegs: number;
+  /** The total of each worker's run */
+  runMinutes: number[];
 }
 
 export interface WorkloadEntry extends RunEntry {
@@ -37,15 +39,32 @@ export function getRunWorkload(
     const worker = job.assigned_to || fallbackAssignee || '';
     runs.set(worker, [...(runs.get(worker) ?? []), job]);
   }
-  const legs = [...runs.values()].flatMap((run) => legsOf(run, home));
-  const workMinutes = sum(counted.map((job) => jobMinutes(job.duration_minutes)));
-  const travelMinutes = sum(legs.map(({ mins }) => mins));
+  const timed = [...runs.values()].map((run) => {
+    const legs = legsOf(run, home);
+    const work = sum(run.map((job) => jobMinutes(job.duration_minutes)));
+    return { legs, work, travel: sum(legs.map(({ mins }) => mins)) };
+  });
+  const workMinutes = sum(timed.map(({ work }) => work));
+  const travelMinutes = sum(timed.map(({ travel }) => travel));
   return {
     workMinutes,
     travelMinutes,
     totalMinutes: workMinutes + travelMinutes,
-    estimatedLegs: legs.filter(({ isFallback }) => isFallback).length,
+    estimatedLegs: timed.flatMap(({ legs }) => legs).filter(({ isFallback }) => isFallback).length,
+    runMinutes: timed.map(({ work, travel }) => work + travel),
   };
+}
+
+/**
+ * How full a day is on which each worker has so many minutes. A run that is too long is overtime, also when somebody
+ * else has time left.
+ */
+export function capacityOfRuns({ totalMinutes, runMinutes }: RunWorkload, maxMinutes: number): DayCapacity {
+  const day = getDayCapacity(totalMinutes, maxMinutes * Math.max(1, runMinutes.length));
+  const longest = Math.max(0, ...runMinutes);
+  if (longest <= maxMinutes) return day;
+  const { phrase, color } = getDayCapacity(longest, maxMinutes);
+  return { ...day, phrase, color };
 }
 
 const sum = (minutes: number[]) => minutes.reduce((total, more) => total + more, 0);
@@ -76,8 +95,10 @@ export function getHomeDayCapacity(
   const shown = jobs.filter((job) => inHomeCrewScope(job, crewFilter));
   // What a member helps with lies on the same run as their own jobs.
   const runs = crewFilter ? shown.map((job) => ({ ...job, assigned_to: crewFilter })) : shown;
-  const { totalMinutes } = getRunWorkload(runs, home, fallbackAssignee);
-  return getDayCapacity(totalMinutes, getMaxMinutesForDay(capacityByWeekday, isoDayWeekday(date)));
+  return capacityOfRuns(
+    getRunWorkload(runs, home, fallbackAssignee),
+    getMaxMinutesForDay(capacityByWeekday, isoDayWeekday(date)),
+  );
 }
 
 export function inHomeCrewScope(

@@ -1,9 +1,9 @@
 import { isoDayWeekday } from '@/core/businessDay';
 import type { DayMark, DayMarks } from '@/app/ui/MonthCalendar';
 import { calendarMonthDays } from '@/app/ui/monthGrid';
-import { getDotColor, getMaxMinutesForDay } from '@/scheduling/capacity';
+import { getMaxMinutesForDay } from '@/scheduling/capacity';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
-import { getRunWorkload } from '@/scheduling/runWorkload';
+import { capacityOfRuns, getRunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
 
 /**
@@ -23,8 +23,8 @@ export function workloadMarks(
     if (day.startsWith(month) && inactiveDows.has(isoDayWeekday(day))) marks[day] = { disabled: true };
   }
   for (const [day, jobs] of Object.entries(jobsByDate)) {
-    const { totalMinutes } = getRunWorkload(jobs, home, businessId);
-    marks[day] = { dotColor: getDotColor(totalMinutes, getMaxMinutesForDay(capacity, isoDayWeekday(day))) };
+    const maxMinutes = getMaxMinutesForDay(capacity, isoDayWeekday(day));
+    marks[day] = { dotColor: capacityOfRuns(getRunWorkload(jobs, home, businessId), maxMinutes).color };
   }
   return marks;
 }

@@ -63,7 +63,7 @@ test('office staff without the finances see how full the day is, and no money', 
   setCachedRole('office');
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
   const { container } = render(<Summary />);
-  expect(container.textContent).toMatch(/ \/ 8h {2}• {2}/);
+  expect(container.textContent).toMatch(/ \/ 16h {2}• {2}/);
   expect(container.textContent).not.toContain('$');
   expect(screen.queryByRole('progressbar')).toBeNull();
 });

@@ -6,8 +6,8 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { ensureLegibleColor } from '@/run/cards/crewColors';
-import { formatHours, getDayCapacity } from '@/scheduling/capacity';
-import type { RunWorkload } from '@/scheduling/runWorkload';
+import { formatHours } from '@/scheduling/capacity';
+import { capacityOfRuns, type RunWorkload } from '@/scheduling/runWorkload';
 import type { HomeScope } from '../scope';
 import type { DayCounts } from './dayCounts';
 import { SyncBadge, type SyncCounts } from './SyncBadge';
@@ -51,7 +51,7 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
               {t('home.bookedLine', { count: bookedCount, symbol, amount: Math.round(bookedToday) })}
             </Text>
           ) : null}
-          <Capacity workload={counts.workload} maxMinutes={data.dayCapacityMinutes} />
+          <Capacity workload={counts.workload} dayMinutes={data.dayCapacityMinutes} />
         </View>
       </View>
       {seeFinances ? <GoalBar earned={earnedToday} goal={data.dailyRevenueGoal} /> : null}
@@ -59,9 +59,9 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
   );
 }
 
-function Capacity({ workload, maxMinutes }: { workload: RunWorkload; maxMinutes: number }) {
+function Capacity({ workload, dayMinutes }: { workload: RunWorkload; dayMinutes: number }) {
   const styles = useThemedStyles(makeStyles);
-  const { bookedMinutes, phrase, color } = getDayCapacity(workload.totalMinutes, maxMinutes);
+  const { bookedMinutes, maxMinutes, phrase, color } = capacityOfRuns(workload, dayMinutes);
   const [work, travel] = [formatHours(workload.workMinutes), formatHours(workload.travelMinutes)];
   return (
     <>
