@@ -51,9 +51,12 @@ export function useWeekData({ assignedTo: member = null, radiusDays = 35 }: Opti
     [businessId, member, anchor, radiusDays],
   );
   const { state, refresh, moveJob } = useWeekState(query);
-  const { days, profile, capacity, home, loaded, isLoading, isOffline } = state;
+  const { days, profile, capacity, home, facts, loaded, isLoading, isOffline } = state;
 
-  const timed = useMemo(() => deriveWeekSchedule(days, profile, capacity), [days, profile, capacity]);
+  const timed = useMemo(
+    () => deriveWeekSchedule(days, profile, capacity, facts, member),
+    [days, profile, capacity, facts, member],
+  );
   const jobsByDay = useMemo(
     () => mapDays(timed, (jobs) => jobs.filter((job) => isOfMember(job, member))),
     [timed, member],

@@ -2,8 +2,15 @@ import { isNetReachable, withTimeout } from '@/core/net';
 import { getDataCacheEpoch } from '@/core/offline/caches';
 import { network } from '@/platform/network';
 import type { CapacityMap } from '@/scheduling/capacity';
-import { fetchWeek, readKeptDays, readKeptSettings, type WeekQuery, withOwnChanges } from './weekReads';
-import { type DayMap, homeOf, type WeekProfile } from './weekSchedule';
+import {
+  fetchWeek,
+  readKeptDays,
+  readKeptSettings,
+  readRunFacts,
+  type WeekQuery,
+  withOwnChanges,
+} from './weekReads';
+import { type DayMap, homeOf, NO_FACTS, type RunFacts, type WeekProfile } from './weekSchedule';
 
 const REACH_MS = 8000;
 
@@ -13,6 +20,7 @@ export interface WeekState {
   days: DayMap;
   capacity: CapacityMap;
   profile: WeekProfile | null;
+  facts: RunFacts;
   /** Only as the backend told it. */
   home: ReturnType<typeof homeOf>;
   /** What the last load that ended was for. */
@@ -26,6 +34,7 @@ export const NOTHING_LOADED: WeekState = {
   days: {},
   capacity: {},
   profile: null,
+  facts: NO_FACTS,
   home: null,
   loaded: null,
   isLoading: true,
@@ -45,6 +54,7 @@ interface View {
 export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   const { businessId } = query;
   view.show(view.read().businessId === businessId ? { isLoading: true } : { ...NOTHING_LOADED, businessId });
+  view.show({ facts: await readRunFacts() });
   const fetched = await readLive(query, view).catch((failure: Error) => {
     if (view.isCurrent())
       console.warn('[useWeekData] fetch failed, using cache:', failure.message || 'request failed');

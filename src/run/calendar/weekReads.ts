@@ -1,7 +1,8 @@
 import { z } from 'zod';
+import { getBusinessToday } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { type FetchedWindow, getCachedJobs, HOME_KEYS } from '@/core/offline/caches';
+import { ANCHOR_KEY_START, type FetchedWindow, getCachedJobs, HOME_KEYS } from '@/core/offline/caches';
 import { getPendingJobDeleteIds } from '@/core/offline/queue';
 import { readCopy } from '@/core/offline/readCopy';
 import { readAllPages } from '@/core/readAllPages';
@@ -10,8 +11,10 @@ import { SKIPPED_STATUSES } from '@/core/states';
 import { ownedOrHelping } from '@/crew/ownedOrHelping';
 import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB, JOB_WITH_CLIENT } from '@/jobs/job';
+import { storage } from '@/platform/storage';
 import type { CapacityMap } from '@/scheduling/capacity';
 import { fetchWorkWeek } from '@/scheduling/quickAddWorkload';
+import { readCachedBusiness } from '../home/day/deviceCopies';
 import {
   type DayMap,
   type DayWindow,
@@ -19,6 +22,7 @@ import {
   isInWindow,
   isOfMember,
   type MemberFilter,
+  type RunFacts,
   UNASSIGNED,
   type WeekProfile,
 } from './weekSchedule';
@@ -120,6 +124,15 @@ export async function readKeptSettings(
     day && (day.user_id ?? businessId) === businessId ? day : [],
   );
   return { profile, capacity: Object.fromEntries(weekdays.map((day) => [day.day_of_week, day.max_minutes])) };
+}
+
+/** As the home screen keeps them. */
+export async function readRunFacts(): Promise<RunFacts> {
+  const [restart, { operatorMap }] = await Promise.all([
+    storage.get(ANCHOR_KEY_START + getBusinessToday()).catch(() => null),
+    readCachedBusiness(),
+  ]);
+  return { restart, team: operatorMap };
 }
 
 /** The day's jobs that take a place in its order, but for one. */

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { setCachedUserId } from '@/core/identity';
 import { formatJobFromDB, type JobRow } from '@/jobs/job';
 import { anchorFor, deriveWeekSchedule, type WeekProfile } from './weekSchedule';
 
@@ -22,6 +23,25 @@ test("each worker's run is timed by itself, in the order of the list, and a skip
   expect(omars!.start_min).toBe(dropped!.start_min);
   expect(second!.start_min).toBe(dropped!.end_min! + drive);
   expect([skipped!.id, skipped!.start_min, skipped!.diagnostics]).toEqual(['skipped', undefined, []]);
+});
+
+test('what is left of today has the times of the run: from its restart, or from now', () => {
+  vi.useFakeTimers({ now: Date.parse(`${MONDAY}T12:00Z`), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const jobs = [job('done', { status: 'completed' }), job('next'), job('omars', { assigned_to: 'omar' })];
+  const profile: WeekProfile = {
+    default_start_time: '08:00',
+    home_lat: null,
+    home_lng: null,
+    tzid: 'UTC',
+  };
+  const hours = (restart: string | null) =>
+    deriveWeekSchedule({ [MONDAY]: jobs }, profile, {}, { restart, team: new Map() })[MONDAY]!.map(
+      ({ start_min }) => Math.floor(start_min! / 60),
+    );
+  setCachedUserId('omar');
+  expect(hours(null)).toEqual([8, 12, 12]);
+  expect(hours('11:00')).toEqual([8, 12, 11]);
 });
 
 test.each([

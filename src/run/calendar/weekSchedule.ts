@@ -1,12 +1,13 @@
-import { getBusinessDateOffset, isIsoDay, isoDayWeekday } from '@/core/businessDay';
+import { getBusinessDateOffset, isIsoDay, isoDayWeekday, resolveBusinessTz } from '@/core/businessDay';
 import type { ShownJob } from '@/jobs/cachedJobs';
-import { wasSkipped } from '@/jobs/status';
 import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';
-import { DEFAULT_DAY_START, timeStrToMinutes } from '@/scheduling/clock';
+import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/scheduling/clock';
 import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
+import type { RunTimeRow } from '@/scheduling/runTimes';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
+import { buildDayRun, jobsOf } from '../home/order/runTimes';
+import { planRuns } from '../home/runBuilder';
 
 /** Each day's jobs in run order. A day without jobs may be missing. */
 export type DayMap<Job = ShownJob> = Readonly<Record<string, readonly Job[]>>;
@@ -82,39 +83,57 @@ export const mapDays = <From, To>(
   change: (jobs: readonly From[], day: string) => readonly To[],
 ): DayMap<To> => Object.fromEntries(Object.entries(days).map(([day, jobs]) => [day, change(jobs, day)]));
 
-/** Times each day: every worker's jobs as a run of their own, and the unassigned ones as another. */
+/** What shapes a day's runs, apart from its jobs. */
+export interface RunFacts {
+  /** "HH:MM": from when the rest of the viewer's own run is timed today. */
+  restart: string | null;
+  /** The names of the active members, by user id. */
+  team: ReadonlyMap<string, string>;
+}
+
+export const NO_FACTS: RunFacts = { restart: null, team: new Map() };
+
+/** Times each day as the home screen does: today's runs go on from now. */
 export const deriveWeekSchedule = (
   days: DayMap,
   profile: WeekProfile | null,
   capacity: CapacityMap,
-): DayMap<WeekRow> => mapDays(days, (jobs, day) => timeDay(jobs, day, profile, capacity));
+  facts = NO_FACTS,
+  member: MemberFilter = null,
+): DayMap<WeekRow> => {
+  const tzid = resolveBusinessTz(profile?.tzid);
+  const now = nowIn(tzid);
+  const today = now.toPlainDate().toString();
+  const startTime = isDayStartTime(profile?.default_start_time)
+    ? profile.default_start_time
+    : DEFAULT_DAY_START;
+  const [home, filter] = [homeOf(profile), crewScopeOf(member)];
 
-function timeDay(
-  jobs: readonly ShownJob[],
-  date: string,
-  profile: WeekProfile | null,
-  capacity: CapacityMap,
-): WeekRow[] {
-  const start = isDayStartTime(profile?.default_start_time) ? profile.default_start_time : DEFAULT_DAY_START;
-  const closing = timeStrToMinutes(start) + getMaxMinutesForDay(capacity, isoDayWeekday(date));
-  const timed = new Map(
-    runsOf(jobs)
-      .flatMap((run) => calculateRunTimes(run, start, null, homeOf(profile), { date, tzid: profile?.tzid }))
-      .map((row) => [row.id, withOvertime(row, closing)]),
-  );
-  return jobs.map((job) => timed.get(job.id) ?? { ...job, diagnostics: [], overlap_warning: undefined });
-}
-
-function runsOf(jobs: readonly ShownJob[]): ShownJob[][] {
-  const runs = new Map<string | null, ShownJob[]>();
-  jobs.forEach((job, index) => {
-    if (wasSkipped(job)) return;
-    const worker = job.assigned_to ?? null;
-    // The timing sorts by this number, and a job that was just dropped still has its old one.
-    runs.set(worker, [...(runs.get(worker) ?? []), { ...job, sort_order: index + 1 }]);
+  return mapDays(days, (jobs, date) => {
+    const isToday = date === today;
+    const anchorTime = isToday ? facts.restart : null;
+    const runs = planRuns({
+      // The timing sorts by this number, and a job that was just dropped still has its old one.
+      rawJobs: jobs.map((job, index) => ({ ...job, sort_order: index + 1 })),
+      currentDateStr: date,
+      operatorFilter: filter,
+      operatorMap: facts.team,
+      startTime,
+      anchorTime,
+      homeCoords: home,
+      effectiveTzid: tzid,
+      isViewingToday: isToday,
+    });
+    const nowMinutes = isToday ? now.hour * 60 + now.minute : null;
+    const clock = { date, tzid, startTime, anchorTime, home, nowMinutes };
+    const left = jobsOf(buildDayRun(runs, { filter, names: facts.team }, clock));
+    const closing = timeStrToMinutes(startTime) + getMaxMinutesForDay(capacity, isoDayWeekday(date));
+    const timed = new Map(
+      [...runs.allWithRunTimes, ...left].map((row) => [row.id, withOvertime(row, closing)]),
+    );
+    return jobs.map((job) => timed.get(job.id) ?? { ...job, diagnostics: [], overlap_warning: undefined });
   });
-  return [...runs.values()];
-}
+};
 
 function withOvertime(row: RunTimeRow<ShownJob>, closing: number): RunTimeRow<ShownJob> {
   if (row.end_min <= closing) return row;

@@ -1,13 +1,14 @@
 import { useMemo } from 'react';
 import { getCachedUserId } from '@/core/identity';
+import type { ShownJob } from '@/jobs/cachedJobs';
 import { isStillBooked } from '@/jobs/status';
 import { nowIn } from '@/scheduling/clock';
 import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
 import { type HomeJob, isInFilter, type PersonFilter } from './types';
 
-export interface RunBuilderInput {
-  rawJobs: readonly HomeJob[];
+export interface RunBuilderInput<Job extends ShownJob = HomeJob> {
+  rawJobs: readonly Job[];
   /** The day that is shown. */
   currentDateStr: string;
   operatorFilter: PersonFilter;
@@ -23,7 +24,7 @@ export interface RunBuilderInput {
 
 export type TimedJob = RunTimeRow<HomeJob>;
 
-export type HomeRuns = ReturnType<typeof useHomeRunBuilder>;
+export type HomeRuns<Job extends ShownJob = HomeJob> = ReturnType<typeof planRuns<Job>>;
 
 type Crewed = Pick<HomeJob, 'assigned_to' | 'helper_id'>;
 
@@ -50,47 +51,59 @@ export const isOwnRun = (jobs: readonly Crewed[], filter: PersonFilter, myRunId:
     : filter !== null && filter === myRunId;
 
 /** The shown day's jobs, and each person's run with its times. */
-export function useHomeRunBuilder(input: RunBuilderInput) {
+export function planRuns<Job extends ShownJob>(input: RunBuilderInput<Job>) {
   const { rawJobs, currentDateStr: date, operatorFilter: filter, effectiveTzid: tzid } = input;
   const { startTime, anchorTime, homeCoords, isViewingToday } = input;
   const myRunId = getCachedUserId() ?? input.profileId ?? null;
 
-  const allTodayScheduled = useMemo(
-    () =>
-      rawJobs
-        .filter((job) => job.scheduled_date === date && isStillBooked(job) && isInFilter(job, filter))
-        .map((job, place) => (job.sort_order ? job : { ...job, sort_order: place + 1 })),
-    [rawJobs, date, filter],
-  );
+  const allTodayScheduled = rawJobs
+    .filter((job) => job.scheduled_date === date && isStillBooked(job) && isInFilter(job, filter))
+    .map((job, place) => (job.sort_order ? job : { ...job, sort_order: place + 1 }));
   const runGroupCount = new Set(allTodayScheduled.map(assigneeOf)).size;
   const isOneRun = filter !== undefined || (input.operatorMap.size <= 1 && runGroupCount <= 1);
 
-  const allWithRunTimes = useMemo((): TimedJob[] => {
-    const { hour, minute } = nowIn(tzid);
-    const options = { date, tzid, nowMinutes: isViewingToday ? hour * 60 + minute : null };
-    const time = (jobs: HomeJob[], isOwn: boolean) =>
-      calculateRunTimes(jobs, startTime, isOwn ? anchorTime : null, homeCoords, options);
+  const { hour, minute } = nowIn(tzid);
+  const options = { date, tzid, nowMinutes: isViewingToday ? hour * 60 + minute : null };
+  const time = (jobs: Job[], isOwn: boolean): RunTimeRow<Job>[] =>
+    calculateRunTimes(jobs, startTime, isOwn ? anchorTime : null, homeCoords, options);
+  const allWithRunTimes = isOneRun
+    ? time(allTodayScheduled, isOwnRun(allTodayScheduled, filter, myRunId))
+    : // A helped job takes up the helper's time, but is listed in its assignee's run alone.
+      runsByPerson(allTodayScheduled, myRunId).flatMap(({ personId, jobs }) =>
+        time(jobs, isOwnRun(jobs, personId, myRunId)).filter((job) => assigneeOf(job) === personId),
+      );
 
-    if (isOneRun) return time(allTodayScheduled, isOwnRun(allTodayScheduled, filter, myRunId));
-    // A helped job takes up the helper's time, but is listed in its assignee's run alone.
-    return runsByPerson(allTodayScheduled, myRunId).flatMap(({ personId, jobs }) =>
-      time(jobs, isOwnRun(jobs, personId, myRunId)).filter((job) => assigneeOf(job) === personId),
-    );
-  }, [
-    allTodayScheduled,
-    isOneRun,
-    filter,
-    myRunId,
-    startTime,
-    anchorTime,
-    homeCoords,
-    date,
-    tzid,
-    isViewingToday,
-  ]);
+  return { allTodayScheduled, runGroupCount, isOneRun, myRunId, allWithRunTimes };
+}
 
+export function useHomeRunBuilder(input: RunBuilderInput): HomeRuns {
+  const { rawJobs, currentDateStr, operatorFilter, operatorMap, profileId } = input;
+  const { startTime, anchorTime, homeCoords, effectiveTzid, isViewingToday } = input;
   return useMemo(
-    () => ({ allTodayScheduled, runGroupCount, isOneRun, myRunId, allWithRunTimes }),
-    [allTodayScheduled, runGroupCount, isOneRun, myRunId, allWithRunTimes],
+    () =>
+      planRuns({
+        rawJobs,
+        currentDateStr,
+        operatorFilter,
+        operatorMap,
+        profileId,
+        startTime,
+        anchorTime,
+        homeCoords,
+        effectiveTzid,
+        isViewingToday,
+      }),
+    [
+      rawJobs,
+      currentDateStr,
+      operatorFilter,
+      operatorMap,
+      profileId,
+      startTime,
+      anchorTime,
+      homeCoords,
+      effectiveTzid,
+      isViewingToday,
+    ],
   );
 }

@@ -1,9 +1,10 @@
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
+import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { calculateRunTimes } from '@/scheduling/runTimes';
+import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
 import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from '../runBuilder';
 import type { HomeJob, PersonFilter } from '../types';
@@ -17,15 +18,15 @@ export interface RunHeading {
   title: string;
 }
 
-export type DayRunRow = TimedJob | RunHeading;
+export type DayRunRow<Job extends ShownJob = HomeJob> = RunTimeRow<Job> | RunHeading;
 
 /** A row of the pending list. Route stops have no times. */
 export type RunRow = (HomeJob & Partial<TimedJob>) | RunHeading;
 
-export const isHeading = (row: RunRow): row is RunHeading => 'isHeader' in row;
+export const isHeading = (row: ShownJob | RunHeading): row is RunHeading => 'isHeader' in row;
 
-export const jobsOf = (run: readonly DayRunRow[]): TimedJob[] =>
-  run.filter((row): row is TimedJob => !isHeading(row));
+export const jobsOf = <Job extends ShownJob>(run: readonly DayRunRow<Job>[]): RunTimeRow<Job>[] =>
+  run.filter((row): row is RunTimeRow<Job> => !isHeading(row));
 
 export interface RunClock {
   date: string;
@@ -38,13 +39,17 @@ export interface RunClock {
   nowMinutes: number | null;
 }
 
-function timeFrom(restart: string | null, jobs: readonly HomeJob[], clock: RunClock): TimedJob[] {
+function timeFrom<Job extends ShownJob>(
+  restart: string | null,
+  jobs: readonly Job[],
+  clock: RunClock,
+): RunTimeRow<Job>[] {
   const { startTime, home, date, tzid, nowMinutes: freeFrom } = clock;
   return calculateRunTimes(jobs, startTime, restart, home, { date, tzid, freeFrom }).map(withoutFalseAlarms);
 }
 
 /** An early start is a problem when a lock forces it: not for a job under way, nor for one after work done early. */
-const withoutFalseAlarms = (job: TimedJob): TimedJob => ({
+const withoutFalseAlarms = <Job extends ShownJob>(job: RunTimeRow<Job>): RunTimeRow<Job> => ({
   ...job,
   diagnostics: job.diagnostics.filter(
     ({ code, anchorId }) => code !== 'before_workday' || (anchorId && !job.started_at),
@@ -52,12 +57,12 @@ const withoutFalseAlarms = (job: TimedJob): TimedJob => ({
 });
 
 /** From the restart if the run has one; else as planned, until the day has moved past its first stop. */
-function timeRun(
-  jobs: readonly HomeJob[],
+function timeRun<Job extends ShownJob>(
+  jobs: readonly Job[],
   isOwn: boolean,
   clock: RunClock,
-  planned?: TimedJob[],
-): TimedJob[] {
+  planned?: RunTimeRow<Job>[],
+): RunTimeRow<Job>[] {
   const { anchorTime, nowMinutes } = clock;
   if (isOwn && anchorTime) return timeFrom(anchorTime, jobs, clock);
   const run = planned ?? timeFrom(null, jobs, clock);
@@ -66,7 +71,11 @@ function timeRun(
 }
 
 /** A helped job takes up the helper's time, but is listed in its assignee's run alone. */
-const timeEachPerson = (jobs: readonly HomeJob[], myRunId: string | null, clock: RunClock) =>
+const timeEachPerson = <Job extends ShownJob>(
+  jobs: readonly Job[],
+  myRunId: string | null,
+  clock: RunClock,
+) =>
   runsByPerson(jobs, myRunId).map(({ personId, jobs: theirs }) => ({
     personId,
     stops: timeRun(theirs, isOwnRun(theirs, personId, myRunId), clock).filter(
@@ -82,11 +91,11 @@ function headingOf(personId: string | null, names: ReadonlyMap<string, string>):
 }
 
 /** The stops that are left, with their times; today under a heading for each person when there are several. */
-export function buildDayRun(
-  { allTodayScheduled, allWithRunTimes, isOneRun, myRunId }: HomeRuns,
+export function buildDayRun<Job extends ShownJob>(
+  { allTodayScheduled, allWithRunTimes, isOneRun, myRunId }: HomeRuns<Job>,
   { filter, names }: { filter: PersonFilter; names: ReadonlyMap<string, string> },
   clock: RunClock,
-): DayRunRow[] {
+): DayRunRow<Job>[] {
   const planned = allWithRunTimes.filter(isToDo).map(withoutFalseAlarms);
   const hasLock = allTodayScheduled.some((job) => parseFixedTime(job.fixed_start_time) !== null);
   if (!planned.length || clock.nowMinutes === null || hasLock) return planned;
