@@ -45,7 +45,21 @@ create policy "staff read" on prepaid_balances for select
 
 alter table prepaid_uses enable row level security;
 
-/** Pays a job from the oldest balance that covers it, if there is one. The caller holds the job's lock. */
+/** Whether the job's invoice is a draft that was never sent, bills no other work and sells no prepaid visits itself. */
+create function private.has_own_draft(job public.jobs) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (
+    select from public.invoices draft
+    where id = job.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null
+      and (items::text like '%prepaid_visits%') is not true
+      and not exists (
+        select from public.jobs where (invoice_id = draft.id or bill_to_invoice_id = draft.id) and id <> job.id))
+$$;
+
+/**
+ * Pays a job from the oldest balance that covers it, if there is one. A draft that was saved for the job would ask its
+ * client once more, so it becomes void. The caller holds the locks of both.
+ */
 create function private.use_prepaid_visit(job public.jobs) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -53,7 +67,8 @@ declare
 begin
   -- A season pays for its own visits, and a look at the site costs nothing.
   if job.archived or job.status not in ('pending', 'completed') or job.payment_status <> 'unpaid'
-    or num_nonnulls(job.invoice_id, job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) > 0 then
+    or num_nonnulls(job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) > 0
+    or job.invoice_id is not null and not private.has_own_draft(job) then
     return;
   end if;
   select * into balance from public.prepaid_balances
@@ -71,7 +86,8 @@ begin
     where id = balance.id;
   insert into public.prepaid_uses (user_id, job_id, balance_id, visit_num)
     values (job.user_id, job.id, balance.id, balance.used_visits + 1);
-  update public.jobs set payment_status = 'prepaid' where id = job.id;
+  update public.jobs set payment_status = 'prepaid', invoice_id = null where id = job.id;
+  update public.invoices set status = 'void' where id = job.invoice_id;
 end $$;
 
 /**
@@ -86,6 +102,9 @@ declare
   job public.jobs;
 begin
   perform private.require(p_user_id = any (array(select private.staff_of())));
+  -- Before its job, as wherever an invoice is paid or sent
+  perform from public.invoices
+    where id = (select invoice_id from public.jobs where id = p_job_id and user_id = p_user_id) for no key update;
   select * into job from public.jobs where id = p_job_id and user_id = p_user_id for no key update;
   if found then
     perform private.use_prepaid_visit(job);

@@ -107,6 +107,28 @@ test('work that an invoice or a season pays for takes no visit', async () => {
   }
 });
 
+test.each([
+  ['was never sent', {}, true],
+  ['has reached the client', { last_sent_at: '2025-01-01T00:00:00Z' }, false],
+  ['sells prepaid visits itself', { items: [{ price: 60, prepaid_visits: 5 }] }, false],
+  ['bills other work too', {}, false],
+])('a draft that %s gives way to a prepaid visit: %j %s', async (kind, fields, consumed) => {
+  await paidAhead();
+  const draft = anInvoice({ client_id: client.id, status: 'draft', items: [{ price: 60 }], ...fields });
+  await backend.insert('invoices', [draft]);
+  const job = await doneJob({ invoice_id: draft.id });
+  if (kind === 'bills other work too')
+    await doneJob({ bill_to_invoice_id: draft.id, payment_status: 'no_invoice' });
+  expect(await consume(job)).toMatchObject({ consumed });
+  const { data } = await app
+    .from('invoices')
+    .select('status, jobs!jobs_invoice_id_fkey(id)')
+    .eq('id', draft.id);
+  expect(data).toEqual([
+    consumed ? { status: 'void', jobs: [] } : { status: 'draft', jobs: [{ id: job.id }] },
+  ]);
+});
+
 test('completing a job uses no visit by itself', async () => {
   const balance = await paidAhead();
   await update(app, await doneJob({ status: 'pending' }), { status: 'completed' });

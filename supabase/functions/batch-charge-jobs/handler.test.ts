@@ -134,8 +134,11 @@ test('a draft that was saved and never sent goes out, at the newer price of its 
   expect(works.map(({ mails }) => mails().length)).toEqual([1, 1, 0]);
 });
 
-test('a prepaid visit is used instead of an invoice, and the next job is billed', async () => {
+test('a prepaid visit is used instead of an invoice, also a drafted one, and the next job is billed', async () => {
   const work = await finishedWork(backend, { scheduled_date: '2025-01-06' });
+  const draft = anInvoice({ client_id: work.client.id, status: 'draft', items: [{ price: 60 }] });
+  await backend.insert('invoices', [draft]);
+  await sql('update jobs set invoice_id = $1 where id = $2', draft.id, work.job.id);
   const later = aJob({ client_id: work.client.id, status: 'completed', scheduled_date: '2025-01-13' });
   await backend.insert('jobs', [later]);
   const balance = { user_id: people.owner.id, client_id: work.client.id, service_type: 'Lawn mowing' };
@@ -144,7 +147,9 @@ test('a prepaid visit is used instead of an invoice, and the next job is billed'
   expect(await batch([{ job: later }, work], charging)).toEqual(taken(2));
   expect(await batch([{ job: later }, work], charging)).toEqual(taken(0, 2));
   const { payment_status, invoice_id, invoices } = await work.now();
-  expect([payment_status, invoice_id, invoices.length]).toEqual(['prepaid', null, 1]);
+  expect([payment_status, invoice_id]).toEqual(['prepaid', null]);
+  expect(invoices).toHaveLength(2);
+  expect(invoices).toContainEqual(expect.objectContaining({ id: draft.id, status: 'void' }));
   const { rows } = await sql(
     'select used_visits, status from prepaid_balances where client_id = $1',
     work.client.id,
