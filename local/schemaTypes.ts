@@ -145,9 +145,12 @@ function functionType(fn: DbFunction, tables: Set<string>): string {
     : outputs.length
       ? `{ ${outputs.map(({ name, type }) => `${name}: ${typeOf(type)};`).join('')} }`
       : `${typeOf(fn.returns)}${fn.returns === 'void' || fn.returnsMany ? '' : ' | null'}`;
+  // Of a table's rows, a call can select relations too.
+  const source = fn.returnsMany && tables.has(fn.returns);
   return `${fn.name}: {
     Args: ${args.length ? `{ ${args.join('')} }` : 'Record<PropertyKey, never>'};
     Returns: ${fn.returnsMany ? `(${row})[]` : row};
+    ${source ? `SetofOptions: { from: '*'; to: '${fn.returns}'; isSetofReturn: true };` : ''}
   };`;
 }
 

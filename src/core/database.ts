@@ -2169,6 +2169,7 @@ export type Database = {
       assign_unassigned_jobs: {
         Args: { p_business_id: string | null; p_member_id: string | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       auto_clock_merge: {
         Args: {
@@ -2178,6 +2179,7 @@ export type Database = {
           p_open_since?: string | null;
         };
         Returns: Database['public']['Tables']['time_entries']['Row'][];
+        SetofOptions: { from: '*'; to: 'time_entries'; isSetofReturn: true };
       };
       auto_complete_jobs: {
         Args: {
@@ -2225,6 +2227,7 @@ export type Database = {
       billable_jobs: {
         Args: { p_business_id: string | null; p_job_ids: string[] | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       bulk_assign_helper: {
         Args: {
@@ -2247,6 +2250,7 @@ export type Database = {
       card_payments_to_check: {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['card_payments']['Row'][];
+        SetofOptions: { from: '*'; to: 'card_payments'; isSetofReturn: true };
       };
       card_swap_card_autopay_clients: {
         Args: Record<PropertyKey, never>;
@@ -2274,14 +2278,17 @@ export type Database = {
       change_service_price: {
         Args: { p_service_name: string | null; p_old_price: number | null; p_new_price: number | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       claim_bank_imports: {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['bank_holders']['Row'][];
+        SetofOptions: { from: '*'; to: 'bank_holders'; isSetofReturn: true };
       };
       claim_deleted_business: {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['deleted_businesses']['Row'][];
+        SetofOptions: { from: '*'; to: 'deleted_businesses'; isSetofReturn: true };
       };
       claim_invoice_mail: {
         Args: {
@@ -2297,14 +2304,17 @@ export type Database = {
       claim_invoice_to_collect: {
         Args: { p_charges: boolean | null };
         Returns: Database['public']['Tables']['invoices_to_collect']['Row'][];
+        SetofOptions: { from: '*'; to: 'invoices_to_collect'; isSetofReturn: true };
       };
       claim_notices: {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['notices']['Row'][];
+        SetofOptions: { from: '*'; to: 'notices'; isSetofReturn: true };
       };
       claim_pushes: {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['pushes']['Row'][];
+        SetofOptions: { from: '*'; to: 'pushes'; isSetofReturn: true };
       };
       claim_queued_mails: {
         Args: { p_most: number | null };
@@ -2323,6 +2333,7 @@ export type Database = {
       client_email_history: {
         Args: { p_client: string | null; p_limit: number | null };
         Returns: Database['public']['Tables']['email_queue']['Row'][];
+        SetofOptions: { from: '*'; to: 'email_queue'; isSetofReturn: true };
       };
       complete_job: {
         Args: {
@@ -2332,6 +2343,7 @@ export type Database = {
           p_started_at?: string | null;
         };
         Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       complete_quick_onboarding: {
         Args: {
@@ -2406,6 +2418,7 @@ export type Database = {
       crew_clock_out: {
         Args: { p_day: string | null; p_at: string | null; p_is_guess?: boolean | null };
         Returns: Database['public']['Tables']['time_entries']['Row'][];
+        SetofOptions: { from: '*'; to: 'time_entries'; isSetofReturn: true };
       };
       delete_user_account: {
         Args: { p_reason: string | null; p_details: string | null };
@@ -2517,6 +2530,7 @@ export type Database = {
       hours_accepted_breaks: {
         Args: { p_business_id: string | null; p_job_ids: string[] | null };
         Returns: Database['public']['Tables']['hours_work_breaks']['Row'][];
+        SetofOptions: { from: '*'; to: 'hours_work_breaks'; isSetofReturn: true };
       };
       hours_decide: {
         Args: {
@@ -2594,10 +2608,12 @@ export type Database = {
       invoices_for_bank: {
         Args: { p_user_id: string | null; p_since: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
+        SetofOptions: { from: '*'; to: 'invoices'; isSetofReturn: true };
       };
       invoices_to_remind: {
         Args: { p_invoice_id?: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
+        SetofOptions: { from: '*'; to: 'invoices'; isSetofReturn: true };
       };
       mark_invoice_paid: {
         Args: {
@@ -2625,6 +2641,11 @@ export type Database = {
           p_expected_updated_at: string | null;
         };
         Returns: Json | null;
+      };
+      overdue_invoices: {
+        Args: { p_business_id: string | null; p_day: string | null };
+        Returns: Database['public']['Tables']['invoices']['Row'][];
+        SetofOptions: { from: '*'; to: 'invoices'; isSetofReturn: true };
       };
       pause_frequency_change: {
         Args: { p_change_id: string | null };
@@ -2748,6 +2769,7 @@ export type Database = {
       seasons_to_bill: {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['seasonal_plans']['Row'][];
+        SetofOptions: { from: '*'; to: 'seasonal_plans'; isSetofReturn: true };
       };
       set_business_country: {
         Args: { p_country: string | null };
@@ -2821,6 +2843,7 @@ export type Database = {
       texts_due: {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['sms_messages']['Row'][];
+        SetofOptions: { from: '*'; to: 'sms_messages'; isSetofReturn: true };
       };
       unconsume_prepaid_visit: {
         Args: { p_job_id: string | null; p_user_id: string | null };
@@ -2841,6 +2864,7 @@ export type Database = {
       visits_at_service_price: {
         Args: { p_service_name: string | null; p_old_price: number | null; p_new_price: number | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       visits_to_notify: {
         Args: { p_business_ids: string[] | null; p_job_ids: string[] | null };

@@ -73,22 +73,15 @@ export async function countSkipped(businessId: string, day: string): Promise<num
   return (await countedOf(skipped)).count;
 }
 
-/** Invoices that should have been paid before this day. Quotes have a due date too: theirs is no debt. */
 export const fetchOverdueInvoices = (businessId: string, day: string) =>
   readAllPages(() =>
     getClient()
-      .from('invoices')
+      .rpc('overdue_invoices', { p_business_id: businessId, p_day: day })
       .select(
         `id, client_id, invoice_number, due_date, total_amount, net_amount, fees_passed, share_token,
         stripe_pay_url, stripe_autopay_url, pdf_storage_path,
         clients(name, phone, email, invoice_email, use_whatsapp)`,
       )
-      .eq('user_id', businessId)
-      .or('type.is.null,type.neq.quote')
-      .eq('status', 'sent')
-      .is('paid_at', null)
-      .is('processing_at', null)
-      .lt('due_date', day)
       .order('due_date')
       .order('id'),
   );

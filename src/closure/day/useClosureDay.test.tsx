@@ -70,7 +70,7 @@ test('a late answer never replaces the day that was chosen since', async () => {
 
 test.each([
   ['jobs', 0],
-  ['invoices', 1],
+  ['rpc/overdue_invoices', 1],
 ])('when the %s can’t be read, the user is told', async (table, listed) => {
   backend.faults.next({ path: `/rest/v1/${table}` }, { status: 400, body: { code: 'XX000', message: 'No' } });
   const { result, told, loaded } = await open();

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
-import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { useDayClosureData } from './useDayClosureData';
 
 const backend = freshBackend();
@@ -15,6 +15,13 @@ const invoice = anInvoice({ client_id: ada.id, due_date: '2026-12-17' });
 const draft = anInvoice({ client_id: ada.id, status: 'draft' });
 const quote = anInvoice({ client_id: ada.id, type: 'quote', due_date: '2026-12-01' });
 const season = aSeasonalPlan({ client_id: ada.id });
+const calledOff = aSeasonalPlan({ client_id: ada.id });
+const withdrawal = aContract({
+  client_id: ada.id,
+  seasonal_plan_id: calledOff.id,
+  status: 'cancelled',
+  cancelled_by: 'client',
+});
 
 type JobCase = [name: string, scheduled_date: string, fields?: Partial<Row<'jobs'>>];
 
@@ -39,11 +46,16 @@ const INVOICES: [name: string, fields: Partial<Row<'invoices'>>][] = [
   ['overdue', { due_date: '2026-12-16' }],
   ['due today', { due_date: '2026-12-17' }],
   ['settling', { due_date: '2026-12-01', processing_at: '2026-12-02T00:00:00Z' }],
+  [
+    'of a season whose contract was cancelled in time',
+    { due_date: '2026-12-01', seasonal_plan_id: calledOff.id },
+  ],
 ];
 
 beforeAll(async () => {
   await backend.insert('clients', [ada]);
-  await backend.insert('seasonal_plans', [season]);
+  await backend.insert('seasonal_plans', [season, calledOff]);
+  await backend.insert('contracts', [withdrawal]);
   await backend.insert('invoices', [
     invoice,
     draft,
@@ -126,7 +138,7 @@ test('a load that the next one has overtaken changes nothing', async () => {
   expect(result.current.uninvoicedJobs).toHaveLength(2);
 });
 
-test.each(['jobs', 'invoices', 'profiles'])(
+test.each(['jobs', 'rpc/overdue_invoices', 'profiles'])(
   'without the %s it says so, until it is tried again',
   async (table) => {
     backend.faults.next({ path: `/rest/v1/${table}` }, { status: 400, body: { code: 'XX000' } });
