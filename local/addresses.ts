@@ -36,6 +36,7 @@ export function appSettings(keys: Record<Region, RegionKeys>): Record<string, st
     EXPO_PUBLIC_BANK_CONSENT_ORIGIN: addressOf('outside'),
     EXPO_PUBLIC_WEATHER_URL: `${addressOf('outside')}/weather`,
     EXPO_PUBLIC_PLACES_URL: `${addressOf('outside')}/places`,
+    EXPO_PUBLIC_PLACES_API_URL: `${addressOf('outside')}/places`,
     EXPO_PUBLIC_PLACES_KEY: outsideKey('places', 'AU', keys.AU),
   };
 }

@@ -53,7 +53,8 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
     app.route(`/banks/${region}`, auBankApi(regions[region]));
   }
   app.all('/weather/*', (c) => weatherService(c.req.raw));
-  const places = placesService(REGIONS.map((region) => outsideKey('places', region, regions[region].keys)));
+  const keysOf = (name: string) => REGIONS.map((region) => outsideKey(name, region, regions[region].keys));
+  const places = placesService(keysOf('places'), keysOf('newer-places'));
   app.all('/places/*', (c) => places(c.req.raw));
   for (const [name, standIn] of Object.entries(STAND_INS)) {
     const serviceByKey = new Map(
@@ -83,6 +84,7 @@ export function outsideSettings(region: Region, keys: RegionKeys): Record<string
   );
   return {
     ...addressesAndKeys,
+    PLACES_API_URL: `${addressOf('outside')}/places`,
     ...mailSettings(region, keys),
     ...mailboxSettings(region, keys),
     ...smsSettings,

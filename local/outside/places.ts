@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import type { Service } from '../region.ts';
 import { positionOf, STREETS, type Position, type Street } from './streets.ts';
 
@@ -25,11 +26,18 @@ const QUESTIONS: Record<string, (query: URLSearchParams) => object> = {
   '/places/maps/api/geocode/json': geocode,
 };
 
-/** It refuses with the status in its answer, not with that of HTTP. */
+/**
+ * The older service refuses with the status in its answer, not with that of HTTP. It can't be switched on for newer
+ * projects, whose keys hold for the present one alone.
+ */
 export const placesService =
-  (keys: string[]): Service =>
+  (keys: string[], newerKeys: string[]): Service =>
   async (request) => {
     const { pathname, searchParams } = new URL(request.url);
+    if (pathname.startsWith('/places/v1/')) {
+      const isKnown = newerKeys.includes(request.headers.get('x-goog-api-key') ?? '');
+      return isKnown ? presentAnswer(request) : presentRefusal(403, 'PERMISSION_DENIED');
+    }
     const answer = QUESTIONS[pathname];
     if (!answer) return new Response('Not Found', { status: 404 });
     const isKnown = keys.includes(searchParams.get('key') ?? '');
@@ -37,6 +45,66 @@ export const placesService =
       isKnown ? answer(searchParams) : { status: 'REQUEST_DENIED', error_message: 'The key is invalid.' },
     );
   };
+
+const presentRefusal = (code: number, status: string) =>
+  Response.json({ error: { code, status, message: 'Refused' } }, { status: code });
+
+const Circle = z.object({
+  circle: z.object({
+    center: z.object({ latitude: z.number(), longitude: z.number() }),
+    radius: z.number().max(50_000),
+  }),
+});
+const PresentSearch = z.strictObject({
+  input: z.string().min(1),
+  sessionToken: z.string().regex(/^[\w-]{1,36}$/),
+  includedPrimaryTypes: z.array(z.string()).max(5),
+  regionCode: z.string().length(2).optional(),
+  includedRegionCodes: z.array(z.string().length(2)).max(15).optional(),
+  locationBias: Circle.optional(),
+  locationRestriction: Circle.optional(),
+});
+
+/** The same places, in the present service's words. */
+async function presentAnswer(request: Request): Promise<Response> {
+  const { pathname } = new URL(request.url);
+  if (pathname !== '/places/v1/places:autocomplete') {
+    const place = details(new URLSearchParams({ place_id: decodeURIComponent(pathname.split('/').at(-1)!) }));
+    if (!place.result || !request.headers.get('x-goog-fieldmask'))
+      return presentRefusal(400, 'INVALID_ARGUMENT');
+    const { lat, lng } = place.result.geometry.location;
+    return Response.json({
+      formattedAddress: place.result.formatted_address,
+      location: { latitude: lat, longitude: lng },
+    });
+  }
+  const { data } = PresentSearch.safeParse(await request.json());
+  if (!data || (data.locationBias && data.locationRestriction))
+    return presentRefusal(400, 'INVALID_ARGUMENT');
+  const near = (data.locationRestriction ?? data.locationBias)?.circle;
+  const { predictions } = autocomplete(
+    new URLSearchParams({
+      input: data.input,
+      ...(data.includedRegionCodes && { components: `country:${data.includedRegionCodes[0]}` }),
+      ...(near && {
+        location: `${near.center.latitude},${near.center.longitude}`,
+        radius: String(near.radius),
+      }),
+      ...(data.locationRestriction && { strictbounds: '' }),
+    }),
+  );
+  const suggestions = predictions.map(({ place_id, description, structured_formatting: lines }) => ({
+    placePrediction: {
+      placeId: place_id,
+      text: { text: description },
+      structuredFormat: {
+        mainText: { text: lines.main_text },
+        secondaryText: { text: lines.secondary_text },
+      },
+    },
+  }));
+  return Response.json(suggestions.length ? { suggestions } : {});
+}
 
 /** Words may be begun. Places near `location` come first; with `strictbounds`, only those within `radius`. */
 function autocomplete(query: URLSearchParams) {
@@ -58,7 +126,9 @@ function autocomplete(query: URLSearchParams) {
 function details(query: URLSearchParams) {
   const [, index, house = ''] = /^(\d+):(.*)$/.exec(query.get('place_id') ?? '') ?? [];
   const street = STREETS[Number(index)];
-  return street ? { status: 'OK', result: resultOf({ street, house }) } : { status: 'NOT_FOUND' };
+  return street
+    ? { status: 'OK', result: resultOf({ street, house }) }
+    : { status: 'NOT_FOUND', result: null };
 }
 
 /** Words must be whole. Places near the middle of `bounds` come first. */

@@ -39,6 +39,7 @@ export const settings = {
   /** The weather service serves a business's app only with a key, at an address of its own. */
   weatherKey: () => process.env.EXPO_PUBLIC_WEATHER_KEY || undefined,
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
+  placesApiUrl: () => process.env.EXPO_PUBLIC_PLACES_API_URL || 'https://places.googleapis.com',
   /** Without it addresses can only be typed. */
   placesKey: () => process.env.EXPO_PUBLIC_PLACES_KEY ?? '',
   googleMapsUrl: () => process.env.EXPO_PUBLIC_GOOGLE_MAPS_URL || 'https://www.google.com',

@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pause } from '@/core/net';
 import { findRecentPosition } from '@/platform/position';
+import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { AddressSearchModal } from './AddressSearchModal';
@@ -16,7 +17,8 @@ const DETAILS = { path: /details/ };
 const NEAR = 'Enmore NSW 2042, Australia';
 const FAR = 'Bendigo VIC 3550, Australia';
 
-beforeEach(() => {
+beforeEach(async () => {
+  await signInApp(backend, 'owner');
   backend.faults.reset();
   vi.mocked(findRecentPosition).mockResolvedValue(null);
 });
@@ -123,6 +125,7 @@ test('a place without a position leaves the list standing, and of two taps the n
 
   const slow = backend.faults.next(DETAILS, 'late-answer');
   await findAndPress(/Bendigo/);
+  await waitFor(() => expect(backend.faults.requests(DETAILS)).toHaveLength(2));
   await findAndPress(/Enmore/);
   await waitFor(() => expect(onSelect).toHaveBeenCalled());
   slow.release();

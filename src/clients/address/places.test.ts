@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { mergePlacePredictions, placeAutocompleteUrl, resolvePlacesCountry, stripCountry } from './places';
+import { placeAutocompleteUrl } from '../../../supabase/functions/_shared/places';
+import { mergePlacePredictions, resolvePlacesCountry, stripCountry } from './places';
 
 test.each([
   [['uk', 'AU'], 'gb'],
@@ -18,8 +19,8 @@ test.each([
   [null, BRISTOL, false, '&location=51.47,-2.58&radius=50000'],
   ['gb', BRISTOL, true, '&region=uk&components=country:gb&location=51.47,-2.58&radius=50000&strictbounds'],
 ])('a request in %s near %j, strict: %s', (country, bias, strict, end) => {
-  expect(new URL(placeAutocompleteUrl(' 3/12 A&B ', 'k+y', '1_a', country, bias, strict)).search).toBe(
-    `?key=k%2By&input=3%2F12%20A%26B&sessiontoken=1_a&types=address${end}`,
+  expect(placeAutocompleteUrl(' 3/12 A&B ', 'k+y', '1_a', country, bias, strict)).toBe(
+    `/maps/api/place/autocomplete/json?key=k%2By&input=3%2F12%20A%26B&sessiontoken=1_a&types=address${end}`,
   );
 });
 

@@ -1,10 +1,6 @@
-import { settings } from '@/core/settings';
+import type { BiasPoint, PlacePrediction } from '../../../supabase/functions/_shared/places';
 
-/** Near which places are looked for first. */
-export interface BiasPoint {
-  lat: number;
-  lng: number;
-}
+export type { BiasPoint, PlacePrediction };
 
 /** Without coordinates when the user kept the typed text. */
 export interface ChosenAddress {
@@ -13,19 +9,11 @@ export interface ChosenAddress {
   lng: number | null;
 }
 
-export interface PlacePrediction {
-  place_id: string;
-  description: string;
-  structured_formatting?: { main_text?: string; secondary_text?: string };
-}
-
 /** What a list shows of it */
 export const placeLines = ({ description, structured_formatting: parts }: PlacePrediction) => ({
   title: parts?.main_text || description,
   detail: parts?.secondary_text,
 });
-
-const NEARBY_METRES = 50_000;
 
 /** A 0 stands for a position that was never set. */
 export const biasPointOf = (lat?: number | null, lng?: number | null): BiasPoint | null =>
@@ -39,37 +27,6 @@ export function resolvePlacesCountry(...candidates: (string | null | undefined)[
 
 /** One for all requests that lead to one choice: the service bills them as one. */
 export const newSessionToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
-
-export function placeAutocompleteUrl(
-  input: string,
-  key: string,
-  token: string,
-  country?: string | null,
-  bias?: BiasPoint | null,
-  strict = false,
-): string {
-  return placesUrl('autocomplete', [
-    `key=${encodeURIComponent(key)}`,
-    `input=${encodeURIComponent(input.trim())}`,
-    `sessiontoken=${encodeURIComponent(token)}`,
-    'types=address',
-    // A region is named by its internet domain.
-    ...(country ? [`region=${country === 'gb' ? 'uk' : country}`, `components=country:${country}`] : []),
-    ...(bias ? [`location=${bias.lat},${bias.lng}`, `radius=${NEARBY_METRES}`] : []),
-    ...(bias && strict ? ['strictbounds'] : []),
-  ]);
-}
-
-export const placeDetailsUrl = (placeId: string, key: string, token: string): string =>
-  placesUrl('details', [
-    `key=${encodeURIComponent(key)}`,
-    `place_id=${encodeURIComponent(placeId)}`,
-    'fields=geometry,formatted_address',
-    `sessiontoken=${encodeURIComponent(token)}`,
-  ]);
-
-const placesUrl = (question: string, parameters: string[]) =>
-  `${settings.placesUrl()}/maps/api/place/${question}/json?${parameters.join('&')}`;
 
 /** Each place once, where it stands first. */
 export const mergePlacePredictions = <Place extends { place_id?: string }>(

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { fetchPlaceAddress } from './placesData';
 
+vi.mock('@/platform/device', () => ({ isBrowser: false }));
+
 test('an address is written in English also on a phone in Spanish', async () => {
   // The service answers in the phone's language, unless it is asked for another.
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (_url, init) => {

@@ -1,10 +1,10 @@
-import { z } from 'zod';
-import { withTimeout } from '@/core/net';
+import { getClient } from '@/core/backend/state';
+import { refusalOf, replyOf, withTimeout } from '@/core/net';
 import { settings } from '@/core/settings';
+import { isBrowser } from '@/platform/device';
+import { findPlaces, locatePlace, PlacesRefused } from '../../../supabase/functions/_shared/places';
 import {
   mergePlacePredictions,
-  placeAutocompleteUrl,
-  placeDetailsUrl,
   stripCountry,
   type BiasPoint,
   type ChosenAddress,
@@ -20,49 +20,27 @@ export interface SearchScope {
   bias: BiasPoint | null;
 }
 
-const Prediction = z.object({
-  place_id: z.string().catch(''),
-  description: z.string().catch(''),
-  structured_formatting: z
-    .object({ main_text: z.string().optional(), secondary_text: z.string().optional() })
-    .optional()
-    .catch(undefined),
+const service = () => ({
+  url: settings.placesUrl(),
+  apiUrl: settings.placesApiUrl(),
+  key: settings.placesKey(),
 });
 
-const Predictions = z.object({
-  status: z.string().nullish(),
-  predictions: z.array(Prediction).catch([]),
-});
-
-const Details = z.object({
-  result: z.object({
-    formatted_address: z.string().catch(''),
-    geometry: z.object({ location: z.object({ lat: z.number(), lng: z.number() }) }),
-  }),
-});
-
-/**
- * Else a Spanish phone gets "12 Elm St, Austin, TX 78701, EE. UU.". Clients read the address on their invoices, and
- * contracts find the state in it.
- */
-const IN_ENGLISH = { headers: { 'Accept-Language': 'en' } };
-
-const read = (url: string, init: RequestInit): Promise<unknown> =>
-  withTimeout(fetch(url, init).then((response) => response.json()));
-
-class RefusedError extends Error {}
+/** The places service answers no browser, so there our server asks it. */
+const throughServer = (body: object, signal?: AbortSignal): Promise<unknown> =>
+  replyOf(getClient().functions.invoke('find-places', { body, signal }));
 
 /** One request. With `nearbyOnly` for places near the bias point alone; else those come first. Raises its failures. */
-export async function requestPlaces(
+export function requestPlaces(
   text: string,
-  { token, country, bias }: SearchScope,
+  scope: SearchScope,
   signal: AbortSignal,
   nearbyOnly = false,
 ): Promise<PlacePrediction[]> {
-  const url = placeAutocompleteUrl(text, settings.placesKey(), token, country, bias, nearbyOnly);
-  const { status, predictions } = Predictions.parse(await read(url, { signal }));
-  if (status && status !== 'OK' && status !== 'ZERO_RESULTS') throw new RefusedError(status);
-  return predictions;
+  const search = { ...scope, text, nearbyOnly };
+  return isBrowser
+    ? throughServer({ search }, signal).then((reply) => (reply as { places: PlacePrediction[] }).places)
+    : withTimeout(findPlaces(service(), search, signal));
 }
 
 /** The places near the bias point, then those of the whole country; or why there are none. */
@@ -79,19 +57,18 @@ export async function searchPlaces(
     ]);
     return mergePlacePredictions(nearby, anywhere);
   } catch (failure) {
-    return failure instanceof RefusedError ? 'api' : 'network';
+    const isRefused = failure instanceof PlacesRefused || refusalOf(failure)?.code === 'places_refused';
+    return isRefused ? 'api' : 'network';
   }
 }
 
 /** Raises when the service doesn't tell where the place is. */
 export async function fetchPlaceAddress(
-  place: PlacePrediction,
+  { place_id: id, description }: PlacePrediction,
   token: string,
 ): Promise<ChosenAddress & BiasPoint> {
-  const url = placeDetailsUrl(place.place_id, settings.placesKey(), token);
-  const { result } = Details.parse(await read(url, IN_ENGLISH));
-  return {
-    address: stripCountry(result.formatted_address) || place.description,
-    ...result.geometry.location,
-  };
+  const { address, lat, lng } = isBrowser
+    ? ((await throughServer({ place: { id, token } })) as ChosenAddress & BiasPoint)
+    : await withTimeout(locatePlace(service(), id, token));
+  return { address: stripCountry(address) || description, lat, lng };
 }

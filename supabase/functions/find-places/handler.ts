@@ -1,0 +1,52 @@
+import { z } from 'zod';
+import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
+import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { limit } from '../_shared/limits.ts';
+import { findPlaces, locatePlace, PlacesRefused } from '../_shared/places.ts';
+
+const ANSWER_MS = 10_000;
+/** Each pause in the typing asks twice. */
+const MOST_A_DAY = 2000;
+
+const Token = z.string().max(100);
+const Question = z.union([
+  z.object({
+    search: z.object({
+      text: z.string().max(300),
+      token: Token,
+      country: z
+        .string()
+        .regex(/^[a-z]{2}$/)
+        .nullable(),
+      bias: z.object({ lat: z.number(), lng: z.number() }).nullable(),
+      nearbyOnly: z.boolean(),
+    }),
+  }),
+  z.object({ place: z.object({ id: z.string().max(1000), token: Token }) }),
+]);
+
+/** Asks the places service for a browser, which it doesn't answer. */
+export const handler: Handler = async (request, env) => {
+  const question = await bodyOf(request, Question);
+  const server = serverClient(env);
+  // Also for owners who still set their business up.
+  const subject = await signedInCaller(request, server);
+  await limit(server, { kind: 'places', subject, most: MOST_A_DAY, minutes: 24 * 60 });
+
+  const service = {
+    url: env('PLACES_URL') ?? '',
+    apiUrl: env('PLACES_API_URL') ?? '',
+    key: env('PLACES_KEY') ?? '',
+  };
+  const signal = AbortSignal.timeout(ANSWER_MS);
+  try {
+    if ('search' in question) {
+      return Response.json({ places: await findPlaces(service, question.search, signal) });
+    }
+    const { id, token } = question.place;
+    return Response.json(await locatePlace(service, id, token, signal));
+  } catch (error) {
+    if (error instanceof PlacesRefused) throw new Refusal('places_refused');
+    throw error;
+  }
+};
