@@ -56,7 +56,8 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     const redirectTo = c.req.query('redirect_to');
     await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
     // The first sign-up's data stays, but whoever repeats it may be someone else and sees their own.
-    return c.json({ ...toUser(user), user_metadata: newUser.metadata });
+    const confirmation_sent_at = new Date().toISOString();
+    return c.json({ ...toUser(user), user_metadata: newUser.metadata, confirmation_sent_at });
   });
 
   routes.post('/token', async (c) => {

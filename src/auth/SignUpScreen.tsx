@@ -46,7 +46,8 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
     try {
       const outcome = await run(() => signUp({ email, password, country, referralCode }));
       if (outcome === 'account_exists') await sendToLogIn();
-      else if (outcome === 'confirm_email') await askToConfirm();
+      else if (outcome === 'confirm_email') await askToConfirm(t('auth.confirmEmail'));
+      else if (outcome === 'confirm_earlier') await askToConfirm(t('auth.confirmEarlier'));
       else if (outcome !== 'signed_in') toastError(`${t('auth.signUpFailed')}: ${outcome.refusal}`);
     } catch {
       toastError(`${t('auth.connectionIssue')}: ${t('auth.connectionBody')}`);
@@ -75,10 +76,10 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
     setQuestionedEmail('');
   }
 
-  async function askToConfirm(): Promise<void> {
+  async function askToConfirm(message: string): Promise<void> {
     const choice = await chooseDialog({
       title: t('auth.checkEmail'),
-      message: t('auth.confirmEmail'),
+      message,
       items: [{ label: t('auth.resendEmail') }, { label: t('common.ok') }],
     });
     if (choice === 1) navigation.popTo('Auth');

@@ -67,15 +67,23 @@ test.each([
   expect((await signedInUser())?.email).toBe(email);
 });
 
-test('who signs up again while the mail is on its way is asked to confirm it, too', async () => {
+test('who signs up again before confirming is told that the first password counts', async () => {
   backend.regions.AU.settings.AUTH_CONFIRM_EMAIL = 'true';
   const twice = [
     await signUp(newOwner('kay@test.example', 'AU')),
     await signUp(newOwner('kay@test.example', 'AU')),
   ];
-  expect(twice).toEqual(['confirm_email', 'confirm_email']);
+  expect(twice).toEqual(['confirm_email', 'confirm_earlier']);
   expect(await resendConfirmation('kay@test.example')).toBe(t('auth.resendWait'));
   expect(await sendResetPassword('kay@test.example')).toBe(t('auth.resendWait'));
+
+  const email = 'lee@test.example';
+  await createUser(backend.regions.AU, { email, password: 'mow-mow', confirmed: false });
+  await backend.regions.AU.db.query(
+    `update auth.users set created_at = now() - interval '1 hour' where email = $1`,
+    [email],
+  );
+  expect(await signUp(newOwner(email, 'AU', 'other-password'))).toBe('confirm_earlier');
 });
 
 test('the account is made also while the resolver is down', async () => {

@@ -23,6 +23,8 @@ type Outcome =
   | 'signed_in'
   /** The link in a mail comes first. */
   | 'confirm_email'
+  /** The same, but they had signed up before: only the password from then counts. */
+  | 'confirm_earlier'
   /** There is an account already, with another password. */
   | 'account_exists'
   /** In words for the user. */
@@ -67,7 +69,7 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   }
   if (!answer.data.session) {
     logger.logEvent('signup_email_confirm_required', { region });
-    return 'confirm_email';
+    return refusal !== undefined || wasMadeEarlier(answer.data.user) ? 'confirm_earlier' : 'confirm_email';
   }
   logger.logEvent('signup_success', { region, region_switched: isSwitched });
   if (clientReplacedSinceBoot()) await startAnew();
@@ -89,6 +91,12 @@ const TOO_WEAK = /weak|easy to guess|pwned/i;
  * user who isn't kept, and mails nothing.
  */
 const isMadeUp = (user: User | null) => user?.identities?.length === 0;
+
+const SAME_SIGN_UP_MS = 30_000;
+
+/** By the service's clock. It mails an address once a minute at most. */
+const wasMadeEarlier = (user: User | null) =>
+  Date.parse(user?.confirmation_sent_at ?? '') - Date.parse(user?.created_at ?? '') > SAME_SIGN_UP_MS;
 
 /** The screens then run on the new region from the start. */
 async function startAnew(): Promise<void> {

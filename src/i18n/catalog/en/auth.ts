@@ -8,6 +8,8 @@ export const auth = {
   businessEmail: 'Business email',
   checkEmail: 'Check your Email',
   confirmationSent: 'Confirmation email re-sent to {email}. Check your inbox (and spam).',
+  confirmEarlier:
+    'You joined with this email before. Please click the link that we sent to it, and log in with the password you chose the first time.',
   confirmEmail: 'Please click the link sent to your email to confirm your account.',
   confirmPassword: 'Confirm password',
   connectionBody: 'Could not reach the server. Please check your internet and try again.',

@@ -11,6 +11,8 @@ export const auth: Translation<typeof english> = {
   checkEmail: 'Revisa tu correo',
   confirmationSent:
     'Reenviamos el correo de confirmación a {email}. Revisa tu bandeja de entrada (y el spam).',
+  confirmEarlier:
+    'Ya te habías registrado con este correo. Toca el enlace que te enviamos e inicia sesión con la contraseña que elegiste la primera vez.',
   confirmEmail: 'Toca el enlace que te enviamos por correo para confirmar tu cuenta.',
   confirmPassword: 'Confirma la contraseña',
   connectionBody: 'No se pudo conectar con el servidor. Revisa tu internet y vuelve a intentarlo.',
