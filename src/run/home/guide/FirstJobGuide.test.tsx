@@ -11,7 +11,7 @@ import { homePhone, MONDAY, TUESDAY } from '../../../../tests/support/homeDay.ts
 import { aHomeJob } from '../../../../tests/support/homeJobs.ts';
 import { showAsHome, useTestScope } from '../../../../tests/support/homeRoute.tsx';
 import { people } from '../../../../tests/support/people.ts';
-import { aClient } from '../../../../tests/support/records.ts';
+import { aClient, anInvoice } from '../../../../tests/support/records.ts';
 import { findAndPress } from '../../../../tests/support/taps.ts';
 import type { HomeScope } from '../scope';
 import { FirstJobGuide } from './FirstJobGuide';
@@ -87,6 +87,21 @@ test.each(['booked', 'review'] as const)(
     await screen.findByText('Skip guide');
     act(() => home.guide.invoiceDelivered(jobId));
     screen.getByText('Invoice sent');
+  },
+);
+
+test.each(['booked', 'review', 'send'] as const)(
+  'in the stage %s an invoice that closing the day has sent is not asked for again',
+  async (stage) => {
+    const jobId = await phone.book({ status: 'completed' });
+    const invoice = anInvoice({ client_id: (await phone.read(jobId)).client_id });
+    await backend.insert('invoices', [invoice]);
+    await backend.regions.AU.db.query(
+      `update jobs set payment_status = 'invoiced', invoice_id = $2 where id = $1`,
+      [jobId, invoice.id],
+    );
+    await open({ stage, jobId, date: MONDAY });
+    await screen.findByText('Invoice sent');
   },
 );
 

@@ -19,3 +19,7 @@ export function guideJobAmong<Job extends Booked>(
 /** The owner may send the invoice from the job's card as well, before the guide has asked for it. */
 export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
   stage === 'booked' || stage === 'review' || stage === 'send';
+
+/** Closing the day sends invoices too, and so does another phone. */
+export const isInvoiceOut = ({ invoice_id, payment_status }: HomeJob): boolean =>
+  !!invoice_id && ['invoiced', 'processing', 'paid'].includes(payment_status ?? '');

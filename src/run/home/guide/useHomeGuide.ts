@@ -12,7 +12,7 @@ import { toastFailure } from '../cards/toastFailure';
 import type { HomeScope } from '../scope';
 import { readDay } from '../viewedDay';
 import { fetchGuideClient, type GuideClient } from './guideData';
-import { awaitsInvoice, guideJobAmong } from './guideRules';
+import { awaitsInvoice, guideJobAmong, isInvoiceOut } from './guideRules';
 
 export interface GuideNeeds {
   /** The route's `startFirstJobGuide`. */
@@ -54,7 +54,13 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
     if (bookedFor) showGuideDay();
   }, [bookedFor, showGuideDay]);
 
-  const isJobDone = isBooked && job?.status === 'completed';
+  const isBilled = active && awaitsInvoice(progress) && !!job && isInvoiceOut(job);
+  const onBilled = useEffectEvent(() => guide.invoiceSent());
+  useEffect(() => {
+    if (isBilled) onBilled();
+  }, [isBilled]);
+
+  const isJobDone = isBooked && !isBilled && job?.status === 'completed';
   const onJobDone = useEffectEvent(guide.jobCompleted);
   useEffect(() => {
     if (isJobDone) onJobDone();
