@@ -372,4 +372,10 @@ begin
     select id, id, 'admin', coalesce(nullif(trim(full_name), ''), business_name)
     from public.profiles where id = caller.id
     on conflict (business_id, user_id) do nothing;
+
+  -- The week that the settings show until the owner changes it. Without one, screens would plan with other hours.
+  insert into public.user_schedules (user_id, day_of_week, max_minutes, is_active, start_time)
+    select id, weekday, 7 * 60, true, default_start_time
+    from public.profiles, generate_series(0, 6) weekday where id = caller.id
+    on conflict do nothing;
 end $$;

@@ -107,7 +107,8 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
   const { data } = await client
     .from('profiles')
     .select(
-      'business_name, country, default_pass_fees, onboarding_complete, business_members(role, display_name)',
+      `business_name, country, default_pass_fees, onboarding_complete, business_members(role, display_name),
+        user_schedules(max_minutes)`,
     )
     .eq('id', crew.id)
     .single();
@@ -118,6 +119,8 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
     default_pass_fees: false,
     onboarding_complete: true,
     business_members: [{ role: 'admin', display_name: 'Cora Hedges' }],
+    // As the settings show them before any change
+    user_schedules: Array(7).fill({ max_minutes: 420 }),
   });
   // They stay a member of the other business; their own comes first.
   expect((await client.rpc('get_business_id')).data).toBe(crew.id);

@@ -23,8 +23,14 @@ test.each([
 
 test.each([
   ['equal days set the standard', weekOf(450), false, '7.5', 450],
-  ['a day off makes them differ', [...weekOf(450).slice(1), row(0, 450, false)], true, '7', 450],
-  ['so does another length', [...weekOf(450).slice(1), row(0, 60)], true, '7', 450],
+  [
+    'a day off makes them differ, but keeps the standard',
+    [row(0, 300, false), ...weekOf(450).slice(1)],
+    true,
+    '7.5',
+    450,
+  ],
+  ['so does a shorter one', [row(0, 60), ...weekOf(450).slice(1)], true, '7.5', 450],
   ['none at all are the usual ones', [], false, '7', 420],
   ['days without time become usual ones', weekOf(0), false, '7', 420],
   ['an odd length is rounded to a tenth of an hour', weekOf(400), false, '6.7', 402],

@@ -35,17 +35,28 @@ export function seedSchedule7Days(
 
 type Week = Pick<WeekForm, 'defaultHours' | 'useCustomSchedule' | 'userSchedule'>;
 
-/** `held` is what the screen shows so far. Whether the days differ isn't stored: the rows tell. */
+/** What most working days have. */
+function standardMinutes(rows: readonly DayRow[]): number | undefined {
+  const lengths = rows
+    .filter(({ is_active }) => is_active !== false)
+    .map(({ max_minutes }) => max_minutes ?? minutesOf(STANDARD_HOURS))
+    .filter((minutes) => minutes > 0);
+  const daysOf = (length: number) => lengths.filter((minutes) => minutes === length).length;
+  return lengths.sort((a, b) => daysOf(b) - daysOf(a))[0];
+}
+
+/**
+ * `held` is what the screen shows so far. Neither the standard nor whether days differ from it is stored: the rows tell.
+ */
 export function readWeek(rows: readonly DayRow[], held: Pick<WeekForm, 'defaultHours' | 'startTime'>): Week {
   const lengths = rows.map(({ max_minutes }) => max_minutes ?? minutesOf(STANDARD_HOURS));
-  const [length = 0] = lengths;
   const useCustomSchedule =
-    rows.some(({ is_active }) => is_active === false) || lengths.some((minutes) => minutes !== length);
-  const isStandard = !useCustomSchedule && length > 0;
-  const hours = isStandard ? length / 60 : normalizeHours(held.defaultHours);
+    rows.some(({ is_active }) => is_active === false) || lengths.some((minutes) => minutes !== lengths[0]);
+  const standard = standardMinutes(rows);
+  const hours = standard ? standard / 60 : normalizeHours(held.defaultHours);
   return {
     useCustomSchedule,
-    defaultHours: isStandard ? hoursText(length) : held.defaultHours,
+    defaultHours: standard ? hoursText(standard) : held.defaultHours,
     userSchedule: seedSchedule7Days(rows, hours, held.startTime),
   };
 }
