@@ -1,3 +1,4 @@
+/** What the header, the menu and the filters point out; the choice of light or dark. */
 export const phase10 = {
   appearance: 'Appearance',
   bank: {

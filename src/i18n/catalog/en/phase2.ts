@@ -1,3 +1,4 @@
+/** The cards of the day's run: their buttons, marks and size. */
 export const phase2 = {
   assignedTo: 'Assigned to {name}',
   cardSize: 'Card size',

@@ -1,3 +1,4 @@
+/** Quotes of zero and the terms of quotes; the length of a job. */
 export const phase4 = {
   lengthRequired: 'Enter how many minutes this job takes.',
   otherJobChanges: 'Date, repeat, photos and more',

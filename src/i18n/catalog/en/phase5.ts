@@ -1,3 +1,4 @@
+/** The list of clients with its filters, and a client's page. */
 export const phase5 = {
   accountDefault: 'Use account default',
   addProperty: 'Add property',

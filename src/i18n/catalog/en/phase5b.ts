@@ -1,3 +1,4 @@
+/** A property's contacts, and who pays for it and how. */
 export const phase5b = {
   absorbFees: 'Business pays',
   addEmail: 'Add email',

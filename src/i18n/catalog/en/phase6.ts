@@ -1,3 +1,4 @@
+/** Messages to clients: the composer, booking e-mails and the history of what was sent. */
 export const phase6 = {
   active: 'Active clients',
   addContact: 'Add {kind} for {name}',

@@ -1,3 +1,4 @@
+/** The tax report with its files, and the payments that came in. */
 export const phase7 = {
   bankRowAllMatched: 'Bank payments: all matched',
   bankRowBroken: 'Your bank link needs attention',

@@ -1,3 +1,4 @@
+/** The end of the day, and the team's progress on the run. */
 export const phase8 = {
   byCrew: 'By crew',
   crewEmpty: 'No work for the team on this day.',

@@ -1,3 +1,4 @@
+/** Settings, signing up and the first steps of a new business. */
 export const phase9 = {
   accountantEmailPlaceholder: 'Accountant email',
   businessCountry: 'Business country: {country}',

@@ -1,3 +1,4 @@
+/** Receipts of expenses and of paid work. */
 export const phaseB1 = {
   clearExpenseSearch: 'Clear expense search',
   noInvoiceForReceipt: 'This payment was recorded on the job without an invoice.',

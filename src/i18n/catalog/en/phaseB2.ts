@@ -1,3 +1,4 @@
+/** Texts, calls and e-mails to many clients: who is reached, and how it went. */
 export const phaseB2 = {
   addAddress: 'Add address',
   addEmail: 'Add email',

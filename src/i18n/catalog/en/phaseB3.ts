@@ -1,3 +1,4 @@
+/** The crew's hours and progress. */
 export const phaseB3 = {
   darkUnavailable: 'Dark mode is unavailable while these screens are being updated.',
   doneCount: '{count} done',

@@ -1,3 +1,4 @@
+/** Moving many jobs at once. */
 export const phaseM1 = {
   alreadyThere: 'Already on its best day.',
   bestSpotsSub: 'Spreads them over the next 7 days where there is room, near your other jobs.',
