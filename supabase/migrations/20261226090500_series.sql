@@ -193,7 +193,7 @@ begin
       on conflict (user_id, recurrence_source_id) do update set id = jobs.id returning *',
       columns) into visit using visit;
   else
-    -- But a phone that doesn't know the day or the worker must be told: a "Done" counts as the phone has seen the visit.
+    -- A new day or worker is a new version: a "Done" counts as the phone has seen the visit.
     perform private.hold_versions((
       select (scheduled_date, assigned_to, helper_id)
         is not distinct from (visit.scheduled_date, visit.assigned_to, visit.helper_id)

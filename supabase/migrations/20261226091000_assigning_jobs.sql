@@ -44,7 +44,7 @@ create function assign_unassigned_jobs(p_business_id uuid, p_member_id uuid) ret
 begin
   perform private.require(p_business_id = any (array(select private.staff_of())));
   perform private.lock_series(p_business_id);
-  -- One that somebody has alone stays theirs. Those that are booked after it don't.
+  -- Where one visit of such a series was given to somebody, it stays theirs, and those after it go to the member.
   update public.jobs
     set agreed = (select json_object_agg(key, case key when 'assigned_to' then to_json(p_member_id) else value end)
       from json_each(agreed))

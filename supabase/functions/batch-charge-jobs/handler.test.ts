@@ -248,6 +248,16 @@ test('an invoice goes the way that is listed for its client', async () => {
   }
 });
 
+test('an invoice that the owner has texted before its turn is only e-mailed', async () => {
+  const client = { phone: '0412 555 220', invoice_delivery: 'both' } as const;
+  const { job, client: texted, mails } = await finishedWork(backend, {}, client);
+  await batch([{ job }]);
+  await sql(`update invoices set last_sent_at = now(), sent_via = 'sms' where client_id = $1`, texted.id);
+  await collect();
+  expect(mails()).toHaveLength(1);
+  expect((await sql('select from sms_messages where client_id = $1', texted.id)).rowCount).toBe(0);
+});
+
 const leaveCredits = (left: number) =>
   sql(
     `insert into sms_credits select user_id, month, allowance, allowance - $2 from private.sms_credits_of($1)

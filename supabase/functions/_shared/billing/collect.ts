@@ -73,7 +73,8 @@ async function collect(post: Post, work: Work): Promise<Outcome> {
   const isMailLeft = way === 'both' && invoice.sent_via === 'sms';
   if (invoice.last_sent_at && !isMailLeft) return 'done';
   if (way === 'charge') return charge(post, invoice);
-  return ['draft', 'sent'].includes(invoice.status) ? send(post, invoice, work) : 'done';
+  if (!['draft', 'sent'].includes(invoice.status)) return 'done';
+  return send(post, invoice, isMailLeft ? { ...work, way: 'email' } : work);
 }
 
 async function charge(post: Post, invoice: PayableInvoice): Promise<Outcome> {
