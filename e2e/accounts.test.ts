@@ -64,6 +64,29 @@ test('a new owner confirms the address and sets up the business', async () => {
   await home(phone).waitFor();
 });
 
+test('who joined in the wrong country joins anew in the right one, with the same address', async () => {
+  const phone = await demo.newPhone('US');
+  await button(phone, 'CREATE ACCOUNT').tap();
+  await phone.getByLabel('Email address').fill('oz@test.example');
+  await phone.getByLabel('Password', { exact: true }).fill('mow-mow');
+  await button(phone, 'JOIN NOW').tap();
+  await phone.getByText('Please click the link sent to your email').waitFor();
+  await openMailedLink(phone, 'US');
+  await button(phone, 'OK').tap();
+  await button(phone, 'Business Country: United States').tap();
+  await phone.getByRole('radio', { name: 'Australia' }).tap();
+  await button(phone, 'Join again for Australia').tap();
+
+  await button(phone, /^Business country: Australia/).waitFor();
+  expect(await phone.getByLabel('Email address').inputValue()).toBe('oz@test.example');
+  await phone.getByLabel('Password', { exact: true }).fill('mow-mow');
+  await button(phone, 'JOIN NOW').tap();
+  await phone.getByText('Please click the link sent to your email').waitFor();
+  await openMailedLink(phone, 'AU');
+  await button(phone, 'OK').tap();
+  await button(phone, 'Business Country: Australia').waitFor();
+});
+
 test('who forgot the password sets a new one, wherever the account lives', async () => {
   const phone = await demo.newPhone();
   await signIn(phone, 'owner.uk', 'forgotten');
