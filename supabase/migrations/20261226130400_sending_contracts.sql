@@ -70,12 +70,14 @@ begin
   perform private.end_season(id, is_work_owed => false) from public.seasonal_plans
     where id = private.season_of(new) and client_id = new.client_id and billing_status <> 'cancelled';
   -- Nor are finished visits owed that could be invoiced, as the business had ended the season before its first bill.
+  -- Paid ones stay on the invoices screen, where the owner refunds them.
   update public.jobs visit
     set seasonal_plan_id = plan.id,
       payment_status = case visit.payment_status when 'unpaid' then 'prepaid' else visit.payment_status end
     from public.seasonal_plans plan cross join private.visits_from(plan.root_job_id) single
     where plan.id = private.season_of(new) and plan.client_id = new.client_id and visit.id = single.id
-      and visit.seasonal_plan_id is null and visit.status = 'completed' and not visit.archived;
+      and visit.seasonal_plan_id is null and visit.status = 'completed' and not visit.archived
+      and visit.payment_status in ('unpaid', 'invoiced', 'failed');
   insert into public.notices (user_id, kind, about, facts)
     select new.user_id, 'contract', new.id,
       json_build_object('clientId', id, 'client', name, 'state', coalesce(new.terms -> 'client' ->> 'state', state))

@@ -121,7 +121,7 @@ test.each(['the owner', 'the quote'])(
 
 test('work that could be invoiced after the season isn’t owed once its client cancels the contract in time', async () => {
   const { db } = backend.regions.AU;
-  const [first, second] = await visits();
+  const [first, second, third] = await visits();
   const invoice = anInvoice({ client_id: clientId });
   const contract = aContract({ client_id: clientId, seasonal_plan_id: planId, status: 'signed' });
   await backend.insert('invoices', [invoice]);
@@ -130,10 +130,11 @@ test('work that could be invoiced after the season isn’t owed once its client 
     planId,
     first!.id,
   ]);
-  await db.query(`update jobs set status = 'completed', payment_status = 'prepaid' where id = $1`, [
-    second!.id,
+  await db.query(`update jobs set status = 'completed', payment_status = 'prepaid' where id = any ($1)`, [
+    [second!.id, third!.id],
   ]);
   await end(await summary());
+  await db.query(`update jobs set payment_status = 'paid', paid_at = now() where id = $1`, [third!.id]);
   await db.query(`update jobs set invoice_id = $2, payment_status = 'invoiced' where id = $1`, [
     first!.id,
     invoice.id,
@@ -148,7 +149,10 @@ test('work that could be invoiced after the season isn’t owed once its client 
      from invoices invoice where id = $1`,
     [invoice.id, planId, [second!.id]],
   );
-  expect(rows).toEqual([{ is_called_off: true, done: 1, billable: 0 }]);
+  expect(rows).toEqual([{ is_called_off: true, done: 2, billable: 0 }]);
+  // The owner finds there what to refund.
+  const { data: page } = await app.rpc('get_invoice_history_page', { p_status: 'paid' }).throwOnError();
+  expect(page).toMatchObject({ rows: [{ id: third!.id }] });
 });
 
 test('a season whose quote is deleted takes them along too', async () => {
