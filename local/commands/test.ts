@@ -3,27 +3,19 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runOnPhones } from '../../tests/phones/run.ts';
 import { appSettings } from '../addresses.ts';
+import { check, checkCode, type Tally, total } from '../checks.ts';
 import { ensureBrowser } from '../chromium.ts';
 import { homeKeys } from '../home.ts';
 import { runTool, type Outcome } from '../tools.ts';
-import { inPlainWords } from '../trouble.ts';
 import { buildWebApp, exportApp } from '../webApp.ts';
 import type { Command } from './main.ts';
-
-interface Tally {
-  passed: number;
-  failed: number;
-}
 
 /** All checks, or with arguments only the tests that they name. */
 const test: Command = async (args, cleanup) => {
   const scratch = mkdtempSync(join(tmpdir(), 'tavrel-checks-'));
   cleanup.defer(() => rmSync(scratch, { recursive: true, force: true }));
 
-  const tallies = await (args.length ? runNamed(scratch, cleanup, args) : runAll(scratch, cleanup));
-  const sum = (key: keyof Tally) => tallies.reduce((total, tally) => total + tally[key], 0);
-  console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`);
-  return sum('failed') ? 1 : 0;
+  return total(await (args.length ? runNamed(scratch, cleanup, args) : runAll(scratch, cleanup)));
 };
 export default test;
 
@@ -49,9 +41,7 @@ async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<T
     });
 
   const checks = [
-    check('Formatting', runTool('oxfmt', ['--check'])),
-    check('Lint', runTool('oxlint', ['--type-aware', '--format=unix'])),
-    check('Types', runTool('tsc', ['--noEmit'])),
+    ...checkCode(),
     check('iOS bundle', exportFor('ios')),
     // Both run on one engine: what it can't compile shows in the other bundle.
     check('Android bundle', exportFor('android', '--no-bytecode')),
@@ -91,19 +81,4 @@ function readTally(report: string, ok: boolean): Tally {
   const broken = testResults.filter((file) => file.status === 'failed' && !file.assertionResults.length);
   const failed = numFailedTests + broken.length;
   return { passed: numPassedTests, failed: ok && numPassedTests ? failed : Math.max(failed, 1) };
-}
-
-/** One line for what went well, and all its output for what did not. */
-async function check(
-  name: string,
-  work: Promise<Outcome>,
-  count = ({ ok }: Outcome): Tally => ({ passed: Number(ok), failed: Number(!ok) }),
-): Promise<Tally> {
-  const start = performance.now();
-  const outcome = await work.catch((error: unknown) => ({ ok: false, output: inPlainWords(error) }));
-  const tally = count(outcome);
-  const seconds = ((performance.now() - start) / 1000).toFixed(1);
-  if (tally.failed) console.log(`\n✗ ${name} failed (${seconds} s)\n${outcome.output.trim()}\n`);
-  else console.log(`✓ ${name}${tally.passed > 1 ? `: ${tally.passed}` : ''} (${seconds} s)`);
-  return tally;
 }
