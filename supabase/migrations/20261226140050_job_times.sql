@@ -27,7 +27,7 @@ begin
     return new;
   end if;
   if new.user_id = any (array(select private.staff_of())) then
-    -- Who completes a job, or taps its timer, doesn't look at its hours.
+    -- Who types hours is named in `edited_by`. Who completes a job, or taps its timer, doesn't look at them.
     if new.status = old.status and new.completed_at > new.started_at and new.assigned_to <> auth.uid()
       and new.edited_by = auth.uid() then
       insert into public.settled_job_times values (new.id, new.user_id, new.started_at, new.completed_at)
