@@ -155,14 +155,21 @@ test('note and photos move with their visit, also when the move is sent twice', 
 test('in another rhythm they go to the next visit, and the owner hears of those that find no place', async () => {
   const { app, first, visits } = await withNoteAt(2);
   await update(app, visits[1]!, { notes: 'Hedge too', price: 80 });
-  await update(app, visits[4]!, { notes: 'Ring first' });
+  await update(app, visits[4]!, { price: 80 });
+  await update(app, visits[5]!, { notes: 'Ring first' });
   await update(app, first, { frequency: '3 Weekly' });
   await rebuild(app, first, day(0), ['frequency']);
   expect(await notedVisits(first)).toEqual([...ladderOn(21), [42, 'Ring first', 0]]);
-  const toldTo = async (who: 'owner' | 'office') =>
-    (await (await backend.clientFor(who)).from('notices').select('facts').throwOnError()).data;
-  expect(await toldTo('owner')).toEqual([
-    { facts: { clientId: first.client_id, client: 'Ada Fern', day: day(7), own: 'Hedge too' } },
-  ]);
-  expect(await toldTo('office')).toEqual([]);
+  const toldTo = async (who: 'owner' | 'office') => {
+    const { data } = await (await backend.clientFor(who)).from('notices').select('facts').throwOnError();
+    return new Set(data.map(({ facts }) => facts));
+  };
+  const facts = { clientId: first.client_id, client: 'Ada Fern', country: 'AU' };
+  expect(await toldTo('owner')).toEqual(
+    new Set([
+      { ...facts, day: day(7), own: 'Hedge too', price: null },
+      { ...facts, day: day(28), own: 'Lawn mowing', price: 80 },
+    ]),
+  );
+  expect(await toldTo('office')).toEqual(new Set());
 });

@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
+import { amountText } from '@/core/money';
 import { dataOf } from '@/core/net';
 
 /** A visit for which a series had no place in its new rhythm, though somebody had given it something of its own. */
@@ -12,10 +13,11 @@ export interface GoneVisit {
   own: string;
 }
 
-export const toGoneVisit = ({ about, facts }: { about: string; facts: Json }): GoneVisit => ({
-  id: about,
-  ...(facts as unknown as Omit<GoneVisit, 'id'>),
-});
+export function toGoneVisit({ about, facts }: { about: string; facts: Json }): GoneVisit {
+  const { price, ...visit } = facts as unknown as Omit<GoneVisit, 'id'> & { price: number | null };
+  const own = [visit.own, price && amountText(price)].filter(Boolean).join(', ');
+  return { ...visit, id: about, own };
+}
 
 /** The bell never lists it again. */
 export const putGoneVisitAside = (id: string): Promise<unknown> =>

@@ -298,15 +298,15 @@ test.each([
 });
 
 test('tells of each visit that fell away, until the owner puts it aside', async () => {
-  const gone = (client: string, own: string) => ({
+  const gone = (client: string, own: string, price: number | null = null) => ({
     user_id: owner.id,
     kind: 'visit' as const,
     about: client,
-    facts: { clientId: client, client, day: '2025-04-17', own },
+    facts: { clientId: client, client, day: '2025-04-17', own, price },
   });
   await backend.insert('notices', [
     gone('Ada', 'Hedge too'),
-    gone('Bo', 'Mowing, 80'),
+    gone('Bo', 'Mowing', 80),
     { ...gone('News', ''), kind: 'news' as const },
   ]);
   await signIn('owner');
@@ -314,11 +314,11 @@ test('tells of each visit that fell away, until the owner puts it aside', async 
   const told = () => seen.current.alerts.filter(({ key }) => key === 'visit_gone').map(({ title }) => title);
   expect(told()).toEqual([
     "Ada's visit on 17 Apr fell away: Hedge too",
-    "Bo's visit on 17 Apr fell away: Mowing, 80",
+    "Bo's visit on 17 Apr fell away: Mowing, $80",
   ]);
   await putGoneVisitAside('Ada');
   await refresh();
-  expect(told()).toEqual(["Bo's visit on 17 Apr fell away: Mowing, 80"]);
+  expect(told()).toEqual(["Bo's visit on 17 Apr fell away: Mowing, $80"]);
 });
 
 test('counts anew each minute, but not while the phone is offline', async () => {

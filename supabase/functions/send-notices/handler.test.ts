@@ -120,6 +120,16 @@ test('the owner hears of a contract that its client has cancelled, and by when t
   ]);
 });
 
+test('the owner hears which visit fell away, and what it was worth', async () => {
+  const visit = { clientId: 'c1', client: 'Ada Fern', day: '2026-03-02' };
+  const facts = { ...visit, own: 'Mowing', price: 95, country: 'GB' };
+  await backend.insert('notices', [{ user_id: owner.id, kind: 'visit', about: 'v1', facts }]);
+  await runJobs(region(), new Date());
+  expect(await delivered()).toMatchObject([
+    { to: tokenOf(owner), body: expect.stringMatching(/: Mowing, £95.00$/) },
+  ]);
+});
+
 test('the owner hears once of invoices that stay unpaid for too long', async () => {
   const [byDay, byNight] = [zoneAt(10), zoneAt(2)];
   await setBusiness(backend, { tzid: byDay, reminder_operator_notify_day: 10 });

@@ -33,7 +33,14 @@ const Notice = z.discriminatedUnion('kind', [
   }),
   z.object({
     kind: z.literal('visit'),
-    facts: z.object({ clientId: z.string(), client: z.string(), day: z.string(), own: z.string() }),
+    facts: z.object({
+      clientId: z.string(),
+      client: z.string(),
+      day: z.string(),
+      own: z.string(),
+      price: z.number().nullable(),
+      country: z.string().nullable(),
+    }),
   }),
   z.object({
     kind: z.literal('contract'),
@@ -103,7 +110,10 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
         wordsIn: (language) => ({
           title: textIn(language, 'push.visitGoneTitle')!,
           body: textIn(language, 'push.visitGone', {
-            ...facts,
+            client: facts.client,
+            own: [facts.own, facts.price && amountText(toCents(facts.price), facts)]
+              .filter(Boolean)
+              .join(', '),
             date: new Date(facts.day).toLocaleDateString(language, {
               day: 'numeric',
               month: 'long',
