@@ -124,7 +124,8 @@ begin
     perform private.put_visit(later);
   end loop;
 
-  if moves and visit.frequency is not null then
+  -- A new rhythm goes on from the visit's day.
+  if (moves or private.frequency_days(visit.frequency) is distinct from step) and visit.frequency is not null then
     -- A visit that was put off beyond the next ones has taken their place in the rhythm.
     days := visit.scheduled_date - visit.recurrence_anchor_date
       - greatest(0, (after_day - visit.recurrence_anchor_date) / step * step);

@@ -116,7 +116,7 @@ export function buildSeriesDateMove(
       newDate,
       originalDate,
       inheritTemplate: true,
-      changed: [],
+      changed: ['scheduled_date'],
     },
   };
 }

@@ -272,7 +272,7 @@ async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: Que
         jobId: row?.id ?? reanchor.jobId,
         originalDate: movedFrom ?? reanchor.originalDate,
         // The visit has its new day. What else it has there may be somebody else's.
-        ...(sent.isConflict && { changed: [] }),
+        ...(sent.isConflict && { changed: ['scheduled_date'] }),
       });
     }
     if (op === 'CREATE' && bushNoteId) await steps.deleteNote(bushNoteId);

@@ -279,7 +279,9 @@ test('a series follows a visit whose move got no answer, also when others have c
   await phone.elsewhere(job.id, { notes: 'from the office' });
   await syncOfflineActions();
   expect(await phone.read(job.id)).toMatchObject({ scheduled_date: '2030-03-10', notes: 'from the office' });
-  expect(followed).toMatchObject([{ originalDate: '2030-03-01', newDate: '2030-03-10', changed: [] }]);
+  expect(followed).toMatchObject([
+    { originalDate: '2030-03-01', newDate: '2030-03-10', changed: ['scheduled_date'] },
+  ]);
   expect(phone.toasts).toEqual([CONFLICT]);
 });
 

@@ -155,6 +155,20 @@ test.each<[string, object, Partial<ReanchorIntent>, boolean]>([
   expect(told).toEqual([]);
 });
 
+test('a change for all reaches the later visits, though others have given this one another day', async () => {
+  const move = await aMove({ scheduled_date: day(0), frequency: 'Fortnightly' });
+  const inRhythm = { ...move, frequency: 'Fortnightly', newDate: day(0), changed: ['frequency'] };
+  await reanchorSeries(inRhythm);
+  await change(move.jobId, { scheduled_date: day(1), price: 75 });
+  // The phone shows the visit on the day of a later one.
+  const shown = { originalDate: day(14), newDate: day(14) };
+  await queueReanchor({ ...inRhythm, ...shown, changed: ['frequency', 'price'] });
+  await drainPendingReanchors(businessId);
+  const visits = await visitsOf(backend.regions.AU.db, move.clientId);
+  expect(visits.map(({ price }) => price)).toEqual(visits.map(() => 75));
+  expect(await days(move)).toEqual([1, 14, 28, 42, 56]);
+});
+
 test('a request made on the spot looks at the whole visit only along with its fixed start', async () => {
   const move = await aMove({ service_type: 'Hedging' });
   expect(await reanchorSeries({ ...move, expectedFixedStartTime: null })).toBe('refused');

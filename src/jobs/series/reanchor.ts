@@ -186,7 +186,7 @@ async function tryToFollow(intent: ReanchorIntent): Promise<'done' | 'queued' | 
     const visit = await readVisit(intent);
     const isChecked = intent.expectedFixedStartTime !== undefined;
     if (!isOpen(visit, intent) || (isChecked && !isAsIntended(visit, intent))) return 'refused';
-    await follow(intent);
+    await follow(fromItsDay(intent, visit));
     return 'done';
   } catch (failure) {
     const isRefusal =
@@ -262,13 +262,19 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
   // An unknown name is never the intended one, least of all that of a job that no longer repeats.
   const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
   return (
-    visit.scheduled_date === intent.newDate &&
+    (!isToChange(intent, 'scheduled_date') || visit.scheduled_date === intent.newDate) &&
     visit.client_id === intent.clientId &&
     (!isToChange(intent, 'frequency') || frequency === intent.frequency) &&
     // The app shows a visit without a service under a general name.
     (!isToChange(intent, 'service_type') || !visit.service_type || visit.service_type === intent.serviceType)
   );
 }
+
+/** Unless the request moves the visit, others may have: the later visits are those after the day on which it stands. */
+const fromItsDay = <Request extends ReanchorIntent>(intent: Request, visit: Visit): Request =>
+  isToChange(intent, 'scheduled_date') || !visit.scheduled_date
+    ? intent
+    : { ...intent, originalDate: visit.scheduled_date, keepsRhythm: true };
 
 let isDraining = false;
 
@@ -320,7 +326,7 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
     const visit = await readVisit(intent);
     if (isOpen(visit, intent) && isAsIntended(visit, intent)) {
       if (visit.seasonal_plan_id) longToast(t('quickAdd.futureVisitsUnchanged'));
-      else await follow(intent);
+      else await follow(fromItsDay(intent, visit));
     }
   } catch (failure) {
     if (isTransientSyncError(failure)) return 'unreached';
