@@ -106,7 +106,7 @@ describe('trips that the day no longer has', () => {
     ['it was confirmed, and another job was worked in between', confirmed, 'acb', 'retired'],
     ['it was confirmed, and its job has left the day', confirmed, 'ad', 'retired', 'b'],
     ['it was confirmed, and its second job was skipped', confirmed, 'ad', null],
-    ['it was confirmed, and driven the other way round', confirmed, 'ba', null],
+    ['it was confirmed, and driven the other way round', confirmed, 'ba', 'retired'],
     ['it is still planned', old, 'ab', null],
     ['the user has kept it', kept, 'acb', null, 'b'],
     ['this phone recorded it', recorded, 'ad', 'gone'],

@@ -223,7 +223,7 @@ interface PlannedDay extends WriteOptions {
  * What becomes of a driver's automatic trips that the plan no longer has. Those that nobody touched go, but one that
  * counted already only if other drives of the day replace it. The others are retired: they count no longer, but stay
  * for somebody to look at. What a person confirmed or edited is only retired when its job has left the day, or when
- * another job was worked between its two places.
+ * the plan goes to both of its places by other drives.
  */
 export function unplannedTrips(
   rows: readonly MileageTrip[],
@@ -234,6 +234,7 @@ export function unplannedTrips(
   const driven = new Set(legs.flatMap(({ from, to }) => [from.ref, to.ref]));
   const isReplaced = (row: MileageTrip) =>
     legs.length > 0 && placesOf(row).every((place) => jobIds.has(place) || driven.has(place));
+  const isDrivenOtherwise = (row: MileageTrip) => placesOf(row).every((place) => driven.has(place));
   const hasLeft = (row: MileageTrip) =>
     placesOf(row).some((place) => place !== 'start' && place !== 'end' && !jobIds.has(place));
   const unplanned = rows.filter(
@@ -244,7 +245,7 @@ export function unplannedTrips(
     gone,
     retired: unplanned.filter(
       (row) =>
-        !row.stale && !gone.includes(row) && (!isTouched(row) || hasLeft(row) || leadsAround(row, legs)),
+        !row.stale && !gone.includes(row) && (!isTouched(row) || hasLeft(row) || isDrivenOtherwise(row)),
     ),
   };
 }
@@ -259,13 +260,6 @@ const plannedIn = (legs: readonly PlannedLeg[]) => {
   const keys = new Set<string | null>(legs.map(({ key }) => key));
   return ({ auto_key }: MileageTrip): boolean => keys.has(auto_key);
 };
-
-/** Whether the plan goes from one place of the trip to the other, but by way of others */
-function leadsAround(row: MileageTrip, legs: readonly PlannedLeg[]): boolean {
-  const [from, to] = placesOf(row);
-  const departure = legs.findIndex((leg) => leg.from.ref === from);
-  return departure !== -1 && legs.slice(departure + 1).some((leg) => leg.to.ref === to);
-}
 
 /** Stale trips that the plan has again */
 export function unstaleTripIds(rows: readonly MileageTrip[], legs: readonly PlannedLeg[]): string[] {

@@ -122,7 +122,7 @@ test('drives keep their vehicle, also when another is the default by now or thei
   await change(first, `status = 'completed'`);
   await rebuild();
   const vehicles = (await log.trips()).map(({ vehicle_id }) => vehicle_id);
-  expect(vehicles).toEqual([van.id, van.id, ute]);
+  expect(vehicles).toEqual([ute, ute, ute]);
 });
 
 test('a drive that counted goes once a visit on its way is ticked off', async () => {
@@ -168,6 +168,39 @@ test.each([
   await work(1, { scheduled_date: today });
   await rebuild([yesterday, today]);
   expect((await log.trips()).slice(0, 3).map(({ classification }) => classification)).toEqual(classes);
+});
+
+test('a forgotten last visit leaves the drive home what it was before another answer for new drives', async () => {
+  const [, last] = await work(2);
+  await change(last, `status = 'pending'`);
+  await rebuild();
+  await log.sql(`update mileage_trips set created_at = '2025-01-06'`);
+  await saveHomeOffice(await loadMileageContext(), true, false);
+  await change(last, `status = 'completed'`);
+  await rebuild();
+  const classes = (await log.trips()).map(({ classification }) => classification);
+  expect(classes).toEqual(['commuting', 'business', 'commuting']);
+});
+
+test('a confirmed drive counts once when a second job at its client is ticked off late', async () => {
+  const [first, next] = await work(2);
+  await log.sql('update jobs set sort_order = 2 where id = $1', next);
+  await rebuild();
+  const [, between] = await log.trips();
+  await approveTrip(await loadMileageContext(), between!);
+  const second = aJob({ status: 'completed', sort_order: 1 });
+  await backend.insert('jobs', [second]);
+  await log.sql(
+    'update jobs set client_id = (select client_id from jobs where id = $1) where id = $2',
+    first,
+    second.id,
+  );
+  await rebuild();
+  expect(await drives('not stale')).toEqual([
+    '5 Home Road > Client 1',
+    'Client 1 > Client 2',
+    'Client 2 > 5 Home Road',
+  ]);
 });
 
 test('members who speak different languages leave each other’s trips as they are', async () => {

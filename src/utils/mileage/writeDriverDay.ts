@@ -35,14 +35,18 @@ export async function writeDriverDay(
   const scope = { businessId: ctx.businessId, driverId, date, vehicleId };
   const ownVehicles = ctx.allVehicles.filter(({ ownership }) => ownership === 'business');
   const answeredAt = Date.parse(ctx.settings?.answered_at ?? '') - INSERT_MS;
-  /** What holds of a trip since it was built, whatever was chosen for later ones */
-  const keptOf = (key: string | null): Partial<TripRow> => {
-    const trip = day.trips.find(({ auto_key }) => auto_key === key);
+  const replaced = [...gone, ...retired];
+  /** What holds of a drive since it was built, or of the one that it replaces, whatever was chosen for later ones */
+  const keptOf = (row: TripRow): Partial<TripRow> => {
+    const isAlike = ({ from_kind, to_kind, edited }: MileageTrip) =>
+      from_kind === row.from_kind && to_kind === row.to_kind && !edited;
+    const built = day.trips.find(({ auto_key }) => auto_key === row.auto_key);
+    const trip = built ?? replaced.find(isAlike) ?? replaced[0];
     if (!trip) return {};
     const { vehicle_id, classification } = trip;
     return {
       ...(ownVehicles.some(({ id }) => id === vehicle_id) && { vehicle_id }),
-      ...(Date.parse(trip.created_at) < answeredAt && { classification }),
+      ...(isAlike(trip) && Date.parse(trip.created_at) < answeredAt && { classification }),
     };
   };
   const rows = priceLegs(legs, date, miles, day.recorded, meta, day.stops, day.evidence).map(
@@ -52,7 +56,7 @@ export async function writeDriverDay(
       const isUnchecked = row.method === 'recorded' && row.miles_lookup === null && !!legPoints(leg);
       return {
         ...row,
-        ...keptOf(row.auto_key),
+        ...keptOf(row),
         missed_fence: row.missed_fence || isUnchecked,
       };
     },
