@@ -30,27 +30,27 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
         })
       : { outcome: 'unsent' };
 
-  let queued = 0;
+  let sent = 0;
   let unsent = 0;
+  const notSent = () => (unsent ? tPlural('dayClosure.notSent', unsent) : null);
   const failures: BatchReply[] = [];
   for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {
     let reply = await send(ids);
     if (!acceptsNoRail && reply.outcome === 'refused' && reply.code === 'payment_setup_required') {
-      if (!(await confirmNoRail())) return { count: queued, notice: null };
+      if (!(await confirmNoRail())) return { count: sent, notice: notSent() };
       acceptsNoRail = true;
       reply = await send(ids);
     }
     if (reply.outcome === 'taken') {
-      queued += reply.queued;
+      sent += reply.queued - reply.unsent;
       unsent += reply.unsent;
     } else failures.push(reply);
   }
-  if (!failures.length)
-    return { count: jobIds.length - unsent, notice: unsent ? tPlural('dayClosure.notSent', unsent) : null };
-  const notice = queued
-    ? (refusalIn(failures) ?? t('dayClosure.processingIssue', { queued, total: jobIds.length }))
+  if (!failures.length) return { count: jobIds.length - unsent, notice: notSent() };
+  const notice = sent
+    ? (refusalIn(failures) ?? t('dayClosure.processingIssue', { queued: sent, total: jobIds.length }))
     : whyNothingWent(failures);
-  return { count: queued, notice };
+  return { count: sent, notice };
 }
 
 /** Invoices go out although they don't say how to pay. */

@@ -35,7 +35,10 @@ beforeEach(() => {
 const titles = () => ask.mock.calls.map(([request]) => request.title);
 
 const jobs = (count: number) => Array.from({ length: count }, () => aJob({ status: 'completed' }));
-const taken = (queued: number): Fault => ({ status: 200, body: { success: true, queued, skipped: 0 } });
+const taken = (queued: number, unsent = 0): Fault => ({
+  status: 200,
+  body: { success: true, queued, skipped: 0, unsent },
+});
 const refused = (code: string, error?: string): Fault => ({
   status: 400,
   body: { success: false, code, error },
@@ -70,7 +73,7 @@ test('500 jobs go at a time, and who sends invoices without a way to pay is aske
 });
 
 test('invoices that stay drafts aren’t called sent', async () => {
-  answerWith({ status: 200, body: { success: true, queued: 3, skipped: 0, unsent: 2 } });
+  answerWith(taken(3, 2));
   const day = openClosure({ uninvoicedJobs: jobs(3) });
   await day.tap(({ handleInvoiceAll }) => handleInvoiceAll());
   expect(day.now).toMatchObject({
@@ -82,6 +85,12 @@ test('invoices that stay drafts aren’t called sent', async () => {
 describe('a run that finishes the review', () => {
   test.each<[string, Fault[], number, string]>([
     ['first half lost', ['lost-answer', taken(500)], 500, 'Only 500 of 1000 went through. Check the day'],
+    [
+      'first half lost, and drafts in the other',
+      ['lost-answer', taken(500, 100)],
+      400,
+      'Only 400 of 1000 went through. Check the day',
+    ],
     ['both lost', ['lost-answer', 'cut'], 0, t('dayClosure.invoiceAllFailed')],
     ['one lost, one refused', ['lost-answer', refused('x', 'Words')], 0, t('dayClosure.invoiceAllFailed')],
     [
