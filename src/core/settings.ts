@@ -38,6 +38,7 @@ export const settings = {
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
   /** The weather service serves a business's app only with a key, at an address of its own. */
   weatherKey: () => process.env.EXPO_PUBLIC_WEATHER_KEY || undefined,
+  /** The places service answers the older of its two interfaces here, and the present one at the next address. */
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   placesApiUrl: () => process.env.EXPO_PUBLIC_PLACES_API_URL || 'https://places.googleapis.com',
   /** Without it addresses can only be typed. */

@@ -238,8 +238,11 @@ const RETURN_TEXTS: CodeTexts = {
   excluded: { labelKey: 'gstCodes.notOnReturn', hintKey: 'gstCodes.notOnReturnHint' },
 };
 
+/** Whether the business's tax return is Australia's, as it is while the country isn't known. */
+export const filesBas = (country: string | null): boolean => (country ?? 'AU') === 'AU';
+
 export const gstCodeTexts = (code: GstCode, country: string | null) =>
-  ((country ?? 'AU') === 'AU' ? BAS_TEXTS : RETURN_TEXTS)[code];
+  (filesBas(country) ? BAS_TEXTS : RETURN_TEXTS)[code];
 
 export const isGstCode = (value: unknown): value is GstCode => GST_CODES.some((code) => code === value);
 

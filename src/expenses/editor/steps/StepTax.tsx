@@ -13,7 +13,7 @@ import { amountWithCents, round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/jobs/fields/FooterBar';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { type GstCode, gstCodeTexts, gstShare } from '../../categories';
+import { filesBas, type GstCode, gstCodeTexts, gstShare } from '../../categories';
 import { typedAmount } from '../form';
 import { StepPage } from './StepPage';
 
@@ -54,7 +54,7 @@ const OFFERED: { code: GstCode; icon: IconName }[] = [
 function CodeForm({ taxLabel: tax, country, amount = 0, rate, initial, ...props }: Props) {
   const { currencySymbol = '$', onSelect, onBack } = props;
   const texts = useTextStyles();
-  const isBas = country === 'AU';
+  const isBas = filesBas(country);
   const { code: firstCode = 'gst', isCapital: firstIsCapital = false, gstAmount } = initial;
   const first = { firstCode, firstIsCapital, code: firstCode, isCapital: firstIsCapital };
   const [chosen, setChosen] = useState(first);
