@@ -45,6 +45,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
   function dismiss(dismissed: AttentionAlert): void {
     if (dismissed.id)
       void putGoneVisitAside(dismissed.id)
+        // The refresh then lists it again.
         .catch(() => {})
         .then(refresh);
     else void dismissSetupItem('connect_stripe', getCachedUserId());

@@ -23,8 +23,8 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedBulkNotifTitle': '{name} skipped {count} remaining jobs',
     'crew.skippedJobNotifTitle': '{name} skipped a job',
     'push.autopayEnded':
-      'They ended its mandate at their bank. Send them a new AutoPay link to charge them again.',
-    'push.autopayEndedTitle': 'AutoPay of {client} has ended',
+      'They cancelled it at their bank. Send them a new AutoPay link to charge them again.',
+    'push.autopayEndedTitle': "{client}'s AutoPay has ended",
     'push.briefing.one': '{count} job today, worth {amount}.',
     'push.briefing.other': '{count} jobs today, worth {amount}.',
     'push.contractCancelled': '{client} cancelled their contract',
@@ -39,8 +39,8 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.other': '{count} invoices are still not paid.',
     'push.unpaidTitle': 'Time to follow up',
     'push.visitGone':
-      "With its new frequency, {client}'s series has no visit near {date} any more. It had something of its own: {own}",
-    'push.visitGoneTitle': 'A visit fell away',
+      "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
+    'push.visitGoneTitle': 'A visit was removed',
     'seasonals.bookBannerBody':
       'Monthly bills start once the first visit is booked. They agreed to start on {date}.',
     'seasonals.bookBannerTitle': '{name} accepted. Book the first visit.',
@@ -89,7 +89,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.other': '{count} facturas siguen sin pagarse.',
     'push.unpaidTitle': 'Hora de hacer seguimiento',
     'push.visitGone':
-      'Con la nueva frecuencia, la serie de {client} ya no tiene visita cerca del {date}. Esa visita tenía algo propio: {own}',
+      'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',
     'push.visitGoneTitle': 'Se quitó una visita',
     'seasonals.bookBannerBody':
       'Los cobros mensuales empiezan cuando la primera visita está agendada. Aceptó empezar el {date}.',

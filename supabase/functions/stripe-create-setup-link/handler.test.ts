@@ -122,7 +122,7 @@ test('a mandate that the client ends at their bank ends AutoPay, as the owner is
   expect(await authorityOf(owed.clientId)).toMatchObject({ mandate_status: 'revoked' });
   expect(backend.regions.AU.outbox.list()[0]).toMatchObject({
     kind: 'push',
-    subject: 'AutoPay of Ada Fern has ended',
+    subject: "Ada Fern's AutoPay has ended",
     data: { screen: 'ClientDetails', params: { clientId: owed.clientId } },
   });
   expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).code).toBe('setup_required');

@@ -4,5 +4,5 @@ export const bell = {
   noNotes: 'No updates yet.',
   title: 'Alerts',
   view: 'View',
-  visitGone: "{client}'s visit on {date} fell away: {own}",
+  visitGone: "{client}'s visit on {date} was removed: {own}",
 };

@@ -1,6 +1,6 @@
 export const push = {
-  autopayEnded: 'They ended its mandate at their bank. Send them a new AutoPay link to charge them again.',
-  autopayEndedTitle: 'AutoPay of {client} has ended',
+  autopayEnded: 'They cancelled it at their bank. Send them a new AutoPay link to charge them again.',
+  autopayEndedTitle: "{client}'s AutoPay has ended",
   briefing: {
     one: '{count} job today, worth {amount}.',
     other: '{count} jobs today, worth {amount}.',
@@ -18,7 +18,6 @@ export const push = {
     other: '{count} invoices are still not paid.',
   },
   unpaidTitle: 'Time to follow up',
-  visitGone:
-    "With its new frequency, {client}'s series has no visit near {date} any more. It had something of its own: {own}",
-  visitGoneTitle: 'A visit fell away',
+  visitGone: "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
+  visitGoneTitle: 'A visit was removed',
 };

@@ -23,6 +23,6 @@ export const push: Translation<typeof english> = {
   },
   unpaidTitle: 'Hora de hacer seguimiento',
   visitGone:
-    'Con la nueva frecuencia, la serie de {client} ya no tiene visita cerca del {date}. Esa visita tenía algo propio: {own}',
+    'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',
   visitGoneTitle: 'Se quitó una visita',
 };
