@@ -56,7 +56,7 @@ async function moveBack(
   who: { businessId: string; ownerId: string },
 ): Promise<Refusal | null> {
   try {
-    // A client who was told the new day since doesn't know the old one any more.
+    // Who has been told the new day meanwhile must hear of the old one again. Anybody else still goes by it.
     const updates = { sort_order: fromSort, ...(!job.confirmation_sent_at && told) };
     const result = await moveJob({ ...who, job, toDate: fromDate, scope: 'this_one', quiet: true, updates });
     if (result.queuedOffline) return { reason: t('phaseM1.queuedOffline'), stops: true };
