@@ -90,9 +90,13 @@ begin
       lateral (select midnight::date as day) d,
       lateral (
         select coalesce(assigned_to, business) = business as is_owners,
-          count(distinct (coalesce(client_id, id), property_id)) as places
-        from public.jobs
-        where user_id = business and scheduled_date = day and status = 'completed' and not archived
+          -- Two clients in one building are one place, as for the phone that builds the trips.
+          count(distinct coalesce(point(j.lat, j.lng)::text,
+            case when j.property_id is null then point(c.lat, c.lng)::text end,
+            concat(coalesce(j.client_id, j.id), j.property_id))) as places
+        from public.jobs j
+        left join public.clients c on c.id = j.client_id
+        where j.user_id = business and j.scheduled_date = day and j.status = 'completed' and not j.archived
         group by coalesce(assigned_to, business)
       ) run
     where started_on is not null and day not in (select trips.day from trips where is_built)

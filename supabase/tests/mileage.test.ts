@@ -187,6 +187,11 @@ test.each<[string, number, ReturnType<typeof aJob>[], ReturnType<typeof aTrip>[]
     [ada, ada].map((client) => visit({ client_id: client!.id, assigned_to: crew.id })),
   ],
   [
+    'two jobs of a crew member at two clients in one building',
+    0,
+    [ada, ben].map((client) => visit({ client_id: client!.id, assigned_to: crew.id, lat: -27.5, lng: 153 })),
+  ],
+  [
     'two jobs at one client, with the drives there and back added by hand',
     0,
     [visit(atAda), visit(atAda)],

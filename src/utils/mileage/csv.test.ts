@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { people } from '../../../tests/support/people.ts';
 import { aTrip } from '../../../tests/support/records.ts';
 import { mileageCsv, type MileageCsvInput, type MileageCsvTexts } from './csv';
 import { yearOdometer } from './odometer';
@@ -133,12 +134,18 @@ test('the whole file of a year', () => {
   `);
 });
 
-test('a day’s drives are in the order in which they were driven', () => {
+test('a day’s drives are in the order in which each driver drove them', () => {
   const later = { started_at: '2026-03-02T16:00:00Z', leg_index: 1, to_label: 'Home' };
   const byHand = { source: 'manual', started_at: '2026-03-02T15:00:00Z', leg_index: null } as const;
-  const trips = [later, { ...byHand, to_label: 'Dump' }, { leg_index: 0, to_label: 'Ada' }];
+  const crews = [0, 1].map((leg_index) => ({
+    driver_id: people.crew.id,
+    leg_index,
+    to_label: `Crew ${leg_index}`,
+  }));
+  const trips = [later, { ...byHand, to_label: 'Dump' }, { leg_index: 0, to_label: 'Ada' }, ...crews];
   const lines = fileOf(trips.map((trip) => ({ ...trip, trip_date: '2026-03-02' }))).split('\n');
-  expect(lines.slice(4, 7).map((line) => line.split(/"?,"?/)[3])).toEqual(['Ada', 'Dump', 'Home']);
+  const places = lines.slice(4, 9).map((line) => line.split(/"?,"?/)[3]);
+  expect(places).toEqual(['Ada', 'Dump', 'Home', 'Crew 0', 'Crew 1']);
 });
 
 test('in kilometres, and never a formula', () => {

@@ -4,7 +4,7 @@ import { mileageTaxYear, rateLabel } from './rates';
 import type { MileageRate, MileageTrip, OdometerReading } from './records';
 import { attributionsFor } from './summary';
 import { deductionLine, type InLog, mileageTotals, type PricedTrip, priceTrips } from './totals';
-import { groupByDate } from './tripLists';
+import { groupByDate, orderDay } from './tripLists';
 import { type DistanceUnit, milesToUnit, rateInUnit } from './units';
 
 export interface MileageCsvInput {
@@ -58,7 +58,7 @@ export function mileageCsv(input: MileageCsvInput, texts: MileageCsvTexts): stri
   const ofYear = input.trips.filter(({ trip_date }) => start <= trip_date && trip_date <= end);
   const trips = groupByDate(ofYear)
     .reverse()
-    .flatMap(([, ofDay]) => ofDay);
+    .flatMap(([, ofDay]) => driverByDriver(ofDay));
   const priced = priceTrips(trips, rates, country, inLog, asOf);
   const sources = new Set(priced.flatMap(({ rate }) => rate?.source_url || []));
   const credits = attributionsFor(trips.map(({ lookup_source }) => lookup_source));
@@ -78,6 +78,11 @@ export function mileageCsv(input: MileageCsvInput, texts: MileageCsvTexts): stri
   ];
   return rows.map((cells) => cells.map((cell) => textCell(String(cell ?? ''))).join()).join('\n');
 }
+
+const driverByDriver = (ofDay: readonly MileageTrip[]): MileageTrip[] =>
+  [...new Set(ofDay.map(({ driver_id }) => driver_id))].flatMap((driver) =>
+    orderDay(ofDay.filter(({ driver_id }) => driver_id === driver)),
+  );
 
 const distanceCell = (miles: number, unit: DistanceUnit): string => milesToUnit(miles, unit).toFixed(2);
 
