@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import '../../../tests/support/screens';
 import { findAndPress, press } from '../../../tests/support/taps';
@@ -14,7 +15,8 @@ const clients = [
   { id: '2', name: 'ada Fern ', address_text: '12 Hill Road, Ayr', ...place },
 ];
 
-beforeEach(() => {
+beforeEach(async () => {
+  await signInApp(backend, 'owner');
   backend.faults.reset();
   onPick.mockClear();
   render(<TripPlacePicker clients={clients} home={home} bias={home.point} onPick={onPick} />);
@@ -72,7 +74,7 @@ test('a pause in typing brings addresses, and one whose place isn’t told is a 
 });
 
 test('a refused search leaves the typed text', async () => {
-  backend.faults.next({ path: /autocomplete/ }, { status: 200, body: { status: 'REQUEST_DENIED' } });
+  backend.faults.next({ path: /autocomplete/ }, { status: 200, body: { status: 'OVER_QUERY_LIMIT' } });
   search('12 wat');
   await screen.findByText('No matches found');
   expect(searches()).toHaveLength(1);
