@@ -2407,10 +2407,6 @@ export type Database = {
         };
         Returns: undefined;
       };
-      count_to_invoice: {
-        Args: Record<PropertyKey, never>;
-        Returns: number | null;
-      };
       create_seasonal_booking: {
         Args: { p_request_id: string | null; p_booking: Json | null };
         Returns: Json | null;
@@ -2844,6 +2840,10 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['sms_messages']['Row'][];
         SetofOptions: { from: '*'; to: 'sms_messages'; isSetofReturn: true };
+      };
+      to_invoice_count: {
+        Args: Record<PropertyKey, never>;
+        Returns: number | null;
       };
       unconsume_prepaid_visit: {
         Args: { p_job_id: string | null; p_user_id: string | null };

@@ -156,7 +156,7 @@ end $$;
  * `toInvoice` of the whole list. Each open phone asks for it every minute, so it reads only what isn't invoiced and not
  * the years of work before it.
  */
-create function count_to_invoice() returns bigint
+create function to_invoice_count() returns bigint
   language plpgsql stable security definer set search_path = '' as $$
 declare
   business uuid := public.get_business_id();

@@ -23,7 +23,7 @@ async function ask(request: Request = {}, who: PersonName = 'owner', region: 'AU
   return data as unknown as Page;
 }
 const countToInvoice = async () =>
-  (await (await backend.clientFor('owner')).rpc('count_to_invoice').throwOnError()).data;
+  (await (await backend.clientFor('owner')).rpc('to_invoice_count').throwOnError()).data;
 const services = (page: Page) => page.rows.map((row) => row.service_type);
 
 const [abe, zoe] = [aClient({ name: 'Abe' }), aClient({ name: 'Zoë Évans' })];

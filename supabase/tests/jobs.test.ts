@@ -81,7 +81,7 @@ test.each([
   ],
   ['grow a series', `select ensure_job_recurrence_horizon('${led.id}', 56)`, 'owner office'],
   ['list the invoices', `select get_invoice_history_page()`, 'owner office stranger'],
-  ['count what to invoice', `select count_to_invoice()`, 'owner office stranger'],
+  ['count what to invoice', `select to_invoice_count()`, 'owner office stranger'],
 ])('who can %s', async (_what, sql, expected) => {
   expect(await whoCan(backend.regions.AU.db, sql)).toBe(expected);
 });

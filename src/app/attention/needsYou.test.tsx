@@ -126,7 +126,7 @@ function cache(who: PersonName) {
 const listed = () =>
   seen.current.alerts.map(({ key, count }) => (count ? `${key} ${count}` : key)).join(', ');
 
-const STAFF_READS = ['rpc/count_to_invoice', 'invoices', 'invoices', 'invoices', 'jobs'];
+const STAFF_READS = ['rpc/to_invoice_count', 'invoices', 'invoices', 'invoices', 'jobs'];
 const SEASON_READS = ['invoices', 'payment_authorities', 'seasonal_plans'];
 const FINANCE_READS = ['invoices', 'invoices', 'invoices', ...SEASON_READS];
 const OWNER_READS = ['profiles', 'rpc/hours_request_count'];

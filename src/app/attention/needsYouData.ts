@@ -80,7 +80,7 @@ async function findUnfinishedJobs({ userId, businessId, isCrew }: Member): Findi
 }
 
 async function findJobsToInvoice(): Finding {
-  return { toInvoice: (await dataOf(getClient().rpc('count_to_invoice')))! };
+  return { toInvoice: (await dataOf(getClient().rpc('to_invoice_count')))! };
 }
 
 async function findAcceptedQuotes(businessId: string): Finding {
