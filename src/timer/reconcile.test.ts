@@ -4,8 +4,8 @@ import { reconcileEvents } from './reconcile';
 import type { VisitLog } from './rules';
 
 // Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, "A!30" a proven one, "A?30" one that may have
-// been long before. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are. D and E are neighbours, whose fences
-// touch, and F is far from them.
+// been long before. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are.
+// D and E are neighbours, whose fences touch, and F is far from them.
 const TEN = Date.parse('2025-01-06T10:00Z');
 const at = (minute: number) => new Date(TEN + minute * 60_000).toISOString();
 const minuteOf = (stamp: string) => (Date.parse(stamp) - TEN) / 60_000;
