@@ -153,7 +153,7 @@ const CASES: [string, Partial<MessageSources>, string[]][] = [
     [
       'Booking notice · Text · Scheduled for Wed 4 Mar, 9:00 am',
       'Booking notice · Text · Waiting for allowed hours',
-      'Booking notice · Text · Not sent: waiting for more SMS credits',
+      'Booking notice · Text · Not sent: waiting for more texts',
     ],
   ],
   [

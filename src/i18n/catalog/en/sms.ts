@@ -140,7 +140,7 @@ export const sms = {
   statusReceived: 'Received',
   statusScheduled: 'Scheduled for {time}',
   statusUndelivered: 'Not delivered',
-  statusWaiting: 'Not sent: waiting for more SMS credits',
+  statusWaiting: 'Not sent: waiting for more texts',
   submitting: 'Setting up…',
   usage: '{used} of {limit} SMS credits used this month',
   waitingForCredits: {
