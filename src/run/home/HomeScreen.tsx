@@ -24,32 +24,35 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
       {/* They answer a tap on a card, which may be far down the list: so they don't scroll. */}
       <InlineError variant="banner" message={home.notice} />
       <InlineError variant="banner" message={home.timers.timeTipNotice} />
-      <RunList
-        scope={scope}
-        header={<AboveTheRun home={home} />}
-        view={choices.view}
-        onView={choices.setView}
-        tab={choices.tab}
-        onTab={choices.setTab}
-        onPick={choices.pickPerson}
-        displayRun={home.order.displayRun}
-        counts={home.counts}
-        cards={home.cards}
-        deleting={home.deleting}
-        optionsRequest={home.list.optionsRequest}
-        activeClientCount={home.clients.activeClientCount}
-        isGuideActive={home.guide.active}
-        onAddClient={openings.openAddClient}
-        onAssign={canAssign(scope) ? (id, name) => scope.modals.openAssignFlow({ id, name }) : undefined}
-        onUndoVisit={undo.undoVisit}
-        onMoveStops={(ids) => scope.modals.openMoveFlow('selection', ids)}
-        onUndoAllStops={undo.undoAllRouteStops}
-        onMarkAllStopsDone={home.completion.markAllRouteStopsDone}
-        onReviewInvoices={() => scope.modals.setBulkReviewVisible(true)}
-      >
-        <AlertsFlash />
-        {scope.data.isAuthed ? <AddButton onPress={() => openings.openBooking()} /> : null}
-      </RunList>
+      {/* Drawn piece by piece, the cards would slide away from the finger. */}
+      {scope.data.isReady ? (
+        <RunList
+          scope={scope}
+          header={<AboveTheRun home={home} />}
+          view={choices.view}
+          onView={choices.setView}
+          tab={choices.tab}
+          onTab={choices.setTab}
+          onPick={choices.pickPerson}
+          displayRun={home.order.displayRun}
+          counts={home.counts}
+          cards={home.cards}
+          deleting={home.deleting}
+          optionsRequest={home.list.optionsRequest}
+          activeClientCount={home.clients.activeClientCount}
+          isGuideActive={home.guide.active}
+          onAddClient={openings.openAddClient}
+          onAssign={canAssign(scope) ? (id, name) => scope.modals.openAssignFlow({ id, name }) : undefined}
+          onUndoVisit={undo.undoVisit}
+          onMoveStops={(ids) => scope.modals.openMoveFlow('selection', ids)}
+          onUndoAllStops={undo.undoAllRouteStops}
+          onMarkAllStopsDone={home.completion.markAllRouteStopsDone}
+          onReviewInvoices={() => scope.modals.setBulkReviewVisible(true)}
+        >
+          <AlertsFlash />
+          {scope.data.isAuthed ? <AddButton onPress={() => openings.openBooking()} /> : null}
+        </RunList>
+      ) : null}
       <HomeSheets home={home} />
       <HomeToastLayer toasts={scope.toasts} />
     </View>

@@ -31,8 +31,10 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
   async function showCachedForDate(day: string): Promise<void> {
     await prepared;
     const jobs = await readCachedJobs();
-    if (!isViewed(day) || store.get().jobsDay === day) return;
-    store.showJobs(jobs, jobsOfDay(jobs, day, store.today()).length ? day : null);
+    if (isViewed(day) && store.get().jobsDay !== day) {
+      store.showJobs(jobs, jobsOfDay(jobs, day, store.today()).length ? day : null);
+    }
+    store.set({ isCopyRead: true });
   }
 
   async function reload(): Promise<void> {

@@ -12,6 +12,8 @@ export interface DayState {
   /** The day that `jobs` are known to be of. */
   jobsDay: string | null;
   pastPendingJobs: HomeJob[];
+  /** The phone's copy was read: until then nothing is known that could be drawn. */
+  isCopyRead: boolean;
   isLoading: boolean;
   loadCount: number;
   isAuthed: boolean;
@@ -83,6 +85,7 @@ const emptyState = (day: string): DayState => ({
   jobs: [],
   jobsDay: null,
   pastPendingJobs: [],
+  isCopyRead: false,
   isLoading: true,
   loadCount: 0,
   isAuthed: false,
