@@ -31,6 +31,9 @@ beforeEach(async () => {
   await saveHoursDraft(shift!, earlier, 'Loaded the truck');
   await submitHoursDay(MONDAY);
   await phone.signIn('owner');
+  // A load of the test before may have kept its request just after the phone was emptied.
+  const copies = (await storage.keys()).filter((key) => key.startsWith('HOURS_REQUESTS'));
+  await storage.remove(...copies);
 });
 
 const onResolved = vi.fn(async () => {});

@@ -1,4 +1,4 @@
-import { toast } from '@/core/dialogs';
+import { toast, toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { files } from '@/platform/files';
@@ -17,7 +17,9 @@ export function canSaveToGallery(): boolean {
 /** Puts a photo whose form ended with the app where the form can pick it. */
 export async function rescueLostPhoto(): Promise<void> {
   const photo = await pictures.takeLost().catch(() => null);
-  if (photo && (await savePhotoToGallery(photo)) === 'saved') toast(t('jobCard.lostPhotoInGallery'));
+  if (!photo) return;
+  if ((await savePhotoToGallery(photo)) === 'saved') toast(t('jobCard.lostPhotoInGallery'));
+  else toastError(t('jobCard.lostPhotoGone'));
 }
 
 /** Saves the picture behind a link into the phone's gallery. "denied": the user didn't allow it. */

@@ -72,6 +72,7 @@ export const jobCard = {
   lockedCompletedBanner: 'This job is completed — price, service, and frequency are locked.',
   lockedPaidBanner: 'This job has been paid — only notes and photos can be edited.',
   lockedSeasonBanner: 'The season’s price is agreed. Book more work as a job of its own.',
+  lostPhotoGone: 'The photo that you took could not be kept. Please take it again.',
   lostPhotoInGallery: 'The photo that you took is in your gallery.',
   markDone: 'Mark done',
   noDateLabel: 'No date',

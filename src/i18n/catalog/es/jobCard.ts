@@ -78,6 +78,7 @@ export const jobCard: Translation<typeof english> = {
     'Este trabajo está completado — el precio, el servicio y la frecuencia ya no se cambian.',
   lockedPaidBanner: 'Este trabajo ya se pagó — solo puedes editar notas y fotos.',
   lockedSeasonBanner: 'El precio de la temporada está acordado. Agenda lo demás como un trabajo aparte.',
+  lostPhotoGone: 'No se pudo guardar la foto que tomaste. Vuelve a tomarla.',
   lostPhotoInGallery: 'La foto que tomaste está en tu galería.',
   markDone: 'Marcar listo',
   noDateLabel: 'Sin fecha',
