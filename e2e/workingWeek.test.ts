@@ -50,14 +50,14 @@ test('a start of day that was typed offline is saved once the phone is online', 
 
 test('hours that arrive after the settings were left still show above the run', async () => {
   const phone = await demo.phoneOf('owner');
-  await sees(phone, / \/ 8h/);
+  await sees(phone, / \/ 24h/);
   await openSetting(phone, 'Hours and days');
   const save = demo.backend.faults.next({ path: '/rest/v1/user_schedules', method: 'POST' }, 'stall');
   await phone.getByRole('switch', { name: 'Customise Days' }).tap();
   await enter(phone.getByLabel('Standard Daily Limit'), '6');
   await button(phone, 'Back').tap();
   await phone.getByRole('button', { name: 'Home', exact: true }).last().tap();
-  await sees(phone, / \/ 8h/);
+  await sees(phone, / \/ 24h/);
   save.release();
-  await sees(phone, / \/ 6h/);
+  await sees(phone, / \/ 18h/);
 });

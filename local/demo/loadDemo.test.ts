@@ -37,7 +37,7 @@ test.each(['AU', 'US', 'UK'] as const)(
       const app = await backend.clientFor('nobody', region);
       const { error } = await app.auth.signInWithPassword({ email, password: DEMO_PASSWORD });
       expect(error).toBeNull();
-      const { data } = await app.from('profiles').select('business_name').not('business_name', 'is', null);
+      const { data } = await app.from('businesses').select('business_name');
       expect(data).toHaveLength(is_active === false ? 0 : 1);
       const run = await app.from('jobs').select('status').eq('scheduled_date', today).throwOnError();
       expect(run.data.some((job) => job.status === 'pending')).toBe(is_active !== false);

@@ -28,7 +28,7 @@ export const loadDayJobs = (businessId: string, days: readonly string[], ms = CA
   );
 
 /** The business's own address. */
-export const loadHome = (businessId: string, ms = CALL_MS) =>
+export const loadHome = async (businessId: string, ms = CALL_MS) =>
   dataOf(
     getClient().from('businesses').select('lat:home_lat, lng:home_lng').eq('id', businessId).maybeSingle(),
     ms,
