@@ -1,7 +1,7 @@
 import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
 import { piecesOf } from '@/core/piecesOf';
 import { t, tPlural } from '@/i18n/messages';
-import { isOnline } from '@/jobs/writes/turns';
+import { mayBeOnline } from '@/booking/connection';
 import { links } from '@/platform/links';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { queueForAll } from '../notify/bulkEmail';
@@ -30,7 +30,7 @@ export async function sendEmail(store: ComposerStore): Promise<void> {
   if (!canSendEmail(draft)) return;
 
   store.set({ send: 'sending' });
-  if (!(await isOnline())) return store.set({ send: 'ready', error: t('notify.needsInternet') });
+  if (!(await mayBeOnline())) return store.set({ send: 'ready', error: t('notify.needsInternet') });
   if (draft.isBookingMode && !(await goToTheClientsThemselves(draft).catch(() => false))) {
     return store.set({ send: 'ready', error: t('phase6.propertyGroupUnavailable') });
   }

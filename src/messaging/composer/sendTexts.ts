@@ -1,6 +1,6 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import { t, tPlural } from '@/i18n/messages';
-import { isOnline } from '@/jobs/writes/turns';
+import { mayBeOnline } from '@/booking/connection';
 import { nowIn } from '@/scheduling/clock';
 import { openSMS } from '../handOff';
 import { recordTextHandoff } from '../notify/deviceHistory';
@@ -30,7 +30,7 @@ export async function sendServerTexts(store: ComposerStore, status: ServerSmsSta
     confirmText: tPlural(isLater ? 'sms.scheduleButton' : 'sms.sendButton', count),
   });
   if (!isConfirmed) return store.set({ send: 'ready' });
-  if (!(await isOnline())) return store.set({ send: 'ready', error: t('notify.needsInternet') });
+  if (!(await mayBeOnline())) return store.set({ send: 'ready', error: t('notify.needsInternet') });
 
   store.set({ error: null });
   const result = emptyResult(draft);

@@ -62,8 +62,8 @@ export function planRuns<Job extends ShownJob>(input: RunBuilderInput<Job>) {
   const runGroupCount = new Set(allTodayScheduled.map(assigneeOf)).size;
   const isOneRun = filter !== undefined || (input.operatorMap.size <= 1 && runGroupCount <= 1);
 
-  const { hour, minute } = nowIn(tzid);
-  const options = { date, tzid, nowMinutes: isViewingToday ? hour * 60 + minute : null };
+  const now = isViewingToday ? nowIn(tzid) : null;
+  const options = { date, tzid, nowMinutes: now && now.hour * 60 + now.minute };
   const time = (jobs: Job[], isOwn: boolean): RunTimeRow<Job>[] =>
     calculateRunTimes(jobs, startTime, isOwn ? anchorTime : null, homeCoords, options);
   const allWithRunTimes = isOneRun

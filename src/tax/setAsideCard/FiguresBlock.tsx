@@ -75,8 +75,9 @@ export function FiguresBlock({ title, figures, state: { profile, cfg, pct }, onR
 /** The tax on sales is owed apart from the income tax. */
 function TaxNotes({ figures, profile }: { figures: SetAsideFigures; profile: ReportProfile }) {
   const texts = useTextStyles();
-  const { taxCollected } = figures.pnl;
-  const { isRegistered, country, cfg } = profile;
+  const { isRegistered, pnl } = figures;
+  const { taxCollected } = pnl;
+  const { country, cfg } = profile;
   if (!taxCollected && !isRegistered) return null;
   const money = moneyOf(profile);
   const tax = taxName(country);

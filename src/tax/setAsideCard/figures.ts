@@ -6,6 +6,8 @@ import type { ProfitAndLoss, ReportProfile } from '../types';
 export interface SetAsideFigures {
   window: DayRange;
   pnl: ProfitAndLoss;
+  /** For the country's tax on sales, in these days. */
+  isRegistered: boolean;
   /** The tax in purchases that the business can claim. */
   gstCredits: number;
   /** The backend doesn't record refunds yet, so some may be missing. */
@@ -28,6 +30,7 @@ export async function figuresFor(
   return {
     window,
     pnl: profitAndLossOf(report, { ...profile, isRegistered }, includeCrewEstimate),
+    isRegistered,
     gstCredits: expenseStats.gstPaid,
     ledgerUnavailable,
     periodHasRefunds,

@@ -63,6 +63,7 @@ export async function applyAutoClock(
 }
 
 async function thoseForWork(visits: readonly VisitLog[]): Promise<VisitLog[]> {
+  if (!visits.length) return [];
   await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]); // one of them may be Done
   const areForWork = await loadAreForWork(visits);
   return visits.filter((_visit, place) => areForWork[place]);

@@ -155,11 +155,18 @@ function clientFinder(clients: Client[]): ClientFinder {
     ];
     return { client, names, stems };
   });
-  return (description) => {
+  const find: ClientFinder = (description) => {
     const letters = nameTokens(description).join('');
     const found = known
       .filter(({ stems }) => stems.some((stem) => letters.includes(stem)))
       .filter(({ names }) => matchesClient(description, names));
     return found.length > PROPOSED ? [] : found.map(({ client }) => client);
+  };
+  // Each step of the matching asks again.
+  const answers = new Map<string, Client[]>();
+  return (description) => {
+    const answer = answers.get(description) ?? find(description);
+    answers.set(description, answer);
+    return answer;
   };
 }

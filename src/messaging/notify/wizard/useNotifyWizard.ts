@@ -4,7 +4,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { isOnline } from '@/jobs/writes/turns';
+import { mayBeOnline } from '@/booking/connection';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere, useServerSmsStatus } from '../../serverSms';
 import { loadNotify, type NotifyLoad } from '../loadNotify';
 import type { PickedTime, SendLaterOption } from '../sendLater';
@@ -92,7 +92,7 @@ export function useNotifyWizard(options: WizardOptions) {
     if (!channel) return;
     change({ error: null });
     const isForPhone = channel === 'sms' && !serverTemplate;
-    if (!isForPhone && !(await isOnline())) return change({ error: t('notify.needsInternet') });
+    if (!isForPhone && !(await mayBeOnline())) return change({ error: t('notify.needsInternet') });
     try {
       const plan = { ...choices, ...profile, visits, clients, choice, channel, previousDates };
       change({ sent: await sendNotices({ ...plan, isServerRoute: !!serverTemplate }) });
