@@ -144,14 +144,15 @@ test('a job whose timer staff have started and stopped by mistake is still timed
   ]);
 });
 
-test('a job that staff have stopped and moved to the next day is begun anew there', async () => {
+test('a job whose times staff have typed, and that was moved to the next day, is begun anew there', async () => {
   const job = aJob({ assigned_to: crew.id });
   await backend.insert('jobs', [job]);
   const [{ noon }] = await rows(`update jobs
     set scheduled_date = private.today_of(user_id) - 1,
       started_at = (private.today_of(user_id) - time '12:00') at time zone private.zone_of(user_id)
     returning started_at as noon`);
-  await change('owner', job.id, { completed_at: new Date(noon.getTime() + 60_000).toISOString() });
+  const completed_at = new Date(noon.getTime() + 60_000).toISOString();
+  await change('owner', job.id, { completed_at, edited_by: owner.id });
   await rows('update jobs set scheduled_date = private.today_of(user_id)');
   const started_at = ago(0.01);
   await change('crew', job.id, { started_at, completed_at: null });

@@ -153,7 +153,7 @@ test('a business whose series have grown does not wait for the next one', async 
     await tx.query('select private.lock_series($1)', [people.stranger.id]);
     growing = runJobs(backend.regions.AU, new Date('2026-03-02T07:00Z'));
     await untilOneWaits(db);
-    expect(await now()).toHaveLength(9);
+    await expect.poll(now).toHaveLength(9);
   });
   await growing;
   await sql(`update profiles set tzid = 'Australia/Brisbane'`);

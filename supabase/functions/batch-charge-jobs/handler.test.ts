@@ -304,7 +304,7 @@ test('an invoice is unsent while its text waits for credits, and the text goes o
   await leaveCredits(10);
   await sendDueTexts(backend);
   const { rows } = await sql(
-    'select status, error_code from sms_messages where client_id = any ($1) order by created_at',
+    'select status, error_code from sms_messages where client_id = any ($1) order by client_id',
     works.map(({ client }) => client.id),
   );
   const dropped = { status: 'failed', error_code: 'cancelled' };

@@ -72,7 +72,8 @@ test('a business whose reminders are queued does not wait for the next one', asy
     await tx.query('select private.lock_texts($1)', [people.stranger.id]);
     queuing = queue();
     await untilOneWaits(db);
-    expect((await sql('select from sms_messages where job_id = $1', job.id)).rowCount).toBe(1);
+    const queued = async () => (await sql('select from sms_messages where job_id = $1', job.id)).rowCount;
+    await expect.poll(queued).toBe(1);
   });
   await queuing;
 });
