@@ -4,7 +4,7 @@ import { bookingLocation, crewOptions, fixedStartTime, jobMinutes, lockedDate } 
 import { chooseCrew, chooseDate, goBack, goNext } from '../moves';
 import { StepCrew } from '../steps/crew/StepCrew';
 import { StepDate } from '../steps/date/StepDate';
-import type { Placement } from '../steps/workload/placement';
+import type { Placement } from '../steps/workload/jobToPlace';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
 

@@ -6,7 +6,7 @@ import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import type { RunTimeRow } from '@/scheduling/runTimes';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
-import { buildDayRun, jobsOf } from '../home/order/runTimes';
+import { buildDayRun, jobsOf } from '../home/order/dayRun';
 import { planRuns } from '../home/runBuilder';
 
 /** Each day's jobs in run order. A day without jobs may be missing. */

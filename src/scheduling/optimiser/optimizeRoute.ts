@@ -12,7 +12,7 @@ import type { RouteCost } from '../route';
 import { compareRunOrder } from '../runOrder';
 import { isPlaced, type MaybePlaced } from '../travel';
 import { planTimer } from './lockPlan';
-import { isMovableJob, planDay } from './planDay';
+import { isMovableJob, orderDay } from './orderDay';
 import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
 
 const LOCK_PAGE_MS = 8000;
@@ -57,7 +57,7 @@ export async function optimizeRouteForDate(
   const nowMinutes = now.toPlainDate().toString() === date ? now.hour * 60 + now.minute : null;
   const only = operatorFilter === undefined ? undefined : (operatorFilter ?? '');
   const calc = planTimer({ date, tzid: now.timeZoneId, startTime, home: start, nowMinutes });
-  const plan = planDay(jobs, { home: start, direction, cost, calc, nowMinutes, only });
+  const plan = orderDay(jobs, { home: start, direction, cost, calc, nowMinutes, only });
   const { ids, spill, overdue, tooTight, helperBlocked, sharedLock } = plan;
 
   if (ids.every((id, place) => id === jobs[place]!.id)) {

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { drivenOn as date, planOf } from '../../../tests/support/drives.ts';
 import { aTrip } from '../../../tests/support/records.ts';
 import { duplicatesAutoLeg, planDayWrites, tripRow, unplannedTrips, unstaleTripIds } from './dayWrites';
-import { priceLegs } from './pricing';
+import { priceLegs } from './countedMiles';
 import type { MileageTrip } from './records';
 
 const at = (time: string) => `${date}T${time}:00.000Z`;

@@ -1,6 +1,6 @@
 import type { Update } from '@/core/database';
 import type { PlannedLeg } from './dayPlan';
-import type { PricedLeg } from './pricing';
+import type { PricedLeg } from './countedMiles';
 import type { MileageTrip, TripDraft } from './records';
 import { countState } from './totals';
 

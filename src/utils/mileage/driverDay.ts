@@ -15,7 +15,7 @@ import {
 } from './dayPlan';
 import { shortened, unplannedTrips } from './dayWrites';
 import type { LegEvidenceGaps } from './legEvidence';
-import type { LegEvidence, PricingStop } from './pricing';
+import type { LegEvidence, PricingStop } from './countedMiles';
 import type { MileageContext, MileageTrip } from './records';
 import type { PhoneStop } from './tripStops';
 import type { WorkerVisits } from './workerVisits';

@@ -6,7 +6,7 @@ import type { Roads } from './dayRoads';
 import { planDayWrites, type TripRow, tripRow, unstaleTripIds } from './dayWrites';
 import type { DriverDay } from './driverDay';
 import { CALL_MS } from './member';
-import { priceLegs } from './pricing';
+import { priceLegs } from './countedMiles';
 import type { MileageContext, MileageTrip } from './records';
 import { ownersVehicle } from './vehicleData';
 

@@ -8,7 +8,7 @@ import type { CrewOption } from '../../types';
 import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '@/jobs/fields/StepTitle';
 import { TapToRetry, Waiting } from '../workload/Notices';
-import { jobToPlace, type Placement } from '../workload/placement';
+import { jobToPlace, type Placement } from '../workload/jobToPlace';
 import { CrewRow } from './CrewRow';
 import { useCrewScores } from './useCrewScores';
 

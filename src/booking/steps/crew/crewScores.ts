@@ -4,7 +4,7 @@ import { DataError, withTimeout } from '@/core/net';
 import { findBestPerOperator, type JobToPlace, type OperatorBestDay } from '@/scheduling/bestDays';
 import { fetchJobsByDate, fetchWorkWeek } from '@/scheduling/quickAddWorkload';
 import type { CrewOption } from '../../types';
-import type { Placement } from '../workload/placement';
+import type { Placement } from '../workload/jobToPlace';
 
 const DAYS = 7;
 

@@ -1,6 +1,6 @@
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { CrewOption } from '../../types';
-import type { Placement } from '../workload/placement';
+import type { Placement } from '../workload/jobToPlace';
 
 export interface StepDateProps extends Placement {
   date?: string | null;

@@ -6,7 +6,7 @@ import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { type BestDay, findBestDays, findBestDaysMultiOperator } from '@/scheduling/bestDays';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
-import { jobToPlace } from '../workload/placement';
+import { jobToPlace } from '../workload/jobToPlace';
 import { useMonthWorkload, useQuickAddWorkload } from '../workload/useQuickAddWorkload';
 import type { StepDateProps } from './types';
 import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks';

@@ -11,7 +11,7 @@ import {
   startJob,
   stopJob,
 } from './jobTimer';
-import type { OrderSaver } from './runOrder';
+import type { OrderSaver } from './orderSaver';
 import { completeSeasonal } from './seasonalVisit';
 import { skipJob } from './skip';
 import { changeJob } from './taps';

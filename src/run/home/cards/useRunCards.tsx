@@ -8,7 +8,7 @@ import type { JobCardCallbacks, JobCardProps } from '@/run/cards/jobCard/types';
 import type { JobTimes } from '@/timer/useJobTimes';
 import type { CardSize } from '../../cards/cardSize';
 import { HOME_NEW_LAYOUT } from '../layout';
-import { isHeading, type RunRow } from '../order/runTimes';
+import { isHeading, type RunRow } from '../order/dayRun';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import { type CardActions, type CurrentHome, jobCardCallbacks, routeStopCallbacks } from './cardCallbacks';

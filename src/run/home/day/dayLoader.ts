@@ -1,8 +1,8 @@
 import { trackFreshness } from '@/core/backend/freshness';
 import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
-import type { OrderSaver } from '../actions/runOrder';
+import type { OrderSaver } from '../actions/orderSaver';
 import { cleanupStaleAnchorKeys, showAnchorTime } from './anchorTime';
-import { loadDay } from './dayLoad';
+import { loadDay } from './loadDay';
 import { jobsOfDay } from './dayRules';
 import type { DayStore } from './dayStore';
 import { readCachedBusiness, readCachedJobs } from './deviceCopies';

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } f
 import { getBusinessToday } from '@/core/businessDay';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import { DEFAULT_DAY_START } from '@/scheduling/clock';
-import { createOrderSaver } from '../actions/runOrder';
+import { createOrderSaver } from '../actions/orderSaver';
 import type { HomeActions } from '../actions/types';
 import { useHomeDataActions } from '../actions/useHomeDataActions';
 import type { HomeJob } from '../types';

@@ -7,7 +7,7 @@ import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { WeatherChip } from '@/scheduling/weather/WeatherChip';
-import { type DayActions, planDayRows } from './planDay';
+import { type DayActions, planDayRows } from './planDayRows';
 import { SheetRow } from './ui/SheetRow';
 
 interface Props extends DayActions {

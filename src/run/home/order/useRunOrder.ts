@@ -23,7 +23,7 @@ import {
   type RunClock,
   withRouteStopsFirst,
   withWindowsOf,
-} from './runTimes';
+} from './dayRun';
 import { useNavigate } from './useNavigate';
 
 type HomeCoords = { lat: number; lng: number } | null;

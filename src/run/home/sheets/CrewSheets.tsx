@@ -3,7 +3,7 @@ import { AddWorkerModal } from '@/bulk/assign/AddWorkerModal';
 import { AssignJobsFlow } from '@/bulk/assign/AssignJobsFlow';
 import { getCachedUserId } from '@/core/identity';
 import { canAssign } from '../crew/assigning';
-import { withWindowsOf } from '../order/runTimes';
+import { withWindowsOf } from '../order/dayRun';
 import type { Home } from '../screen/useHome';
 
 /** The two ways to change who works on many of the day's jobs. Both get everyone's, whatever the filter shows. */

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { drivenOn as date, planOf } from '../../../tests/support/drives.ts';
 import type { RecordedLeg } from './dayPlan';
 import { tripRow } from './dayWrites';
-import { priceLegs, type PricingStop } from './pricing';
+import { priceLegs, type PricingStop } from './countedMiles';
 
 const at = (time: string) => `${date}T${time}:00.000Z`;
 

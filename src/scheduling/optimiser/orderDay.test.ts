@@ -3,7 +3,7 @@ import { aPlanRow as job } from '../../../tests/support/planRows.ts';
 import { home } from '../../../tests/support/runs.ts';
 import type { RouteDirection } from '../route';
 import { planTimer } from './lockPlan';
-import { planDay } from './planDay';
+import { orderDay } from './orderDay';
 import type { SharedRouteRow } from './types';
 
 // The day begins at 07:30. A drive of 4 km takes 10 minutes, one of 12 km takes 21.
@@ -16,7 +16,7 @@ interface Asked {
 
 function planned(jobs: SharedRouteRow[], { nowMinutes, ...asked }: Asked) {
   const calc = planTimer({ date: '2025-04-10', tzid: 'UTC', home, nowMinutes });
-  const { ids, ...notes } = planDay(jobs, { home, calc, nowMinutes: nowMinutes ?? null, ...asked });
+  const { ids, ...notes } = orderDay(jobs, { home, calc, nowMinutes: nowMinutes ?? null, ...asked });
   return [
     ids.join(' '),
     Object.fromEntries(Object.entries(notes).map(([name, { lockId }]) => [name, lockId])),

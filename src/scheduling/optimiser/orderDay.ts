@@ -49,7 +49,7 @@ type Places = readonly number[];
  * Finds a day's new order, and the locks to tell of. Each run is ordered by itself. What then makes somebody
  * late for a lock is taken back, and where people help each other their routes are improved together.
  */
-export function planDay(jobs: readonly SharedRouteRow[], options: DayOptions): DayPlan {
+export function orderDay(jobs: readonly SharedRouteRow[], options: DayOptions): DayPlan {
   const day = { ...options, jobs, checks: makeOrderChecks(jobs, options.calc, options.nowMinutes) };
   const plan: DayPlan = { ids: idsOf(jobs) };
   const helperRuns = orderRuns(day, plan);

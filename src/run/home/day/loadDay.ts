@@ -8,7 +8,7 @@ import { formatJobFromDB } from '@/jobs/job';
 import { network } from '@/platform/network';
 import { fetchAndCacheWeights } from '@/scheduling/weights';
 import { refreshAutoTimer } from '@/timer/autoTimer';
-import type { OrderSaver } from '../actions/runOrder';
+import type { OrderSaver } from '../actions/orderSaver';
 import type { HomeJob } from '../types';
 import { cardFactsIn, factsIn, findBookedQuotes, rememberBusiness } from './dayFacts';
 import { countArchivedDeclined, type DayAnswers, readDay } from './dayReads';
