@@ -35,6 +35,10 @@ export function useOfficePermissions(): { seePay: boolean; seeFinances: boolean 
   return { seePay: canSeePay(), seeFinances: canSeeFinances() };
 }
 
+/** A margin gives away both what was earned and what was paid for it. */
+export const canShowShiftMargin = (seesPay: boolean, seesFinances: boolean): boolean =>
+  seesPay && seesFinances;
+
 const UNKNOWN: MemberPermissions = { canSeePay: null, canSeeFinances: null };
 
 /** Reads the rights of an office member. When that fails, they stay as they are, and it returns false. */

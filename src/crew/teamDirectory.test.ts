@@ -3,7 +3,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { offlinePhone } from '../../tests/support/offlinePhone.ts';
 import { people } from '../../tests/support/people.ts';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
-import { loadTeamDirectory, loadTeamWithRates } from './teamDirectory';
+import { hasFieldCrew, loadTeamDirectory, loadTeamWithRates } from './teamDirectory';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -41,4 +41,12 @@ test('who may not see pay gets the members without it', async () => {
   setCachedRole('office');
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: true });
   expect(await rateOfCrew()).toBeNull();
+});
+
+test.each([
+  ['owner and office alone', [{ role: 'admin' }, { role: 'office' }], false],
+  ['a crew member who was switched off', [{ role: 'operator', is_active: false }], false],
+  ['a crew member without the flag', [{ role: 'operator' }], true],
+] as const)('field crew: %s', (_case, team, expected) => {
+  expect(hasFieldCrew(team)).toBe(expected);
 });

@@ -9,6 +9,11 @@ export type TeamMember = Pick<
   'id' | 'user_id' | 'display_name' | 'role' | 'team_label' | 'color' | 'is_active' | 'created_at'
 >;
 
+/** Whether anybody but the owner and the office works for the business now. A row without the flag is active. */
+export const hasFieldCrew = (
+  team: readonly (Pick<TeamMember, 'role'> & { is_active?: boolean | null })[],
+): boolean => team.some(({ role, is_active }) => role === 'operator' && is_active !== false);
+
 interface Options {
   activeOnly?: boolean;
   timeoutMs?: number;

@@ -31,9 +31,6 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
   'Every 4 Weeks': 28,
 };
 
-/** Shows a picture in place of the run's map. */
-export const MAP_DEBUG_DISABLED: boolean = false;
-
 /** Null for a job that doesn't repeat, and for an unknown name. */
 export function normalizeFrequency(stored: unknown): Frequency | null {
   const name = typeof stored === 'string' ? stored.trim() : '';

@@ -12,8 +12,7 @@ import {
 } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
-import { hasFieldCrew } from '@/run/home/routes';
+import { hasFieldCrew, loadTeamDirectory } from '@/crew/teamDirectory';
 import { learnOwnProfile, unknownStateRoute } from './startRoute';
 import type { Root } from './root';
 import { sharedRead } from './sharedRead';

@@ -6,9 +6,9 @@ import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
+import { expenseClaimableTax } from './claimableTax';
 import {
   countedExpenses,
-  expenseClaimableTax,
   provincialTaxName,
   receivedFor,
   type TaxTerms,

@@ -6,7 +6,8 @@ import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from
 import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
 import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
-import { countedExpenses, expenseClaimableTax, lacksAmount } from './summaries';
+import { expenseClaimableTax } from './claimableTax';
+import { countedExpenses, lacksAmount } from './summaries';
 import type {
   CrewEstimate,
   CrewMemberPay,

@@ -7,6 +7,7 @@ import { t } from '@/i18n/messages';
 import type { TaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
+import { expenseClaimableTax, type Taxed } from './claimableTax';
 import type {
   ExpenseStats,
   IncomeInvoice,
@@ -20,7 +21,6 @@ import type {
 // The figures of the tax reports. Only what is shown is rounded, never what is summed.
 
 type Reviewed = Pick<Expense, 'needs_review'>;
-type Taxed = Pick<Expense, 'amount' | 'gst_included' | 'gst_code' | 'gst_amount'>;
 
 /** A receipt that is held for review counts nowhere. */
 const isCountedExpense = ({ needs_review }: Reviewed): boolean => needs_review !== true;
@@ -30,22 +30,6 @@ export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]
 
 export const lacksAmount = ({ amount }: Pick<Expense, 'amount'>): boolean =>
   amount === null || !Number.isFinite(Number(amount));
-
-/** The tax in an amount that the business can claim back. */
-export const claimableExpenseTax = (
-  amount: number,
-  isIncluded: boolean,
-  { taxRate, taxReclaimable }: TaxConfig,
-  isRegistered: boolean,
-): number => calculateTaxAmounts(amount, true, isIncluded && taxReclaimable && isRegistered, taxRate).gst;
-
-export function expenseClaimableTax(expense: Taxed, cfg: TaxConfig, isRegistered: boolean): number {
-  const { gst_code, gst_amount, gst_included } = expense;
-  const amount = readAmount(expense.amount);
-  if (gst_code && gst_code !== 'gst') return 0;
-  if (!gst_code || gst_amount === null) return claimableExpenseTax(amount, gst_included, cfg, isRegistered);
-  return cfg.taxReclaimable && isRegistered ? Math.max(0, Math.min(gst_amount, amount)) : 0;
-}
 
 export function summariseExpenses(
   expenses: readonly (Taxed & Reviewed)[],

@@ -4,11 +4,11 @@ import { bookingLocation, crewOptions, fixedStartTime, jobMinutes, lockedDate } 
 import { chooseCrew, chooseDate, goBack, goNext } from '../moves';
 import { StepCrew } from '../steps/crew/StepCrew';
 import { StepDate } from '../steps/date/StepDate';
-import type { Placement } from '../steps/workload/jobToPlace';
+import type { DaySearch } from '../steps/workload/jobToPlace';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
 
-function placementOf(w: Wizard): Placement {
+function daySearchOf(w: Wizard): DaySearch {
   const { client, homePos, routeDirection, dayStart } = w.store.get();
   return {
     clientLocation: client && { ...bookingLocation(w), preferred_day_of_week: client.preferred_day_of_week },
@@ -25,7 +25,7 @@ export function CrewScreen({ w }: { w: Wizard }) {
   if (!crewReady) return <Loading />;
   return (
     <StepCrew
-      {...placementOf(w)}
+      {...daySearchOf(w)}
       operators={crewOptions(w)}
       selectedCrewId={assignedTo}
       onSelect={(userId, bestDay) => chooseCrew(w, userId, bestDay)}
@@ -40,7 +40,7 @@ export function DateScreen({ w }: { w: Wizard }) {
   const member = crewOptions(w).find(({ userId }) => userId === state.assignedTo);
   return (
     <StepDate
-      {...placementOf(w)}
+      {...daySearchOf(w)}
       date={state.date}
       lockedDate={lockedDate(w)}
       setDate={(date) => chooseDate(w, date)}

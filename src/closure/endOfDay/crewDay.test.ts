@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
 import type { HomeJob } from '@/run/home/types';
-import { crewDayRows, jobsOfDay, priceSpread } from './crewDay';
+import { crewDayRows, hasPriceOutlier, jobsOfDay, priceSpread } from './crewDay';
 
 const names = new Map([
   ['tom', 'Tom'],
@@ -51,4 +51,13 @@ test.each([
   const otherDay = done(1, { scheduled_date: '2025-01-07' });
   const found = priceSpread(jobsOfDay([...prices.map((price) => done(price)), otherDay], '2025-01-06'));
   expect(found && [found.lowest.price, found.highest.price]).toEqual(spread);
+});
+
+test.each([
+  [40, 400, 3, true],
+  [40, 400, 2, false],
+  [60, 60, 3, false],
+  [NaN, 400, 3, false],
+])('prices from %d to %d among %d jobs deserve a look: %s', (lowest, highest, count, expected) => {
+  expect(hasPriceOutlier(lowest, highest, count)).toBe(expected);
 });

@@ -1,6 +1,5 @@
 import type { PayRates } from '@/crew/teamDirectory';
 import { workOf } from '@/run/home/crew/crewRows';
-import { hasPriceOutlier } from '@/run/home/routes';
 import type { HomeJob } from '@/run/home/types';
 import type { ShiftHours } from '../crewShiftHours';
 
@@ -29,6 +28,10 @@ export const crewDayRows = (
     const missing = shiftHours === null && !clock.clockedIn.has(id);
     return { id, name, done, total: credited.length, shiftHours, margin, missing };
   });
+
+/** Whether the dearest and the cheapest of a day's jobs deserve a second look. */
+export const hasPriceOutlier = (lowest: number, highest: number, jobCount: number): boolean =>
+  jobCount >= 3 && Number.isFinite(lowest) && Number.isFinite(highest) && lowest !== highest;
 
 /** The dearest and the cheapest of the day's finished jobs, when they deserve a second look. */
 export function priceSpread(dayJobs: readonly HomeJob[]) {

@@ -3,7 +3,7 @@ import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { setCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
-import { hasFieldCrew } from '@/run/home/routes';
+import { hasFieldCrew } from '../teamDirectory';
 import { type BusinessMember, switchOff, updateMember } from './teamData';
 import type { Team } from './useTeam';
 

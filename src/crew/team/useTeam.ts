@@ -6,7 +6,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId, setCachedHasOperators } from '@/core/identity';
 import { getUserSafe } from '@/core/session';
-import { hasFieldCrew } from '@/run/home/routes';
+import { hasFieldCrew } from '../teamDirectory';
 import { type BusinessMember, countUnassigned, fetchMembers } from './teamData';
 
 export type Team = ReturnType<typeof useTeam>;

@@ -8,11 +8,11 @@ import type { CrewOption } from '../../types';
 import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '@/jobs/fields/StepTitle';
 import { TapToRetry, Waiting } from '../workload/Notices';
-import { jobToPlace, type Placement } from '../workload/jobToPlace';
+import { jobToPlace, type DaySearch } from '../workload/jobToPlace';
 import { CrewRow } from './CrewRow';
 import { useCrewScores } from './useCrewScores';
 
-export interface StepCrewProps extends Placement {
+export interface StepCrewProps extends DaySearch {
   operators: readonly CrewOption[];
   selectedCrewId?: string | null;
   /** Also hears the step's own choice, the best member. */

@@ -4,11 +4,11 @@ import { DataError, withTimeout } from '@/core/net';
 import { findBestPerOperator, type JobToPlace, type OperatorBestDay } from '@/scheduling/bestDays';
 import { fetchJobsByDate, fetchWorkWeek } from '@/scheduling/quickAddWorkload';
 import type { CrewOption } from '../../types';
-import type { Placement } from '../workload/jobToPlace';
+import type { DaySearch } from '../workload/jobToPlace';
 
 const DAYS = 7;
 
-export interface CrewQuestion extends Omit<Placement, 'clientLocation' | 'duration'> {
+export interface CrewQuestion extends Omit<DaySearch, 'clientLocation' | 'duration'> {
   job: JobToPlace;
   operators: readonly CrewOption[];
 }

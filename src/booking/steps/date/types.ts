@@ -1,8 +1,8 @@
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { CrewOption } from '../../types';
-import type { Placement } from '../workload/jobToPlace';
+import type { DaySearch } from '../workload/jobToPlace';
 
-export interface StepDateProps extends Placement {
+export interface StepDateProps extends DaySearch {
   date?: string | null;
   /** Agreed with the client: nothing can be chosen. */
   lockedDate?: string | null;

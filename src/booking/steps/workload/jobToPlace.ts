@@ -6,7 +6,7 @@ import type { MaybePlaced } from '@/scheduling/travel';
 type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
 
 /** What the crew and the date step know of the job for which they look for a day. All of it counts by value. */
-export interface Placement {
+export interface DaySearch {
   clientLocation?: ClientLocation | null;
   /** In minutes. */
   duration?: number;
@@ -19,7 +19,7 @@ export interface Placement {
   dayStartTime?: string;
 }
 
-export function jobToPlace({ clientLocation, duration = 30 }: Placement): JobToPlace {
+export function jobToPlace({ clientLocation, duration = 30 }: DaySearch): JobToPlace {
   const { lat, lng, preferred_day_of_week } = clientLocation ?? {};
   return { lat, lng, preferred_day_of_week, duration_minutes: duration };
 }

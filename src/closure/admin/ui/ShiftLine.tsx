@@ -3,9 +3,8 @@ import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { successText } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
-import { useOfficePermissions } from '@/core/permissions';
+import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
-import { canShowShiftMargin } from '@/run/home/routes';
 import type { DayClosureShiftRow } from '../../day/shiftRows';
 import { isOddShift, shiftText } from '../shiftWords';
 

@@ -17,7 +17,7 @@ import type { DayState, DayStore } from './dayStore';
 import { readCachedJobs } from './deviceCopies';
 
 /** One load of one day. */
-export interface DayLoad {
+export interface LoadRequest {
   store: DayStore;
   orders: OrderSaver;
   day: string;
@@ -28,7 +28,7 @@ export interface DayLoad {
 }
 
 /** "session renewed": the backend turned the reads down, but another try should do. It never fails. */
-export async function loadDay(load: DayLoad): Promise<'over' | 'session renewed'> {
+export async function loadDay(load: LoadRequest): Promise<'over' | 'session renewed'> {
   const { store, orders } = load;
   void fetchAndCacheWeights();
   try {
@@ -51,18 +51,21 @@ export async function loadDay(load: DayLoad): Promise<'over' | 'session renewed'
 }
 
 /** Jobs on screen that the phone's copy has dropped, as it does those of a far day. */
-async function findUncached({ store, day }: DayLoad): Promise<HomeJob[]> {
+async function findUncached({ store, day }: LoadRequest): Promise<HomeJob[]> {
   const cached = new Set((await readRows('JOB')).map(({ id }) => id));
   const { jobs, jobsDay } = store.get();
   return jobsDay === day ? jobs.filter(({ id, status }) => !cached.has(id) && status !== 'pending_sync') : [];
 }
 
-async function showPhonesCopy({ store, day, isWanted }: DayLoad, uncached: HomeJob[] = []): Promise<void> {
+async function showPhonesCopy(
+  { store, day, isWanted }: LoadRequest,
+  uncached: HomeJob[] = [],
+): Promise<void> {
   const jobs = await readCachedJobs();
   if (isWanted()) store.showJobs([...jobs, ...uncached], day);
 }
 
-async function loadFromBackend(load: DayLoad, businessId: string) {
+async function loadFromBackend(load: LoadRequest, businessId: string) {
   const { store, day, isWanted, showLater } = load;
   const epoch = getDataCacheEpoch();
   const archivedDeclined = countArchivedDeclined(businessId);
