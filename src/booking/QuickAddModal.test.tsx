@@ -17,7 +17,7 @@ import type { QuickAddProps } from './types';
 const backend = freshBackend();
 const { owner } = people;
 const rae = aClient({ name: 'Rae Moss', notes: 'Dog in the yard' });
-const shop = crypto.randomUUID();
+const [shop, barn] = [crypto.randomUUID(), crypto.randomUUID()];
 const told = { onClose: vi.fn(), onClosed: vi.fn(), onSuccess: vi.fn() };
 
 const wizard = (props: Partial<QuickAddProps> = {}) => <QuickAddModal visible {...told} {...props} />;
@@ -27,6 +27,14 @@ beforeAll(async () => {
   await backend.insert('clients', [rae]);
   await backend.insert('client_properties', [
     { id: shop, user_id: owner.id, client_id: rae.id, label: 'Shop', address_text: '9 Main St' },
+    {
+      id: barn,
+      user_id: owner.id,
+      client_id: rae.id,
+      label: 'Barn',
+      address_text: '2 Mill Rd',
+      archived: true,
+    },
   ]);
   await backend.insert('user_services', [
     { user_id: owner.id, service_name: 'Mowing', default_price: 55, duration_minutes: 40 },
@@ -74,9 +82,12 @@ test("the client's addresses and note come with the client, whose row leads back
   expect(screen.queryByRole('button', { name: 'Client: Rae Moss' })).toBeNull();
 });
 
-test('work at one of their further addresses is booked there again', async () => {
-  render(wizard({ initialClient: rae, initialPropertyId: shop }));
-  expect((await button('Shop')).getAttribute('aria-pressed')).toBe('true');
+test.each([
+  ['one of their further addresses', shop, 'Shop'],
+  ['one that is archived since', barn, 'Barn (archived)'],
+])('work at %s is booked there again', async (_case, initialPropertyId, name) => {
+  render(wizard({ initialClient: rae, initialPropertyId }));
+  expect((await button(name)).getAttribute('aria-pressed')).toBe('true');
 });
 
 test('more work names its invoice, and neither its client nor its kind can change', async () => {

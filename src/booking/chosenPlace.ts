@@ -10,5 +10,6 @@ export function isPlaceUnread(w: Wizard): boolean {
 
 /** Fails without an answer: the work would else go to the client's main address. */
 export async function readChosenPlace({ store }: Wizard): Promise<void> {
-  store.set({ properties: await readClientProperties(store.get().client!.id) });
+  const { client, selectedLocationId } = store.get();
+  store.set({ properties: await readClientProperties(client!.id, selectedLocationId) });
 }

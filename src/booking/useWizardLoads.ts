@@ -37,7 +37,8 @@ export function useWizardLoads(w: Wizard): void {
 
   useEffect(() => {
     w.store.set({ properties: [] });
-    if (clientId && !w.props.jobToReschedule) return fill(w, readProperties(clientId));
+    if (clientId && !w.props.jobToReschedule)
+      return fill(w, readProperties(clientId, w.store.get().selectedLocationId));
   }, [w, clientId]);
 
   useEffect(() => {
@@ -83,8 +84,9 @@ async function readPresets(): Read {
   };
 }
 
-const readProperties = async (clientId: string): Read => ({
-  properties: await fetchClientProperties(clientId),
+/** Work that is booked again may be at an address archived since: `chosenId`. */
+const readProperties = async (clientId: string, chosenId: string | null): Read => ({
+  properties: await fetchClientProperties(clientId, chosenId),
 });
 
 async function readClientNote(clientId: string): Read {

@@ -98,9 +98,14 @@ describe('a new job', () => {
     expect(w.told.onBushJobSaved).toHaveBeenCalledWith(note.id);
   });
 
-  test("doesn't go to the main address because the chosen one could not be read", async () => {
+  test("doesn't go to the main address because the chosen one could not be read, or is archived", async () => {
     const id = randomUUID();
-    const place = { client_id: phone.client.id, user_id: people.owner.id, address_text: '5 Shop Ln' };
+    const place = {
+      client_id: phone.client.id,
+      user_id: people.owner.id,
+      address_text: '5 Shop Ln',
+      archived: true,
+    };
     await backend.insert('client_properties', [{ id, ...place }]);
     const w = await phone.wizard({ selectedLocationId: id });
     backend.faults.next({ path: '/rest/v1/client_properties' }, 'cut', { times: Infinity });
