@@ -59,6 +59,13 @@ test('a fetch brings the waiting changes along, and nothing that is gone', async
   expect(await getCachedJobs()).toEqual(shown);
 });
 
+test("what was done offline stays on the member's run, though others have taken it from them", async () => {
+  await mergeServerJobs([job('mowing', { assigned_to: 'olive' })]);
+  await updateJobOffline('mowing', { status: 'completed' });
+  await mergeServerJobs([], week);
+  expect(await getCachedJobs()).toMatchObject([{ id: 'mowing', status: 'completed' }]);
+});
+
 test('a job that the fetch did not look for stays with its change', async () => {
   await mergeServerJobs([job("Omar's", { assigned_to: 'omar' })]);
   await updateJobOffline("Omar's", { notes: 'gate' });

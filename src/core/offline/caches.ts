@@ -4,7 +4,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownStatus } from '@/core/states';
 import { storage } from '@/platform/storage';
-import { getQueue, inOrder, type QueuedAction } from './queue';
+import { getQueue, inOrder, isDone, type QueuedAction } from './queue';
 import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
 
@@ -158,10 +158,12 @@ export const mergeServerJobs = <Job extends CachedJob>(
     const newest = fetched.map((job) => newer(known.get(job.id), job));
 
     // A changed job that the fetch looked for and didn't find is gone. One on another day may still be
-    // moved into view, or out of it.
+    // moved into view, or out of it. One that is done counts as this member's, though it was taken from them.
     const changed = new Set(changes.map(({ entityId }) => entityId));
-    const moved = new Set(
-      changes.flatMap(({ entityId, payload }) => ('scheduled_date' in payload ? entityId : [])),
+    const staying = new Set(
+      changes.flatMap((change) =>
+        'scheduled_date' in change.payload || isDone(change) ? change.entityId : [],
+      ),
     );
     const found = new Set(fetched.map(({ id }) => id));
     const others = cached.filter(
@@ -169,7 +171,7 @@ export const mergeServerJobs = <Job extends CachedJob>(
         changed.has(job.id) &&
         !found.has(job.id) &&
         !job.archived &&
-        (moved.has(job.id) || !window || !isCovered(job, window)),
+        (staying.has(job.id) || !window || !isCovered(job, window)),
     );
 
     const jobs = [...newest, ...others];
