@@ -14,8 +14,9 @@ export async function saveClientNote(w: Wizard, { client }: Booking): Promise<Ve
   const isEdited = loadedClientNote !== null && note !== loadedClientNote.trim();
   if (!isEdited || !showsNotesFields(w) || !isAdmin()) return 'go on';
   try {
-    if ((await saveClientNotes(client.id, note, loadedClientNote)) === 'left') return 'stop';
-    w.store.set({ loadedClientNote: note });
+    const saved = await saveClientNotes(client.id, note, loadedClientNote);
+    if (!saved) return 'stop';
+    w.store.set({ clientNote: saved.notes, loadedClientNote: saved.notes });
     return 'go on';
   } catch (failure) {
     const usual = t('jobCard.everyVisitSaveFailed');

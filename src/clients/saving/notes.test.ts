@@ -16,7 +16,7 @@ test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fe
     const { fetch } = globalThis;
     globalThis.fetch = () => Promise.reject(new TypeError(message));
     try {
-      expect(await saveClientNotes(clientId, 'Gate 4411')).toBe('queued');
+      expect(await saveClientNotes(clientId, 'Gate 4411')).toMatchObject({ isQueued: true });
     } finally {
       globalThis.fetch = fetch;
     }
@@ -30,16 +30,19 @@ test('what another phone has added to the notes stays, unless the user replaces 
     const query = 'select notes from clients where id = $1';
     return (await backend.regions.AU.db.query(query, [clientId])).rows[0].notes;
   };
-  const ask = vi.fn<DialogHost>().mockResolvedValueOnce(null).mockResolvedValueOnce(0);
+  const ask = vi.fn<DialogHost>();
+  for (const choice of [null, 1, 0]) ask.mockResolvedValueOnce(choice);
   __registerDialogHost(ask);
-  expect(await saveClientNotes(clientId, 'Gate 4411', '')).toBe('saved');
+  const saved = (text: string) => ({ notes: text, isQueued: false });
+  expect(await saveClientNotes(clientId, 'Gate 4411', '')).toEqual(saved('Gate 4411'));
   expect(ask).not.toHaveBeenCalled();
 
-  expect(await saveClientNotes(clientId, 'Dog', '')).toBe('left');
+  expect(await saveClientNotes(clientId, 'Dog', '')).toBeNull();
+  expect(await saveClientNotes(clientId, 'Dog', '')).toEqual(saved('Gate 4411'));
   expect(await notes()).toBe('Gate 4411');
   expect(ask.mock.lastCall).toMatchObject([
     { items: [{ label: 'Save mine: Dog' }, { label: 'Keep what is saved: Gate 4411' }] },
   ]);
-  expect(await saveClientNotes(clientId, 'Gate 4411, dog', '')).toBe('saved');
+  expect(await saveClientNotes(clientId, 'Gate 4411, dog', '')).toEqual(saved('Gate 4411, dog'));
   expect(await notes()).toBe('Gate 4411, dog');
 });

@@ -24,15 +24,22 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
   }
 }
 
+export interface SavedNotes {
+  /** As they now are: where somebody else has changed them too, the user may have kept those. */
+  notes: string;
+  /** They wait on the phone for a signal. */
+  isQueued: boolean;
+}
+
 /**
- * `known` are the notes as the user began to change them. "left": somebody else has changed them since, and the user
- * goes back to their own.
+ * `known` are the notes as the user began to change them. Returns null when somebody else has changed them since, and
+ * the user goes back to their own.
  */
 export async function saveClientNotes(
   clientId: string,
   notes: string,
   known?: string | null,
-): Promise<'saved' | 'queued' | 'left'> {
+): Promise<SavedNotes | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
   const author = signedInAuthor();
@@ -51,8 +58,8 @@ export async function saveClientNotes(
     // Without a row, perhaps the client itself still waits on the phone.
     if (!canWait(failure) && Object(failure).code !== 'PGRST116') throw failure;
   }
-  if (saved === null) return 'left';
+  if (saved === null) return null;
   if (saved) await changeCachedClient(clientId, { notes: saved.notes });
   if (!saved || hasWaiting) await updateClientOffline(clientId, { notes }, null, author);
-  return saved ? 'saved' : 'queued';
+  return { notes: saved ? (saved.notes ?? '') : notes, isQueued: !saved };
 }

@@ -102,11 +102,12 @@ async function saveClientNote({ job, edit, isBusinessSide, savedClientNote }: Ed
   const note = edit.clientNote?.trim() ?? '';
   if (!isBusinessSide || !clientId || savedClientNote === null || note === savedClientNote.trim()) return;
   try {
-    if ((await saveClientNotes(clientId, note, savedClientNote)) === 'left') return 'left';
+    const saved = await saveClientNotes(clientId, note, savedClientNote);
+    if (!saved) return 'left';
+    steps.onClientNoteSaved(saved.notes);
   } catch (failure) {
     const usual = t('jobCard.everyVisitSaveFailed');
     const words = humanizeDbError(failure, usual);
     throw new Refusal(words === (failure as Error).message ? usual : words);
   }
-  steps.onClientNoteSaved(note);
 }

@@ -72,12 +72,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     // What can't be loaded stays as it is.
     loadPresets().then(whileOpen(setPresets), () => {});
     if (clientId) {
-      void loadClientNotes(clientId).then(
-        whileOpen((clientNote) => {
-          setSavedClientNote(clientNote);
-          if (clientNote !== null) change({ clientNote });
-        }),
-      );
+      void loadClientNotes(clientId).then(whileOpen((note) => note !== null && showClientNote(note)));
     }
     if (openedJob.helper_id === undefined || openedJob.extra_items === undefined) {
       loadMissingColumns(openedJob.id).then(whileOpen(takeMissing), () => {});
@@ -85,6 +80,11 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     return () => void (isOpen.current = false);
     // eslint-disable-next-line react/exhaustive-deps -- once: each opening has an editor of its own
   }, []);
+
+  function showClientNote(clientNote: string): void {
+    setSavedClientNote(clientNote);
+    change({ clientNote });
+  }
 
   function takeMissing({ helper_id, extra_items }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
     setHeld(({ job, opened, edit }) => {
@@ -121,7 +121,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
       setProblems({});
       const outcome = await saveEdit(editing, {
         onWriting: () => setSaving(true),
-        onClientNoteSaved: setSavedClientNote,
+        onClientNoteSaved: showClientNote,
         onPartlySaved: onUpdate,
       });
       if (typeof outcome === 'object') {

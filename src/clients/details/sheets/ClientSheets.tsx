@@ -39,9 +39,9 @@ export function ClientSheets({ page }: { page: Page }) {
       <NotesDialog
         visible={sheet?.name === 'notes'}
         client={client}
-        onSaved={(notes, outcome) => {
+        onSaved={({ notes, isQueued }) => {
           updateClient({ notes });
-          if (outcome === 'saved') void refetch();
+          if (!isQueued) void refetch();
         }}
         onClose={close('notes')}
       />

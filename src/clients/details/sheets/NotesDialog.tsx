@@ -11,7 +11,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { toast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
-import { saveClientNotes } from '../../saving/notes';
+import { type SavedNotes, saveClientNotes } from '../../saving/notes';
 import type { SavedClient } from '../../types';
 import { panel } from '../ui/panel';
 
@@ -21,8 +21,7 @@ const COUNTER_ABOVE = 250;
 interface Props {
   visible: boolean;
   client: SavedClient;
-  /** "queued": the notes wait on the phone for a signal. */
-  onSaved: (notes: string, outcome: 'saved' | 'queued') => void;
+  onSaved: (saved: SavedNotes) => void;
   onClose: () => void;
 }
 
@@ -55,11 +54,11 @@ function Form({ client, onSaved, onClose }: Omit<Props, 'visible'>) {
 
   async function save(): Promise<void> {
     try {
-      const outcome = await saveClientNotes(client.id, notes, known);
-      if (outcome === 'left') return;
+      const saved = await saveClientNotes(client.id, notes, known);
+      if (!saved) return;
       if (isOpen.current) onClose();
-      onSaved(notes, outcome);
-      if (outcome === 'queued') toast(t('client.noteSavedOffline'));
+      onSaved(saved);
+      if (saved.isQueued) toast(t('client.noteSavedOffline'));
     } catch {
       toastError(t('client.saveNotesFailed'));
     }
