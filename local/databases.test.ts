@@ -23,11 +23,45 @@ test('a start that was killed while it made a database leaves none that lacks ta
   await db.query('select id from clients');
 });
 
-test('a database of older migrations is not taken for a new one', async () => {
-  const db = await openNew('outdated');
-  await openDatabase(server(), 'outdated');
-  await db.query(`update supabase_migrations.schema_migrations set statements = '{select 1}'`);
-  await expect(openDatabase(server(), 'outdated')).rejects.toThrow('npm run reset');
+test('the data of an edited migration is set aside, whatever is typed next, and comes back with it', async () => {
+  const name = 'edited';
+  const made = [name, `${name}_aside`, `${name}_draft`];
+  onTestFinished(async () => {
+    for (const each of made) await dropDatabase(server(), each);
+  });
+  const open = (sql: string) =>
+    openDatabase(server(), name, [{ file: '1_notes.sql', version: '1', name: 'notes', sql }]);
+  async function query(sql: string) {
+    const db = connect(server(), name, 'supabase_admin');
+    const { rows } = await db.query<{ email: string }>(sql).finally(() => db.end());
+    return rows.map(({ email }) => email);
+  }
+  const join = (email: string) => query(`insert into auth.users (email) values ('${email}')`);
+  const accounts = () => query('select email from auth.users');
+  const [first, second, third] = ['a', 'b', 'c'].map((column) => `create table notes (${column} text)`) as [
+    string,
+    string,
+    string,
+  ];
+
+  expect(await open(first)).toBeUndefined();
+  await join('ada@example.com');
+  expect(await open(first)).toBeUndefined();
+
+  await expect(open('create table notes (\n  a text;')).rejects.toThrow(
+    '1_notes.sql failed in line 2: syntax error',
+  );
+  expect(await accounts()).toEqual(['ada@example.com']);
+
+  expect(await open(second)).toContain('1_notes.sql has changed');
+  await query('select b from notes');
+  expect(await accounts()).toEqual([]);
+  await join('owner@demo.tavrel.example');
+  await open(third);
+  expect(await accounts()).toEqual([]);
+
+  expect(await open(first)).toContain('again as it was');
+  expect(await accounts()).toEqual(['ada@example.com']);
 });
 
 test('migrations may put policies, triggers and links on the tables of the services, and no more', async () => {

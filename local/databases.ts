@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import pg from 'pg';
+import { DEMO_DOMAIN } from './demo/businesses.ts';
 import { loginTo, type Reach } from './postgres.ts';
 import { Trouble } from './trouble.ts';
 
@@ -30,60 +31,153 @@ async function withClient<T>(
   }
 }
 
-/** Makes the database if it is missing, then runs the migrations that it has not seen. */
-export async function openDatabase(server: Reach, name: string): Promise<void> {
-  const platform = readAll(PLATFORM);
-  const version = createHash('sha256').update(JSON.stringify(platform)).digest('hex');
-  await withClient(server, 'template1', 'supabase_admin', async (client) => {
-    // The comment is written last: without it, the start that made the database was killed.
-    const { rows } = await client.query<{ comment: string | null }>(
-      `select shobj_description(oid, 'pg_database') as comment from pg_database where datname = $1`,
-      [name],
-    );
-    if (rows[0]?.comment === version) return;
-    if (rows[0]?.comment) throw outdated('local/platform');
-    const database = client.escapeIdentifier(name);
-    await client.query(`drop database if exists ${database} with (force)`);
-    await client.query(`create database ${database}`);
-    await withClient(server, name, 'supabase_admin', async (inside) => {
-      for (const { sql } of platform) await inside.query(sql);
-    });
-    await client.query(`comment on database ${database} is '${version}'`);
-  });
-  await withClient(server, name, 'postgres', migrate);
+/**
+ * Opens the database with all migrations run, and makes it if it is missing. One that ran another text of a
+ * migration is set aside: it comes back when the migrations are again as they were. Returns what to tell of that.
+ */
+export async function openDatabase(
+  server: Reach,
+  name: string,
+  migrations = readMigrations(),
+): Promise<string | undefined> {
+  const changed = await findChange(server, name, migrations);
+  let notice: string | undefined;
+  if (changed === 'missing') await createDatabase(server, name);
+  else if (changed) notice = await replaceDatabase(server, name, changed, migrations);
+  await migrate(server, name, migrations);
+  return notice;
 }
 
-const outdated = (what: string) =>
-  new Trouble(`${what} changed since this machine's databases were made: "npm run reset" begins anew.`);
+async function replaceDatabase(
+  server: Reach,
+  name: string,
+  changed: string,
+  migrations: readonly Migration[],
+): Promise<string> {
+  const [aside, draft] = [`${name}_aside`, `${name}_draft`];
+  const asideChange = await findChange(server, aside, migrations);
+  if (!asideChange) {
+    await rename(server, [name, draft], [aside, name], [draft, aside]);
+    return `${changed} is again as it was, and so is the data on this machine.`;
+  }
 
-async function migrate(client: pg.Client): Promise<void> {
+  // A migration that fails ends this here, with the old database in its place.
+  await createDatabase(server, draft);
+  await migrate(server, draft, migrations);
+  // While a migration is being written, one database of the demo follows the other.
+  const keepsAside =
+    asideChange !== 'missing' &&
+    (await hasOwnAccounts(server, aside)) &&
+    !(await hasOwnAccounts(server, name));
+  await dropDatabase(server, keepsAside ? name : aside);
+  await rename(server, ...(keepsAside ? [] : [[name, aside] as const]), [draft, name]);
+  return `${changed} has changed, so this machine begins anew with the demo. Your earlier data is set aside.
+It comes back when the migrations are again as they were with it. "npm run reset" deletes it.`;
+}
+
+const platformVersion = () =>
+  createHash('sha256')
+    .update(JSON.stringify(readAll(PLATFORM)))
+    .digest('hex');
+
+/** The first file that has changed since the database ran it. */
+async function findChange(
+  server: Reach,
+  name: string,
+  migrations: readonly Migration[],
+): Promise<string | undefined> {
+  // The comment is written last: without it, the start that made the database was killed.
+  const made = await withClient(server, 'template1', 'supabase_admin', async (client) => {
+    const { rows } = await client.query<{ version: string | null }>(
+      `select shobj_description(oid, 'pg_database') as version from pg_database where datname = $1`,
+      [name],
+    );
+    return rows[0]?.version;
+  });
+  if (!made) return 'missing';
+  if (made !== platformVersion()) return 'local/platform';
+  const applied = await withClient(server, name, 'postgres', readApplied);
+  return migrations.find(({ version, sql }) => (applied.get(version) ?? sql) !== sql)?.file;
+}
+
+async function createDatabase(server: Reach, name: string): Promise<void> {
+  await dropDatabase(server, name);
+  await withClient(server, 'template1', 'supabase_admin', async (client) => {
+    const database = client.escapeIdentifier(name);
+    await client.query(`create database ${database}`);
+    await withClient(server, name, 'supabase_admin', async (inside) => {
+      for (const { sql } of readAll(PLATFORM)) await inside.query(sql);
+    });
+    await client.query(`comment on database ${database} is '${platformVersion()}'`);
+  });
+}
+
+/** All at once, or none. Nobody may be connected to them. */
+async function rename(server: Reach, ...names: (readonly [from: string, to: string])[]): Promise<void> {
+  await withClient(server, 'template1', 'supabase_admin', (client) =>
+    client.query(
+      names
+        .map((pair) => pair.map((name) => client.escapeIdentifier(name)))
+        .map(([from, to]) => `alter database ${from} rename to ${to};`)
+        .join(''),
+    ),
+  );
+}
+
+async function hasOwnAccounts(server: Reach, name: string): Promise<boolean> {
+  const { rows } = await withClient(server, name, 'supabase_admin', (client) =>
+    client.query(`select from auth.users where email not like $1 limit 1`, [`%@${DEMO_DOMAIN}`]),
+  );
+  return rows.length > 0;
+}
+
+export interface Migration {
+  file: string;
+  sql: string;
+  version: string;
+  name: string;
+}
+
+const readMigrations = (): Migration[] =>
+  readAll(MIGRATIONS).map(({ file, sql }) => {
+    const [, version, name = ''] = /^(\d{14})_(.+)\.sql$/.exec(file) ?? [];
+    if (!version) throw new Trouble(`${file} needs a name such as 20270131093000_what_it_adds.sql`);
+    return { file, sql, version, name };
+  });
+
+/** The text of each migration that has run, by its version. */
+async function readApplied(client: pg.Client): Promise<Map<string, string | undefined>> {
   await client.query(`create schema if not exists supabase_migrations;
     create table if not exists supabase_migrations.schema_migrations (version text primary key, name text, statements text[])`);
   const { rows } = await client.query<{ version: string; statements: string[] }>(
     'select version, statements from supabase_migrations.schema_migrations',
   );
-  const applied = new Map(rows.map((row) => [row.version, row.statements[0]]));
-  for (const { file, sql } of readAll(MIGRATIONS)) {
-    const [, version, name] = /^(\d{14})_(.+)\.sql$/.exec(file) ?? [];
-    if (!version) throw new Trouble(`${file} needs a name such as 20270131093000_what_it_adds.sql`);
-    if (applied.has(version)) {
-      if (applied.get(version) !== sql) throw outdated(`The migration ${file}`);
-      continue;
-    }
-    await client.query('begin');
-    try {
-      await client.query(sql);
-      await client.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
-        version,
-        name,
-        [sql],
-      ]);
-      await client.query('commit');
-    } catch (error) {
-      throw new Error(`Migration ${file} failed: ${(error as Error).message}`, { cause: error });
-    }
-  }
+  return new Map(rows.map((row) => [row.version, row.statements[0]]));
 }
+
+const migrate = (server: Reach, database: string, migrations: readonly Migration[]) =>
+  withClient(server, database, 'postgres', async (client) => {
+    const applied = await readApplied(client);
+    for (const { file, sql, version, name } of migrations) {
+      if (applied.has(version)) continue;
+      await client.query('begin');
+      try {
+        await client.query(sql);
+        await client.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
+          version,
+          name,
+          [sql],
+        ]);
+        await client.query('commit');
+      } catch (error) {
+        const { message, position } = error as pg.DatabaseError;
+        const line = position && sql.slice(0, Number(position)).split('\n').length;
+        throw new Trouble(`The migration ${file} failed${line ? ` in line ${line}` : ''}: ${message}`, {
+          cause: error,
+        });
+      }
+    }
+  });
 
 /** A copy in tens of milliseconds. Nobody may be connected to `from`. */
 export async function cloneDatabase(server: Reach, from: string, to: string): Promise<void> {

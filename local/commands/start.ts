@@ -56,7 +56,9 @@ async function openHomeBackend(keys: Record<Region, RegionKeys>, cleanup: AsyncD
   const server = await startPostgres(databasesIn(HOME), { durable: true });
   cleanup.defer(() => server.stop());
   const databases = forEachRegion((region) => region.toLowerCase());
-  for (const region of REGIONS) await openDatabase(server, databases[region]);
+  const notices = new Set<string | undefined>();
+  for (const region of REGIONS) notices.add(await openDatabase(server, databases[region]));
+  for (const notice of notices) if (notice) console.log(notice);
   const backend = openBackend({ server, databases, keys, filesDir: HOME });
   cleanup.defer(() => backend.close());
   return backend;
