@@ -31,6 +31,16 @@ export function workCardForeground(color: string): string {
   return 1.05 / (luminance + 0.05) > (luminance + 0.05) / 0.05 ? Colors.white : Colors.black;
 }
 
+/** The client's saved card or bank account is charged by itself. */
+export function AutopayMark() {
+  useLanguage();
+  return (
+    <View role="img" aria-label={t('jobCard.autopayActive')} style={markStyles.autopay}>
+      <Icon name="checkmark-circle" size={18} color={useTheme().stripe} />
+    </View>
+  );
+}
+
 /** Half sun, half snowflake: work of a season. */
 export function SeasonalMark() {
   useLanguage();
@@ -50,6 +60,7 @@ export function SeasonalMark() {
 }
 
 const markStyles = StyleSheet.create({
+  autopay: { marginLeft: 4 },
   mark: { flexDirection: 'row', width: 18, height: 18, marginLeft: 4 },
   half: { width: 9, height: 18, overflow: 'hidden' },
   rightHalf: { width: 18, marginLeft: -9 },

@@ -137,7 +137,7 @@ const skipped = ({ skip_reason }: CardJob): CardStatus => ({
   state: 'skipped',
   label: t('jobCard.status.skipped'),
   subLabel: skip_reason ? skipReasonLabel(skip_reason) : undefined,
-  badgeColor: Colors.warning,
+  badgeColor: Colors.warningText,
   tint: Colors.warningBg,
   strikethrough: true,
   ...button('restore', 'common.undo', 'amber', true),
@@ -186,7 +186,7 @@ const button = (primary: CardAction, labelKey: TextKey, primaryTone: CardTone, p
 function toInvoice(job: CardJob): CardStatus {
   const reviewKey = job.bill_to_invoice_id ? 'jobCard.status.addToInvoice' : 'jobCard.reviewInvoice';
   return {
-    ...settled('to_invoice', 'invoices.toInvoice', Colors.warningDark),
+    ...settled('to_invoice', 'invoices.toInvoice', Colors.warningText),
     subLabel: addsToInvoice(job),
     ...(isChargeable(job)
       ? button('charge', 'jobCard.charge', 'stripe')

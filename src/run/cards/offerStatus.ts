@@ -6,7 +6,7 @@ import type { CardState, CardStatus } from './cardStatus';
 
 // How quotes and seasonal agreements stand on their cards.
 
-const { success, danger, warningDark, textSecondary } = Colors;
+const { success, danger, warningText, textSecondary } = Colors;
 
 const standing = (state: CardState, labelKey: TextKey, badgeColor: string): CardStatus => ({
   state,
@@ -44,7 +44,7 @@ function quoteStanding({ status }: Quote, isBooked: boolean, isAccepted: boolean
   if (status === 'draft') return standing('created', 'quotes.notSent', danger);
   return isExpired
     ? standing('pending', 'quoteExpiry.expired', danger)
-    : standing('pending', 'term.pending', warningDark);
+    : standing('pending', 'term.pending', warningText);
 }
 
 export function agreementStatus(stage: SeasonalStage): CardStatus {
@@ -60,10 +60,10 @@ export function agreementStatus(stage: SeasonalStage): CardStatus {
     case 'active':
       return standing('agreement_active', 'seasonals.stageActive', success);
     case 'sent':
-      return standing('pending', 'seasonals.stageSent', warningDark);
+      return standing('pending', 'seasonals.stageSent', warningText);
     case 'draft':
-      return standing('created', 'seasonals.stageDraft', warningDark);
+      return standing('created', 'seasonals.stageDraft', warningText);
     case 'ended':
-      return { ...standing('agreement_ended', 'seasonals.stageEnded', warningDark), strikethrough: true };
+      return { ...standing('agreement_ended', 'seasonals.stageEnded', warningText), strikethrough: true };
   }
 }

@@ -105,7 +105,7 @@ export function SwipeableJobRow(props: RowProps) {
   return (
     <SlidingRow
       ref={register}
-      renderLeftActions={left ? panel(left, Colors.success) : undefined}
+      renderLeftActions={left ? panel(left, Colors.successStrong) : undefined}
       renderRightActions={right ? panel(right, Colors.danger) : undefined}
       threshold={activateOnOpen ? ACTIVATION : undefined}
       onSwipeableWillOpen={noteOpening}
@@ -211,7 +211,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     overflow: 'hidden',
     borderRadius: Radius.md,
-    backgroundColor: Colors.success,
+    backgroundColor: Colors.successStrong,
   },
   // It reaches past the bar, or the slant would leave gaps in its corners.
   invoiceSide: {

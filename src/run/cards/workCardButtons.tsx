@@ -1,6 +1,7 @@
 import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Spacing, useTheme } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { CardSize } from './cardSize';
 import { workCardStyles } from './cardFrame';
@@ -31,15 +32,15 @@ export function MainButton({ status, size, showsLabel, ...button }: MainProps) {
 }
 
 export function SplitButtons({ onDone, onInvoice }: { onDone: () => void; onInvoice: () => void }) {
-  const { white, success, primary } = useTheme();
+  const colors = useTheme();
   return (
     <View style={styles.row}>
       <CardButton
         testID="work-card-done-compact"
         icon="checkmark-circle"
         label={t('jobCard.splitDone')}
-        color={white}
-        style={[styles.half, { backgroundColor: success }]}
+        color={colors.bgCard}
+        style={[styles.half, { backgroundColor: successText(colors) }]}
         onPress={onDone}
       />
       <CardButton
@@ -47,8 +48,8 @@ export function SplitButtons({ onDone, onInvoice }: { onDone: () => void; onInvo
         icon="document-text-outline"
         label={t('phase2.doneAndInvoice')}
         text={t('jobCard.splitInvoice')}
-        color={white}
-        style={[styles.half, { backgroundColor: primary }]}
+        color={colors.bgCard}
+        style={[styles.half, { backgroundColor: colors.primary }]}
         onPress={onInvoice}
       />
     </View>

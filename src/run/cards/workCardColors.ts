@@ -1,4 +1,6 @@
 import { Colors, type ThemePalette } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+import { workCardForeground } from './cardFrame';
 import type { CardState, CardStatus, CardTone } from './cardStatus';
 
 type Role = keyof ThemePalette;
@@ -21,9 +23,9 @@ const LOOKS: Record<CardState, [background: Role, stripe?: Role]> = {
   owed: ['dangerBg'],
   failed: ['dangerBg'],
   pending: ['warningBg', 'warningText'],
-  skipped: ['warningBg', 'warningText'],
-  to_invoice: ['warningBg', 'warningText'],
-  refund_pending: ['warningBg', 'warningText'],
+  skipped: ['warningBg'],
+  to_invoice: ['warningBg'],
+  refund_pending: ['warningBg'],
   on_site: ['bgCard'],
   agreement_ended: ['bgCard'],
 };
@@ -36,18 +38,19 @@ export function cardColors({ state, badgeColor }: CardStatus, colors: ThemePalet
   return { background: colors[background], stripe: edge, badge: isExpired ? colors.danger : edge };
 }
 
-const TONES: Record<CardTone, Role> = {
-  green: 'success',
-  blue: 'primary',
-  amber: 'warning',
-  danger: 'danger',
-  stripe: 'stripe',
-};
+/** Its labels and outlines can be read on a card, and white on it. */
+export const buttonColor = (tone: CardTone, colors: ThemePalette): string =>
+  ({
+    green: successText(colors),
+    blue: colors.primary,
+    amber: colors.warningText,
+    danger: colors.danger,
+    stripe: colors.stripe,
+  })[tone];
 
 export function buttonColors({ primary, primaryTone, primaryOutline }: CardStatus, colors: ThemePalette) {
-  const tone = primaryTone ?? (primary === 'done' ? 'green' : 'blue');
-  if (!primaryOutline) return { color: colors.white, surface: { backgroundColor: colors[TONES[tone]] } };
-  // Amber can't be read on white.
-  const color = colors[tone === 'amber' ? 'warningText' : TONES[tone]];
-  return { color, surface: { backgroundColor: colors.bgCard, borderWidth: 1.5, borderColor: color } };
+  const color = buttonColor(primaryTone ?? (primary === 'done' ? 'green' : 'blue'), colors);
+  return primaryOutline
+    ? { color, surface: { backgroundColor: colors.bgCard, borderWidth: 1.5, borderColor: color } }
+    : { color: workCardForeground(color), surface: { backgroundColor: color } };
 }

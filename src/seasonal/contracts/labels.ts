@@ -65,8 +65,8 @@ export const CONTRACT_STATE_LABEL: Record<ContractDisplayState, TextKey> = {
 export const CONTRACT_STATE_COLOR: Record<ContractDisplayState, keyof ThemePalette> = {
   draft: 'textMuted',
   ready: 'textMuted',
-  sent: 'warning',
-  viewed: 'warning',
+  sent: 'warningText',
+  viewed: 'warningText',
   signed: 'successSoft',
   withdrawn: 'textMuted',
   ended: 'textMuted',

@@ -4,6 +4,7 @@ import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
 import { filterRowsByClientQuery } from '@/clients/details/clientSearch';
 import { money } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
@@ -141,9 +142,9 @@ function SectionTitle({ section, count, isOpen, onToggle }: TitleProps) {
 }
 
 const sectionColors = (colors: ThemePalette): Record<SeasonalSection, string> => ({
-  needs: colors.warningDark,
-  active: colors.success,
-  sent: colors.warningDark,
+  needs: colors.warningText,
+  active: successText(colors),
+  sent: colors.warningText,
   draft: colors.textSecondary,
   ended: colors.textSecondary,
 });

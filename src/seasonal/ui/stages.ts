@@ -24,7 +24,7 @@ export const STAGE_COLOR: Record<SeasonalStage, string> = {
   book: Colors.success,
   attention: Colors.danger,
   active: Colors.success,
-  sent: Colors.warningDark,
+  sent: Colors.warningText,
   draft: '#6b7280',
   ended: '#9ca3af',
 };

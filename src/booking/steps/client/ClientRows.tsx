@@ -4,9 +4,9 @@ import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { AutopayMark } from '@/run/cards/cardFrame';
 import type { BookingClient } from '../../types';
 
 interface Props {
@@ -63,7 +63,7 @@ const ClientRow = memo(function ClientRow({ client, hasAutopay, isChosen, onSele
           <Text numberOfLines={1} style={styles.name}>
             {name}
           </Text>
-          {hasAutopay ? <Icon name="checkmark-circle" size={18} color={successText(colors)} /> : null}
+          {hasAutopay ? <AutopayMark /> : null}
         </View>
         {address ? (
           <Text numberOfLines={1} style={styles.address}>
@@ -91,7 +91,7 @@ const makeStyles = (colors: ThemePalette) =>
     chosen: { backgroundColor: colors.infoBg },
     pressed: { backgroundColor: colors.bgSecondary },
     texts: { flex: 1, gap: 2 },
-    nameLine: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+    nameLine: { flexDirection: 'row', alignItems: 'center' },
     name: { flexShrink: 1, ...boldText(18), color: colors.textPrimary },
     address: textStyles(colors).hint,
   });

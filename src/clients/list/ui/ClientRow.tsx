@@ -1,6 +1,5 @@
 import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
@@ -10,7 +9,7 @@ import { twoDecimals } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { SeasonalMark } from '@/run/cards/cardFrame';
+import { AutopayMark, SeasonalMark } from '@/run/cards/cardFrame';
 import type { SavedClient } from '../../types';
 import { matchHint } from '../clientLists';
 
@@ -73,7 +72,6 @@ export const ClientRow = memo(function ClientRow(props: Props) {
 });
 
 function Summary({ client, query, isArchive, hasAutopay, isSeasonal, owed, addressCount }: Props) {
-  const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const hint = matchHint(client, query);
   return (
@@ -82,11 +80,7 @@ function Summary({ client, query, isArchive, hasAutopay, isSeasonal, owed, addre
         <Text numberOfLines={1} style={styles.name}>
           {client.name || t('clients.unnamed')}
         </Text>
-        {hasAutopay ? (
-          <View role="img" aria-label={t('jobCard.autopayActive')} style={styles.tick}>
-            <Icon name="checkmark-circle" size={18} color={colors.success} />
-          </View>
-        ) : null}
+        {hasAutopay ? <AutopayMark /> : null}
         {isSeasonal ? <SeasonalMark /> : null}
       </View>
       {client.address_text ? (
@@ -149,7 +143,6 @@ const makeStyles = (colors: ThemePalette) =>
     summary: { flex: 1 },
     nameLine: { flexDirection: 'row', alignItems: 'center' },
     name: { flexShrink: 1, ...boldText(18), paddingTop: 2, color: colors.textPrimary },
-    tick: { marginLeft: Spacing.xs },
     detail: textStyles(colors).hint,
     hint: { color: colors.primary },
     facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 12 },

@@ -3,20 +3,20 @@ import { useNeedsYou } from '@/app/attention/needsYou';
 import { chosenState } from '@/app/ui/chosenState';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { type Tone, toneColors } from '@/app/ui/tones';
 import { useWiggle } from '@/app/ui/useWiggle';
 import { t, type TextKey } from '@/i18n/messages';
 import type { ClientFilter } from '../clientLists';
 
-/** With the fill and the text colour of the selected pill. */
-const PILLS: Record<ClientFilter, { labelKey: TextKey; fill: keyof ThemePalette; ink?: keyof ThemePalette }> =
-  {
-    all: { labelKey: 'phase5.filterAll', fill: 'textPrimary' },
-    seasonal: { labelKey: 'phase5.filterSeasonal', fill: 'warning', ink: 'black' },
-    owing: { labelKey: 'phase5.filterOwing', fill: 'danger' },
-    autopay: { labelKey: 'phase5.filterAutopay', fill: 'successStrong' },
-    noEmail: { labelKey: 'phase5.filterNoEmail', fill: 'warning', ink: 'black' },
-    archived: { labelKey: 'phase5.filterArchived', fill: 'textSecondary' },
-  };
+/** With the tone of the selected pill. */
+const PILLS: Record<ClientFilter, [labelKey: TextKey, tone?: Tone]> = {
+  all: ['phase5.filterAll'],
+  seasonal: ['phase5.filterSeasonal', 'warning'],
+  owing: ['phase5.filterOwing', 'danger'],
+  autopay: ['phase5.filterAutopay', 'success'],
+  noEmail: ['phase5.filterNoEmail', 'warning'],
+  archived: ['phase5.filterArchived', 'quiet'],
+};
 
 interface Props {
   filters: ClientFilter[];
@@ -37,7 +37,8 @@ export function FilterStrip({ filters, selected, onSelect, onChangeFrequency }: 
       contentContainerStyle={styles.pills}
     >
       {filters.map((filter) => {
-        const { labelKey, fill, ink = 'bgCard' } = PILLS[filter];
+        const [labelKey, tone] = PILLS[filter];
+        const fill = tone ? toneColors(colors, tone).color : colors.textPrimary;
         const isSelected = filter === selected;
         return (
           <Pressable
@@ -47,8 +48,8 @@ export function FilterStrip({ filters, selected, onSelect, onChangeFrequency }: 
             onPress={() => onSelect(filter)}
             style={styles.touch}
           >
-            <View style={[styles.pill, isSelected && { backgroundColor: colors[fill] }]}>
-              <Text style={[styles.label, isSelected && { color: colors[ink] }]}>{t(labelKey)}</Text>
+            <View style={[styles.pill, isSelected && { backgroundColor: fill }]}>
+              <Text style={[styles.label, isSelected && styles.selected]}>{t(labelKey)}</Text>
               {filter === 'seasonal' ? <SeasonalBadge isSeen={isSelected} /> : null}
             </View>
           </Pressable>
@@ -96,6 +97,7 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgSecondary,
     },
     label: { ...boldText(15), paddingTop: 2, color: colors.textPrimary },
+    selected: { color: colors.bgCard },
     action: { marginLeft: Spacing.xs },
     badge: { minWidth: 20, paddingHorizontal: 5, borderRadius: 10, backgroundColor: colors.danger },
     count: { fontSize: 12, lineHeight: 20, fontWeight: '700', textAlign: 'center', color: colors.white },

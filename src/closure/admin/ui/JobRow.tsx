@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { timeOfDay } from '@/i18n/dates';
@@ -103,7 +104,7 @@ const makeStyles = (colors: ThemePalette) =>
     detail: textStyles(colors).hint,
     price: textStyles(colors).label,
     badge: boldText(12),
-    paid: { color: colors.successSoft },
-    processing: { color: colors.warning },
+    paid: { color: successText(colors) },
+    processing: { color: colors.warningText },
     invoiced: { color: colors.primary },
   });

@@ -12,8 +12,9 @@ import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { workCardStyles } from '../cardFrame';
-import type { CardAction, CardTone } from '../cardStatus';
+import type { CardAction } from '../cardStatus';
 import { SplitActionButton } from '../swipeRow';
+import { buttonColor } from '../workCardColors';
 import type { Card } from './card';
 import type { MainAction } from './useMainAction';
 
@@ -22,14 +23,6 @@ interface Props {
   main: MainAction;
   onCamera: () => void;
 }
-
-const TONES: Record<CardTone, string> = {
-  green: Colors.success,
-  blue: Colors.primary,
-  amber: Colors.warning,
-  danger: Colors.danger,
-  stripe: Colors.stripe,
-};
 
 const ICONS: Partial<Record<CardAction, IconName>> = {
   restore: 'arrow-undo',
@@ -54,7 +47,7 @@ export function CardFooter(props: Props) {
     <FooterButton
       label={status.primaryLabel}
       icon={ICONS[action] ?? 'document-text-outline'}
-      color={TONES[status.primaryTone ?? 'green']}
+      color={buttonColor(status.primaryTone ?? 'green', Colors)}
       outlined={status.primaryOutline}
       busy={isCharging}
       onPress={press}
@@ -88,7 +81,7 @@ function CrewFooter({ card, onCamera, onPress }: Props & { onPress: () => void }
       <FooterButton
         label={doneLabel()}
         icon="checkmark"
-        color={Colors.success}
+        color={Colors.successStrong}
         onPress={onPress}
         style={styles.wide}
       />
@@ -108,9 +101,7 @@ interface ButtonProps {
 }
 
 function FooterButton({ label, icon, color, outlined, busy, onPress, style }: ButtonProps) {
-  // Amber words on white can't be read outdoors.
-  const outlinedInk = color === Colors.warning ? Colors.warningText : color;
-  const ink = outlined ? outlinedInk : Colors.white;
+  const ink = outlined ? color : Colors.white;
   return (
     <Pressable
       role="button"

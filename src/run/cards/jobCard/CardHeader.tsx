@@ -6,7 +6,7 @@ import { getCachedHasOperators } from '@/core/identity';
 import { amountText } from '@/core/money';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
-import { WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
+import { AutopayMark, WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
 import { CrewAvatarStack } from '../crewColors';
 import { startText } from '../workTexts';
 import { type Card, openClient } from './card';
@@ -69,11 +69,7 @@ function ClientLine({ card }: { card: Card }) {
           </Text>
         </Pressable>
       )}
-      {item.has_authority && !crew ? (
-        <View role="img" aria-label={t('jobCard.autopayActive')}>
-          <Icon name="checkmark-circle" size={18} color={Colors.stripe} />
-        </View>
-      ) : null}
+      {item.has_authority && !crew ? <AutopayMark /> : null}
       {item.preferWhatsApp ? (
         <View role="img" aria-label="WhatsApp">
           <Icon name="logo-whatsapp" size={18} color={Colors.whatsapp} />

@@ -34,7 +34,7 @@ export function CardRow({ card, children }: { card: Card; children: ReactNode })
       // A row that is open when its job closes would stay aside, over other actions or none.
       key={card.item.status}
       ref={row}
-      renderLeftActions={card.closed ? panel(leftAction(card), Colors.success) : timer}
+      renderLeftActions={card.closed ? panel(leftAction(card), Colors.successStrong) : timer}
       renderRightActions={card.closed ? panel(rightAction(card), Colors.danger) : timer}
       threshold={card.closed ? undefined : TIMER_THRESHOLD}
     >

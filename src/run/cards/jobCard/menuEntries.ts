@@ -51,7 +51,7 @@ const clientEntries = ({ item, crew, onMap }: Card, offers: Offers): Entry[] => 
     'sms.onMyWay',
     'paper-plane-outline',
     offers.canSendOnMyWay && opening(offers, 'onMyWay'),
-    { color: Colors.success },
+    { color: Colors.successStrong },
   ],
   ['jobCard.overflow.navigate', 'navigate-outline', crew && onMap, { color: Colors.primary }],
   ['jobCard.overflow.emailClient', 'mail-outline', !crew && !!item.email && opening(offers, 'email')],

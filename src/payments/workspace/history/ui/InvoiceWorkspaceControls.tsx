@@ -4,7 +4,6 @@ import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import type { ByState, StatusFilter } from '../types';
@@ -45,22 +44,9 @@ export function InvoiceWorkspaceControls(props: Props) {
     <View>
       <View style={styles.top}>
         <View style={styles.pills}>
-          <StatusPill
-            {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')}
-            color={colors.warningText}
-            colorOnFill={colors.white}
-          />
-          <StatusPill
-            {...pill('invoiced', 'owed', 'invoices.owed')}
-            color={colors.primary}
-            colorOnFill={colors.white}
-          />
-          <StatusPill
-            {...pill('paid', 'paid', 'invoices.paid')}
-            color={colors.success}
-            amountColor={successText(colors)}
-            colorOnFill={colors.black}
-          />
+          <StatusPill {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')} tone="warning" />
+          <StatusPill {...pill('invoiced', 'owed', 'invoices.owed')} tone="primary" />
+          <StatusPill {...pill('paid', 'paid', 'invoices.paid')} tone="success" />
         </View>
         {props.sizeControl}
       </View>

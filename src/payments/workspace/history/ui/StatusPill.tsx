@@ -1,24 +1,22 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { type Tone, toneColors } from '@/app/ui/tones';
 
 interface Props {
   label: string;
   count?: number;
   amount?: string;
-  /** Its outline, and its fill while it is selected. */
-  color: string;
-  /** Of the amount, where `color` is too light for a text. */
-  amountColor?: string;
-  /** Of its texts while it is selected. */
-  colorOnFill: string;
+  tone: Tone;
   selected: boolean;
   onPress: () => void;
 }
 
 export function StatusPill(props: Props) {
-  const { label, count, amount, color, amountColor = color, colorOnFill, selected, onPress } = props;
-  const { bgCard, textPrimary } = useTheme();
+  const { label, count, amount, tone, selected, onPress } = props;
+  const colors = useTheme();
+  const { bgCard, textPrimary } = colors;
+  const { color } = toneColors(colors, tone);
   return (
     <Pressable
       role="button"
@@ -30,14 +28,14 @@ export function StatusPill(props: Props) {
         pressed && styles.pressed,
       ]}
     >
-      <Text numberOfLines={1} style={[styles.label, { color: selected ? colorOnFill : textPrimary }]}>
+      <Text numberOfLines={1} style={[styles.label, { color: selected ? bgCard : textPrimary }]}>
         {count === undefined ? label : `${label} (${count})`}
       </Text>
       {amount ? (
         <Text
           adjustsFontSizeToFit
           numberOfLines={1}
-          style={[styles.amount, { color: selected ? colorOnFill : amountColor }]}
+          style={[styles.amount, { color: selected ? bgCard : color }]}
         >
           {amount}
         </Text>
