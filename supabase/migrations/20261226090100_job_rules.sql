@@ -122,6 +122,11 @@ create function private.default_helper(business uuid) returns uuid
   where p.id = business and m.user_id <> business
 $$;
 
+create function private.is_active_member(person uuid, business uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (select from public.business_members where business_id = business and user_id = person and is_active)
+$$;
+
 create function private.unless_switched_off(person uuid, business uuid) returns uuid
   language sql stable strict set search_path = '' as $$
   select person where not exists (

@@ -1,3 +1,8 @@
+create function private.is_unsent_draft(invoice public.invoices) returns boolean
+  language sql immutable set search_path = '' as $$
+  select invoice.type = 'invoice' and invoice.status = 'draft' and invoice.last_sent_at is null
+$$;
+
 /** Members write an invoice, but what became of its money comes from the server. */
 create function private.guard_invoice() returns trigger
   language plpgsql set search_path = '' as $$

@@ -269,8 +269,7 @@ begin
   end if;
   if exists (select from unnest(array[changed.assigned_to, changed.helper_id]) worker
       where worker is not null and (worker in (visit.assigned_to, visit.helper_id)) is not true
-        and not exists (select from public.business_members
-          where business_id = visit.user_id and user_id = worker and is_active)) then
+        and not private.is_active_member(worker, visit.user_id)) then
     raise exception 'assigned_to or helper_id is not an active member';
   end if;
   changed.agreed := private.agreed_beside(changed, json_populate_record(visit, visit.agreed));

@@ -15,9 +15,7 @@ begin
   if p_helper_id = p_owner_id then
     raise exception 'helper_id cannot be the owner';
   end if;
-  if p_helper_id is not null and not exists (
-    select from public.business_members where business_id = p_business_id and user_id = p_helper_id and is_active
-  ) then
+  if p_helper_id is not null and not private.is_active_member(p_helper_id, p_business_id) then
     raise exception 'helper_id is not an active member';
   end if;
 
@@ -44,6 +42,9 @@ create function assign_unassigned_jobs(p_business_id uuid, p_member_id uuid) ret
 begin
   perform private.require(p_business_id = any (array(select private.staff_of())));
   perform private.lock_series(p_business_id);
+  if not private.is_active_member(p_member_id, p_business_id) then
+    raise exception 'assigned_to is not an active member';
+  end if;
   -- Where one visit of such a series was given to somebody, it stays theirs, and those after it go to the member.
   update public.jobs
     set agreed = (select json_object_agg(key, case key when 'assigned_to' then to_json(p_member_id) else value end)

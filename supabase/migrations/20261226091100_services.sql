@@ -110,6 +110,16 @@ create function change_service_price(p_service_name text, p_old_price numeric, p
 declare
   business public.profiles := private.require_owner();
 begin
+  -- A visit with a price or a template of its own keeps it. Those that are booked after it have the series' price.
+  update public.jobs visit
+    set (recurring_items, agreed) = (
+      select
+        case when visit.agreed::jsonb ? 'recurring_items' then visit.recurring_items else series.recurring_items end,
+        (select json_object_agg(key, value) from json_each(row_to_json(series))
+          where key in (select json_object_keys(visit.agreed)))
+      from private.with_service_price(json_populate_record(visit, visit.agreed), p_old_price, p_new_price) series)
+    where user_id = business.id and status = 'pending' and agreed::jsonb ?| '{price, recurring_items}'
+      and private.has_service_price(json_populate_record(visit, agreed), p_service_name, p_old_price, p_new_price);
   return query
     with changed as (
       update public.jobs visit
@@ -121,12 +131,4 @@ begin
         and visit.price = found.price and visit.status = 'pending'
       returning visit.*)
     select * from changed where not archived;
-  -- A visit with a price of its own keeps it. Those that are booked after it have the series' price.
-  update public.jobs visit
-    set (recurring_items, agreed) = (
-      select series.recurring_items, (select json_object_agg(key, value) from json_each(row_to_json(series))
-        where key in (select json_object_keys(visit.agreed)))
-      from private.with_service_price(json_populate_record(visit, visit.agreed), p_old_price, p_new_price) series)
-    where user_id = business.id and status = 'pending' and agreed::jsonb ? 'price'
-      and private.has_service_price(json_populate_record(visit, agreed), p_service_name, p_old_price, p_new_price);
 end $$;

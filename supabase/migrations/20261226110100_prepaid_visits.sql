@@ -50,7 +50,7 @@ create function private.has_own_draft(job public.jobs) returns boolean
   language sql stable set search_path = '' as $$
   select exists (
     select from public.invoices draft
-    where id = job.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null
+    where id = job.invoice_id and private.is_unsent_draft(draft)
       and (items::text like '%prepaid_visits%') is not true
       and not exists (
         select from public.jobs where (invoice_id = draft.id or bill_to_invoice_id = draft.id) and id <> job.id))

@@ -68,16 +68,16 @@ $$;
 create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable set search_path = '' as $$
   select private.is_billable(json_populate_record(job, '{"invoice_id": null}'))
-    and (job.invoice_id is null or exists (select from public.invoices
-      where id = job.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null))
+    and (job.invoice_id is null or exists (select from public.invoices invoice
+      where id = job.invoice_id and private.is_unsent_draft(invoice)))
 $$;
 
 /** A draft that was never sent follows its visit's price: lists, links and who marks it as owed take the sum from it. */
 create function private.renew_draft() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  perform private.call_function('renew-draft', jsonb_build_object('invoiceId', id)) from public.invoices
-    where id = new.invoice_id and type = 'invoice' and status = 'draft' and last_sent_at is null;
+  perform private.call_function('renew-draft', jsonb_build_object('invoiceId', id)) from public.invoices invoice
+    where id = new.invoice_id and private.is_unsent_draft(invoice);
   return null;
 end $$;
 create trigger jobs_draft_renewed after update of price on jobs

@@ -121,6 +121,15 @@ test('who is given all that is nobody’s has the visits that are booked later t
   }
 });
 
+test('who was switched off meanwhile is given nothing', async () => {
+  const app = await backend.clientFor('office');
+  const visit = await lastBooked(backend, { assigned_to: null });
+  const call = { p_business_id: owner.id, p_member_id: switchedOff.id };
+  const { error } = await app.rpc('assign_unassigned_jobs', call);
+  expect(error?.message).toBe('assigned_to is not an active member');
+  expect(await visitsOf(backend.regions.AU.db, visit.client_id)).toMatchObject([{ assigned_to: null }]);
+});
+
 test('what a member left undone is nobody’s once it is taken up again, but stays theirs when it was done', async () => {
   const client = aClient();
   const left = { client_id: client.id, scheduled_date: day(-1), assigned_to: crew.id };

@@ -135,6 +135,33 @@ test.each([
 });
 
 test.each([
+  ['price', 80, 80],
+  ['length', 50, 55],
+])(
+  'a visit whose template has another %s keeps it, and those after it have the new price',
+  async (_case, price, expected) => {
+    const client = aClient();
+    const templateAt = (base: number, duration_minutes: number) => ({
+      recurring_items: { base: { price: base, duration_minutes }, items: [] },
+    });
+    const series = { service_type: 'Mowing', price: 50, frequency: 'Quarterly', visit_number: 1 };
+    await backend.insert('clients', [client]);
+    await backend.insert('jobs', [
+      aJob({ client_id: client.id, scheduled_date: day(0), ...series, ...templateAt(50, 30) }),
+    ]);
+    const owner = await backend.clientFor('owner');
+    const last = async () => (await visitsOf(backend.regions.AU.db, client.id))[1]!;
+    await update(owner, await last(), { price, ...templateAt(price, 45) });
+    const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
+    await owner.rpc('change_service_price', change).throwOnError();
+    expect(await last()).toMatchObject(templateAt(expected, 45));
+    await update(owner, await last(), { status: 'completed' });
+    const visits = await visitsOf(backend.regions.AU.db, client.id);
+    expect(visits.map((visit) => visit.price)).toEqual([55, expected, 55]);
+  },
+);
+
+test.each([
   ['no longer covers them', 5000, 50],
   ['covers the new price too', 5500, 55],
   ['never covered them', 4000, 55],
