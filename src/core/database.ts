@@ -2407,6 +2407,16 @@ export type Database = {
         };
         Returns: undefined;
       };
+      count_hit: {
+        Args: {
+          p_kind: string | null;
+          p_subject: string | null;
+          p_most: number | null;
+          p_minutes: number | null;
+          p_times?: number | null;
+        };
+        Returns: string | null;
+      };
       create_seasonal_booking: {
         Args: { p_request_id: string | null; p_booking: Json | null };
         Returns: Json | null;

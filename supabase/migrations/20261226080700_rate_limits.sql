@@ -11,6 +11,29 @@ create index on rate_hits (kind, subject, created_at);
 -- Without a policy only the server reaches it.
 alter table rate_hits enable row level security;
 
+/**
+ * Notes what `p_subject` does and answers the note's id, by which it can be taken back. Null when they did it `p_most`
+ * times within the last minutes: what was refused doesn't count.
+ */
+create function count_hit(p_kind text, p_subject text, p_most integer, p_minutes integer, p_times integer default 1)
+  returns uuid language plpgsql set search_path = '' as $$
+declare
+  hit uuid;
+begin
+  -- One after another, so that nothing slips through when many come at once.
+  perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'hits', p_kind, p_subject), 0));
+  delete from public.rate_hits
+    where kind = p_kind and subject = p_subject and created_at < now() - make_interval(mins => p_minutes);
+  insert into public.rate_hits (kind, subject, times)
+    select p_kind, p_subject, p_times
+    where p_times + (
+      select coalesce(sum(times), 0) from public.rate_hits where kind = p_kind and subject = p_subject) <= p_most
+    returning id into hit;
+  return hit;
+end $$;
+revoke execute on function count_hit from public, anon, authenticated;
+grant execute on function count_hit to service_role;
+
 -- Who comes again deletes their own old ones. The longest limit counts 30 days.
 select cron.schedule('forget-rate-hits', '10 15 * * *', $$
   delete from public.rate_hits where created_at < now() - interval '31 days' $$);

@@ -18,13 +18,8 @@ create policy "members report" on support_tickets for insert with check (
 /** A member reports at most 100 times a day. */
 create function private.limit_tickets() returns trigger
   language plpgsql security definer set search_path = '' as $$
-declare
-  member text := auth.uid();
 begin
-  delete from public.rate_hits
-    where kind = 'support_ticket' and subject = member and created_at < now() - interval '1 day';
-  insert into public.rate_hits (kind, subject) values ('support_ticket', member);
-  if (select count(*) from public.rate_hits where kind = 'support_ticket' and subject = member) > 100 then
+  if public.count_hit('support_ticket', auth.uid()::text, p_most => 100, p_minutes => 24 * 60) is null then
     raise exception 'rate_limit';
   end if;
   return new;

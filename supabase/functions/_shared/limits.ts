@@ -20,20 +20,12 @@ export async function limit(
   server: SupabaseClient,
   { kind, subject, most, minutes, times = 1, code = 'rate_limit' }: Limit,
 ): Promise<() => Promise<void>> {
-  const hits = () => server.from('rate_hits');
-  const before = new Date(Date.now() - minutes * 60_000).toISOString();
-  await hits().delete().match({ kind, subject }).lt('created_at', before).throwOnError();
-  // Counted after it was added, so that nothing slips through when many come at once.
-  const { data: hit } = await hits().insert({ kind, subject, times }).select('id').single().throwOnError();
-  const takeBack = async () => {
-    await hits().delete().eq('id', hit.id).throwOnError();
+  const hit = { p_kind: kind, p_subject: subject, p_most: most, p_minutes: minutes, p_times: times };
+  const { data: id } = await server.rpc('count_hit', hit).throwOnError();
+  if (!id) throw new Refusal(code);
+  return async () => {
+    await server.from('rate_hits').delete().eq('id', id).throwOnError();
   };
-  const { data: recent } = await hits().select('times').match({ kind, subject }).throwOnError();
-  if (recent.reduce((sum, row) => sum + row.times, 0) > most) {
-    await takeBack();
-    throw new Refusal(code);
-  }
-  return takeBack;
 }
 
 /** The network address that the hosted service saw. */

@@ -42,7 +42,7 @@ test('without a chat the notice is kept', async () => {
 
 test('one user cannot flood the team, nor silence another', async () => {
   const answers = await Promise.all(Array.from({ length: 21 }, () => notify('office')));
-  expect(answers).toContainEqual({ success: false, code: 'rate_limit' });
+  expect(answers.filter(({ code }) => code === 'rate_limit')).toHaveLength(1);
   expect(await notify('stranger')).toEqual({ success: true });
   await backend.regions.AU.db.query(`update rate_hits set created_at = now() - interval '61 minutes'`);
   expect(await notify('office')).toEqual({ success: true });
