@@ -8,7 +8,8 @@ export type Handler = (request: Request, env: Env) => Promise<Response>;
 
 /**
  * Raised by a handler for a request that it turns down; `code` tells the app why, `text` a person. Where the app's
- * own client calls, the status is never 401 or 403, which end its session.
+ * own client calls, the status is 401 only for want of a session, and never 403: the app renews its session after
+ * both, and signs the user out if that doesn't help.
  */
 export class Refusal extends Error {
   readonly code: string;

@@ -14,13 +14,14 @@ export function serverClient(env: Env, headers?: Record<string, string>): Supaba
 export async function callerId(request: Request, server: SupabaseClient): Promise<string | null> {
   const token = request.headers.get('authorization')?.replace(/^bearer /i, '');
   const { data, error } = await server.auth.getUser(token ?? '');
-  if (error && !(error.status && error.status < 500)) throw error;
+  // Only a refused token means "no session". The app signs its user out if that stays so.
+  if (error && ![400, 401, 403, 404].includes(error.status!)) throw error;
   return data.user?.id ?? null;
 }
 
 export async function signedInCaller(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);
-  if (!id) throw new Refusal('not_signed_in');
+  if (!id) throw new Refusal('not_signed_in', undefined, 401);
   return id;
 }
 

@@ -31,13 +31,13 @@ const Batch = z.object({
 
 /** Queues a booking notice for each visit, or only words the first one's. `send-queued-mails` sends them. */
 export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const p_business_ids = await requireStaff(request, server);
   const { jobIds, customNote, isReschedule, previousDates, etas, sendAfter, preview } = await bodyOf(
     request,
     Batch,
     MOST_BYTES,
   );
-  const server = serverClient(env);
-  const p_business_ids = await requireStaff(request, server);
 
   const p_job_ids = preview ? jobIds.slice(0, 1) : jobIds;
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids });

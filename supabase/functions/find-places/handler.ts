@@ -27,10 +27,10 @@ const Question = z.union([
 
 /** Asks the places service for a browser, which it doesn't answer. */
 export const handler: Handler = async (request, env) => {
-  const question = await bodyOf(request, Question);
   const server = serverClient(env);
   // Also for owners who still set their business up.
   const subject = await signedInCaller(request, server);
+  const question = await bodyOf(request, Question);
   await limit(server, { kind: 'places', subject, most: MOST_A_DAY, minutes: 24 * 60 });
 
   const service = {

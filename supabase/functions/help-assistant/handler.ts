@@ -36,10 +36,10 @@ const LONGEST_ANSWER = 8000;
 
 /** Answers members' questions about the app: by a model if the project has one, else from what the app says of itself. */
 export const handler: Handler = async (request, env) => {
-  const question = await bodyOf(request, Question);
   const server = serverClient(env);
   const membership = await shownMembership(server, await signedInCaller(request, server));
   if (!membership) throw new Refusal('not_a_member');
+  const question = await bodyOf(request, Question);
   const language = await languageOf(server, membership.user_id);
   const texts = TEXTS[language];
   try {

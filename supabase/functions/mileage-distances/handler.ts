@@ -18,9 +18,9 @@ const UNKNOWN = { metres: null, provider: null, map_data_date: null, fetched_at:
 
 /** How far it is by road from each point to the next, for the mileage log. */
 export const handler: Handler = async (request, env) => {
-  const { points } = await bodyOf(request, Question);
   const server = serverClient(env);
   await requireStaff(request, server);
+  const { points } = await bodyOf(request, Question);
   const roads = await roadsAlong(points, await signedInCaller(request, server), server, env);
   const legs = points.slice(1).map((_, index) => {
     const { metres = null, fetched_at = null } = roads?.[index] ?? {};

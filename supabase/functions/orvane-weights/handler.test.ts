@@ -10,5 +10,5 @@ test('only signed-in phones get the numbers', async () => {
   };
   expect((await ask('crew')).data).toMatchObject({ success: true, w: { t: expect.any(Number) } });
   const refused = (await ask('nobody')).response!;
-  expect([refused.status, await refused.json()]).toEqual([400, { success: false, code: 'not_signed_in' }]);
+  expect([refused.status, await refused.json()]).toEqual([401, { success: false, code: 'not_signed_in' }]);
 });

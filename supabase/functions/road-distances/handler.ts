@@ -22,9 +22,9 @@ const DISABLED = { enabled: false, reason: 'disabled' };
  * from each point to each other.
  */
 export const handler: Handler = async (request, env) => {
-  const { mode, points } = await bodyOf(request, Question);
   const server = serverClient(env);
   const memberId = await activeMember(request, server);
+  const { mode, points } = await bodyOf(request, Question);
   if (!mode) {
     const table = await drivesBetween(points, memberId, server, env);
     return Response.json({ success: true, ...(table ?? { durations: [], distances: [], meta: DISABLED }) });

@@ -13,9 +13,9 @@ const Batch = z.object({
 
 /** Queues the business's own words for each client. `send-queued-mails` sends them. */
 export const handler: Handler = async (request, env) => {
-  const { clientIds, message } = await bodyOf(request, Batch);
   const server = serverClient(env);
   const p_business_ids = await requireStaff(request, server);
+  const { clientIds, message } = await bodyOf(request, Batch);
   await limitQueuedMails(server, p_business_ids, clientIds.length);
   const queue = server.rpc('queue_own_words_mails', {
     p_business_ids,

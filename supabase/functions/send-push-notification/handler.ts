@@ -23,9 +23,9 @@ const Notice = z.object({
 
 /** Tells another member of the business, on their phone and in their language. */
 export const handler: Handler = async (request, env) => {
-  const notice = await bodyOf(request, Notice, MOST_BYTES);
   const server = serverClient(env);
   const sender = await signedInCaller(request, server);
+  const notice = await bodyOf(request, Notice, MOST_BYTES);
   await requireColleagues(server, sender, notice);
   await limit(server, { kind: 'push', subject: sender, most: 500, minutes: 60 });
 

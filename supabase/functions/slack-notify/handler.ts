@@ -12,9 +12,9 @@ const Notice = z.object({ category: z.string(), text: z.string(), metadata: z.js
 
 /** Tells the team what a user reports: keeps it, and posts it in their chat if the project has one. */
 export const handler: Handler = async (request, env) => {
-  const notice = await bodyOf(request, Notice, MOST_BYTES);
   const server = serverClient(env);
   const user_id = await signedInCaller(request, server);
+  const notice = await bodyOf(request, Notice, MOST_BYTES);
   await limit(server, { kind: 'team_notice', subject: user_id, most: 20, minutes: 60 });
   await server
     .from('debug_reports')

@@ -33,10 +33,10 @@ interface Member {
 
 /** A member's conversation with our support people. */
 export const handler: Handler = async (request, env) => {
-  const asked = await bodyOf(request, Request);
   const server = serverClient(env);
   const membership = await shownMembership(server, await signedInCaller(request, server));
   if (!membership) throw new Refusal('not_a_member');
+  const asked = await bodyOf(request, Request);
   const { user_id, business_id } = membership;
   // The phone may have written it for a business that the member has left since.
   if ((asked.expected_business_id ?? business_id) !== business_id) throw new Refusal('other_business');

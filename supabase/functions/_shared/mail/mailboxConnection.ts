@@ -5,7 +5,7 @@ import { serverClient, signedInCaller } from '../clients.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { seal, unseal } from '../sealed.ts';
 import { isFromSite, landingOf } from '../site.ts';
-import { shownMembership } from '../staff.ts';
+import { type Membership, shownMembership } from '../staff.ts';
 import { consentUrlOf, GrantRefused, isOffered, redeem, revoke } from './mailboxProvider.ts';
 import {
   MAILBOX_RETURN_LINKS,
@@ -44,6 +44,7 @@ interface Call {
   request: Request;
   env: Env;
   server: SupabaseClient;
+  membership: Membership | null;
 }
 
 export const mailboxHandler =
@@ -51,10 +52,12 @@ export const mailboxHandler =
   async (request, env) => {
     const action = new URL(request.url).pathname.split('/').at(-1)!;
     if (action === 'return') return comeBack(kind, request, env);
-    const call = { kind, request, env, server: serverClient(env) };
+    const server = serverClient(env);
     try {
+      const membership = await shownMembership(server, await signedInCaller(request, server));
       if (!Object.hasOwn(ACTIONS, action)) throw refusal('invalid_request');
-      return Response.json(await ACTIONS[action as keyof typeof ACTIONS](call));
+      const act = ACTIONS[action as keyof typeof ACTIONS];
+      return Response.json(await act({ kind, request, env, server, membership }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       // With an error status, the app would take a refused /init for a dead network.
@@ -64,12 +67,7 @@ export const mailboxHandler =
 
 const ACTIONS = { status, init, complete, disconnect };
 
-const membershipOf = async ({ request, server }: Call) =>
-  shownMembership(server, await signedInCaller(request, server));
-
-async function status(call: Call): Promise<MailboxStatusAnswer> {
-  const { kind, env, server } = call;
-  const membership = await membershipOf(call);
+async function status({ kind, env, server, membership }: Call): Promise<MailboxStatusAnswer> {
   if (!membership || membership.role === 'operator') throw refusal('not_staff');
   const read = server.from('mailbox_senders').select().match({ user_id: membership.business_id, kind });
   const mailbox: Mailbox | null = (await read.maybeSingle().throwOnError()).data;
@@ -83,15 +81,14 @@ async function status(call: Call): Promise<MailboxStatusAnswer> {
   };
 }
 
-async function ownerOf(call: Call): Promise<string> {
-  const membership = await membershipOf(call);
+function ownerOf({ membership }: Call): string {
   if (!membership || membership.business_id !== membership.user_id) throw refusal('not_owner');
   return membership.user_id;
 }
 
 async function init(call: Call): Promise<MailboxInitAnswer> {
   const { kind, request, env } = call;
-  const userId = await ownerOf(call);
+  const userId = ownerOf(call);
   if (!isOffered(env, kind)) throw refusal('unavailable');
   const verifier = crypto.randomUUID() + crypto.randomUUID();
   const attempt: z.input<typeof Attempt> = {
@@ -131,7 +128,7 @@ function whyNot(query: URLSearchParams): MailboxReturnReason {
 
 async function complete(call: Call): Promise<MailboxCompleteAnswer> {
   const { kind, request, env, server } = call;
-  const user_id = await ownerOf(call);
+  const user_id = ownerOf(call);
   if (!isOffered(env, kind)) throw refusal('unavailable');
   const { result } = await bodyOf(request, CompleteRequest);
   const found = Result.safeParse(await unseal(env, `${kind} result`, result)).data;
@@ -163,7 +160,7 @@ async function complete(call: Call): Promise<MailboxCompleteAnswer> {
 
 async function disconnect(call: Call): Promise<MailboxDisconnectAnswer> {
   const { kind, env, server } = call;
-  const user_id = await ownerOf(call);
+  const user_id = ownerOf(call);
   const remove = server.from('mailbox_senders').delete().match({ user_id, kind }).select();
   const mailbox: Mailbox | null = (await remove.maybeSingle().throwOnError()).data;
   const keys = mailbox && (await openedKeys(env, mailbox));
