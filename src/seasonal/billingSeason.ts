@@ -72,7 +72,7 @@ export async function skipSeasonalVisitOnline(
 const BILLED: PaymentStatus[] = [...SETTLED_OR_SETTLING_STATES, 'invoiced'];
 
 /** Whether such a visit can be skipped: it is open, and nobody was billed for it. */
-export const canSkipVisit = (job: {
+const canSkipVisit = (job: {
   status?: ShownStatus | null;
   payment_status?: PaymentStatus | null;
   invoice_id?: string | null;

@@ -1,6 +1,6 @@
 // What the app and the functions that mail a client tell each other.
 
-export const MAIL_REFUSALS = {
+const MAIL_REFUSALS = {
   invoice_not_found: 'That invoice no longer exists.',
   invoice_closed: "This was voided, so it can't be sent.",
   missing_client_email: 'This client has no email address.',
