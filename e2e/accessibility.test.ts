@@ -15,9 +15,15 @@ import { pickClient, pickCrew, pickDay, plus, tap, wizard } from './support/wiza
 
 const demo = freshDemo();
 
-const RULES = ['aria-allowed-attr', 'aria-dialog-name', 'button-name', 'label-content-name-mismatch'];
+const RULES = [
+  'aria-allowed-attr',
+  'aria-dialog-name',
+  'button-name',
+  'color-contrast',
+  'label-content-name-mismatch',
+];
 
-/** What a user of a screen reader, or of voice control, would stumble over on this screen. */
+/** What a user of a screen reader or of voice control, or in the sun, would stumble over on this screen. */
 async function expectAccessible(
   phone: Phone,
   screen: string,

@@ -1,7 +1,6 @@
 import { ActivityIndicator, Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
-import { successText } from './tones';
 
 interface Props {
   label: string;
@@ -54,7 +53,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
     },
     main: { backgroundColor: colors.textPrimary },
-    success: { backgroundColor: successText(colors) },
+    success: { backgroundColor: colors.successStrong },
     danger: { backgroundColor: colors.danger },
     warning: { backgroundColor: colors.warningBg },
     info: { backgroundColor: colors.infoBg },
@@ -62,7 +61,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.5 },
     label: { flexShrink: 1, ...boldText(17), textAlign: 'center' }, // else a phone's text runs past the edge
     mainLabel: { color: colors.bgCard },
-    successLabel: { color: colors.bgCard },
+    successLabel: { color: colors.white },
     dangerLabel: { color: colors.bgCard },
     warningLabel: { color: colors.warningText },
     infoLabel: { color: colors.primary },

@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from './textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from './theme';
-import { successText } from './tones';
 
 interface Props {
   label: string;
@@ -25,6 +24,6 @@ const makeStyles = (colors: ThemePalette) =>
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
     label: { ...textStyles(colors).hint, flexShrink: 0, maxWidth: '65%' },
     value: { flexShrink: 1, ...boldText(15), textAlign: 'right', color: colors.textPrimary },
-    good: { color: successText(colors) },
+    good: { color: colors.successText },
     bad: { color: colors.danger },
   });

@@ -17,15 +17,20 @@ export const light = {
   success: '#16A34A',
   successSoft: '#10B981',
   successBg: '#E8F5E9',
+  /** Behind white words. */
   successStrong: '#15803D',
+  /** For words, on `successBg` too. */
+  successText: '#166534',
   warning: '#F59E0B',
   warningDark: '#D97706',
   warningBg: '#FFF3E0',
-  /** On `warningBg`. */
+  /** For words, on `warningBg` too. */
   warningText: '#92400E',
   danger: '#DC2626',
   dangerDark: '#D32F2F',
   dangerBg: '#FFEBEE',
+  /** On `dangerBg` and other tints; on white `danger` will do. */
+  dangerText: '#B91C1C',
   infoBg: '#EFF6FF',
   stripe: '#635BFF',
   stripeBg: '#F0EEFF',
@@ -61,6 +66,7 @@ export const dark: ThemePalette = {
   success: '#4ADE80',
   successSoft: '#34D399',
   successBg: '#183B2A',
+  successText: '#4ADE80',
   warning: '#FBBF24',
   warningDark: '#FCD34D',
   warningBg: '#493819',
@@ -68,6 +74,7 @@ export const dark: ThemePalette = {
   danger: '#F87171',
   dangerDark: '#FCA5A5',
   dangerBg: '#482528',
+  dangerText: '#F87171',
   infoBg: '#1D3049',
   stripeBg: '#292747',
   moneyActionBg: '#183B2A',

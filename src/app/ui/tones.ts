@@ -1,4 +1,4 @@
-import { dark, type ThemePalette } from './theme';
+import type { ThemePalette } from './theme';
 
 /** What kind of news something is. "quiet" is none. */
 export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
@@ -6,13 +6,9 @@ export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
 /** A tone's text and what lies behind it. */
 export const toneColors = (colors: ThemePalette, tone: Tone): { color: string; backgroundColor: string } =>
   ({
-    danger: { color: colors.danger, backgroundColor: colors.dangerBg },
+    danger: { color: colors.dangerText, backgroundColor: colors.dangerBg },
     warning: { color: colors.warningText, backgroundColor: colors.warningBg },
     primary: { color: colors.primary, backgroundColor: colors.infoBg },
-    success: { color: successText(colors), backgroundColor: colors.successBg },
+    success: { color: colors.successText, backgroundColor: colors.successBg },
     quiet: { color: colors.textSecondary, backgroundColor: colors.bgSecondary },
   })[tone];
-
-/** For good news. The strong green can't be read on dark surfaces, nor the usual one on light ones. */
-export const successText = (colors: ThemePalette): string =>
-  colors === dark ? colors.success : colors.successStrong;

@@ -4,7 +4,6 @@ import { Button } from '@/app/ui/Button';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
@@ -98,7 +97,7 @@ function SummaryView({ summary, onClose }: Pick<ReconcileFlow, 'summary'> & Pick
       icon={
         failures.length
           ? { name: 'alert-circle', color: colors.warning }
-          : { name: 'checkmark-circle', color: successText(colors) }
+          : { name: 'checkmark-circle', color: colors.successText }
       }
       title={tPlural('invoices.reconcileInvoicesMarkedPaid', paidCount)}
     >

@@ -1,7 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -42,5 +41,5 @@ const makeStyles = (colors: ThemePalette) =>
     label: { ...textStyles(colors).hint, textAlign: 'center' },
     amount: { ...boldText(24), color: colors.textPrimary },
     owed: { color: colors.danger },
-    settled: { color: successText(colors) },
+    settled: { color: colors.successText },
   });

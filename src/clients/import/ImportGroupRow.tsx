@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import type { ImportChoice } from './decisions';
@@ -104,6 +103,6 @@ const makeStyles = (colors: ThemePalette) =>
     undecided: { borderColor: colors.warningDark },
     skipped: { opacity: 0.6 },
     body: { gap: Spacing.sm, paddingHorizontal: 12, paddingBottom: 12 },
-    addition: { fontSize: 14, lineHeight: 20, color: successText(colors) },
+    addition: { fontSize: 14, lineHeight: 20, color: colors.successText },
     nothing: { fontSize: 14, lineHeight: 20, color: colors.textSecondary },
   });

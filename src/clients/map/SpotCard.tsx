@@ -94,6 +94,6 @@ const makeStyles = (colors: ThemePalette) =>
     ruled: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
     texts: { flex: 1 },
     name: { ...boldText(17), paddingTop: 2, color: colors.textPrimary },
-    muted: { color: colors.textMuted },
+    muted: { color: colors.textSecondary },
     address: { fontSize: 14, lineHeight: 18, color: colors.textSecondary },
   });

@@ -5,7 +5,6 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedTzid } from '@/core/identity';
 import { currencySymbol, wholeAmount } from '@/core/money';
@@ -139,7 +138,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     name: textStyles(colors).label,
     detail: textStyles(colors).hint,
-    margin: { ...boldText(16), color: successText(colors) },
+    margin: { ...boldText(16), color: colors.successText },
     loss: { color: colors.danger },
     warning: { borderColor: colors.warningBg, backgroundColor: colors.warningBg },
     line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },

@@ -4,7 +4,6 @@ import { Icon } from '@/app/ui/Icon';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Section } from '@/app/ui/Section';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t, tPlural } from '@/i18n/messages';
@@ -120,5 +119,5 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
       backgroundColor: colors.successBg,
     },
-    squareText: { flex: 1, ...boldText(16), color: successText(colors) },
+    squareText: { flex: 1, ...boldText(16), color: colors.successText },
   });

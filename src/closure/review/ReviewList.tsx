@@ -3,7 +3,6 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { amountWithCents, currencySymbol } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import type { ReviewedJob } from './reviewedJob';
@@ -138,7 +137,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderTopWidth: 1,
       borderTopColor: colors.border,
     },
-    charges: { ...textStyles(colors).title, color: successText(colors) },
+    charges: { ...textStyles(colors).title, color: colors.successText },
     invoices: textStyles(colors).title,
     total: { flexDirection: 'row', justifyContent: 'space-between', paddingVertical: Spacing.xs },
     totalText: textStyles(colors).label,

@@ -3,7 +3,6 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { ReviewPage } from './ReviewPage';
 
@@ -57,7 +56,7 @@ export function RunView({ title, heading, lines, notice, isBusy = false, onHeadH
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     body: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.md, padding: Spacing.lg },
-    done: { color: successText(colors) },
+    done: { color: colors.successText },
     heading: { ...boldText(24), textAlign: 'center', color: colors.textPrimary },
     line: { ...textStyles(colors).quiet, textAlign: 'center' },
   });

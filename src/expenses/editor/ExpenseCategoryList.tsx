@@ -12,7 +12,6 @@ import {
   type ThemePalette,
   useThemedStyles,
 } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getExpenseCategories } from '../categories';
@@ -112,7 +111,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     list: { gap: Spacing.sm, padding: Spacing.md },
     row: { ...pickBox, borderColor: colors.border },
-    suggested: { borderColor: successText(colors) },
+    suggested: { borderColor: colors.successText },
     selected: { borderColor: colors.textPrimary, backgroundColor: colors.textPrimary },
     pressed: { opacity: 0.5 },
     badge: {
@@ -132,7 +131,7 @@ const makeStyles = (colors: ThemePalette) =>
       ...boldText(13),
       paddingHorizontal: Spacing.sm,
       borderRadius: Radius.sm,
-      color: successText(colors),
+      color: colors.successText,
       backgroundColor: colors.successBg,
     },
     disclaimer: { ...lightText(14), textAlign: 'center', color: colors.textSecondary },

@@ -4,7 +4,6 @@ import { IconButton } from '@/app/ui/IconButton';
 import { SearchField } from '@/app/ui/SearchField';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol, taxName, type TaxConfig } from '@/i18n/tax';
@@ -115,7 +114,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     hint: textStyles(colors).hint,
     amount: textStyles(colors).heading,
-    claimable: { color: successText(colors) },
+    claimable: { color: colors.successText },
     add: { flex: 1 },
     dot: {
       position: 'absolute',

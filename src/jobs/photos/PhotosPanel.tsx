@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { isAdmin } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
 import { statusText } from './panelTexts';
@@ -113,7 +112,7 @@ function Panel({
         <PhotosLine
           icon={showing ? 'eye' : 'images-outline'}
           text={statusText({ target, context, photos, shared })}
-          color={showing ? successText(colors) : colors.textSecondary}
+          color={showing ? colors.successText : colors.textSecondary}
         />
       )}
       <PhotoStrip photos={photos} onOpen={(index) => setViewer({ isOpen: true, index })} />
@@ -201,7 +200,7 @@ const makeStyles = (colors: ThemePalette) =>
     highlighted: { borderColor: colors.success, backgroundColor: colors.successBg },
     buttons: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     note: { ...boldText(15), color: colors.warningText },
-    ok: { color: successText(colors) },
+    ok: { color: colors.successText },
     warn: { color: colors.warningText },
     error: { color: colors.danger },
   });

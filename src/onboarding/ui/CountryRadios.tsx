@@ -45,5 +45,5 @@ const makeStyles = (colors: ThemePalette) =>
       borderTopColor: colors.border,
     },
     label: { fontSize: 17, color: colors.textPrimary },
-    mark: { color: colors.successStrong },
+    mark: { color: colors.successText },
   });

@@ -25,7 +25,7 @@ export function EntryRow({
 }: Entry & { isBusy?: boolean; onPress: () => void }) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
-  const color = tone === 'danger' ? colors.danger : colors.textPrimary;
+  const color = tone === 'danger' ? colors.dangerText : colors.textPrimary;
   return (
     <Pressable
       role="button"

@@ -48,7 +48,8 @@ export function weekCardTime(job: Pick<WeekRow, 'fixed_start_time' | 'calculated
 type Tone = [background: keyof ThemePalette, foreground: keyof ThemePalette];
 
 export function weekCardTone(state: CardStatus['state'], payment: PaymentStatus): Tone {
-  if (isOneOf(['failed', 'owed', 'voided'], state) || payment === 'disputed') return ['dangerBg', 'danger'];
+  if (isOneOf(['failed', 'owed', 'voided'], state) || payment === 'disputed')
+    return ['dangerBg', 'dangerText'];
   if (isOneOf(['skipped', 'to_invoice', 'pending'], state) || payment === 'refund_pending') {
     return ['warningBg', 'warningText'];
   }

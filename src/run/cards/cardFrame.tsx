@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { contrastOf } from '@/app/ui/luminance';
 import { boldText, Colors, Radius, Shadows, Spacing, useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { channelsOf, luminanceOf } from './luminance';
 
 // What all cards of work have in common: jobs, invoices, quotes, seasons.
 
@@ -27,8 +27,8 @@ export const WorkCardStatusBadge = ({ label, color }: { label: string; color: st
 export function workCardForeground(color: string): string {
   const [, digits] = /^#?([\da-f]{6})$/i.exec(color) ?? [];
   if (!digits) return Colors.black;
-  const luminance = luminanceOf(channelsOf(`#${digits}`));
-  return 1.05 / (luminance + 0.05) > (luminance + 0.05) / 0.05 ? Colors.white : Colors.black;
+  const { white, black } = Colors;
+  return contrastOf(white, `#${digits}`) > contrastOf(black, `#${digits}`) ? white : black;
 }
 
 /** The client's saved card or bank account is charged by itself. */
@@ -94,7 +94,6 @@ export const workCardStyles = StyleSheet.create({
   },
   clientChipText: { ...boldText(17), color: Colors.textPrimary },
   service: { ...boldText(14), color: Colors.textSecondary },
-  secondary: { ...boldText(12), color: Colors.textMuted },
   amount: { ...boldText(16), textAlign: 'right', color: Colors.textPrimary },
   badge: {
     maxWidth: '100%',

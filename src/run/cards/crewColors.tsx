@@ -4,7 +4,7 @@ import { boldText, Colors, type ThemePalette, useThemedStyles } from '@/app/ui/t
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { leastBy } from '@/scheduling/leastBy';
-import { channelsOf, luminanceOf } from './luminance';
+import { channelsOf, luminanceOf } from '@/app/ui/luminance';
 
 // Members of a business have colours, "#rrggbb". As stored, one may be spelt otherwise, or be no colour.
 

@@ -1,7 +1,6 @@
 import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Spacing, useTheme } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { CardSize } from './cardSize';
 import { workCardStyles } from './cardFrame';
@@ -39,8 +38,8 @@ export function SplitButtons({ onDone, onInvoice }: { onDone: () => void; onInvo
         testID="work-card-done-compact"
         icon="checkmark-circle"
         label={t('jobCard.splitDone')}
-        color={colors.bgCard}
-        style={[styles.half, { backgroundColor: successText(colors) }]}
+        color={colors.white}
+        style={[styles.half, { backgroundColor: colors.successStrong }]}
         onPress={onDone}
       />
       <CardButton
@@ -63,7 +62,7 @@ interface ExtraProps {
 }
 
 export function ExtraActions({ hasFailedEmail, onEmailFailedPress, onTimePress }: ExtraProps) {
-  const { danger, dangerBg, primary } = useTheme();
+  const { danger, dangerBg, dangerText, primary } = useTheme();
   if (!hasFailedEmail && !onTimePress) return null;
   return (
     <View style={[styles.row, styles.extras]}>
@@ -72,7 +71,7 @@ export function ExtraActions({ hasFailedEmail, onEmailFailedPress, onTimePress }
           icon="mail-unread-outline"
           label={t('jobCard.failedToSend')}
           textSize={13}
-          color={danger}
+          color={dangerText}
           style={[styles.chip, { backgroundColor: dangerBg, borderColor: danger }]}
           onPress={onEmailFailedPress}
         />

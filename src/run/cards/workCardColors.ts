@@ -1,5 +1,4 @@
 import { Colors, type ThemePalette } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { workCardForeground } from './cardFrame';
 import type { CardState, CardStatus, CardTone } from './cardStatus';
 
@@ -41,7 +40,7 @@ export function cardColors({ state, badgeColor }: CardStatus, colors: ThemePalet
 /** Its labels and outlines can be read on a card, and white on it. */
 export const buttonColor = (tone: CardTone, colors: ThemePalette): string =>
   ({
-    green: successText(colors),
+    green: colors.successStrong,
     blue: colors.primary,
     amber: colors.warningText,
     danger: colors.danger,

@@ -140,7 +140,7 @@ const makeStyles = (colors: ThemePalette) => {
     service: { ...boldText(14), color: colors.textSecondary },
     detail,
     line: { ...boldText(14), marginTop: Spacing.xs, color: colors.textPrimary },
-    overdue: { color: colors.danger },
+    overdue: { color: colors.dangerText },
     trailing: { gap: Spacing.xs },
     progress: { gap: 6 },
     counts: {

@@ -4,7 +4,6 @@ import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { filterRowsByClientQuery } from '@/clients/details/clientSearch';
 import { money } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
@@ -143,7 +142,7 @@ function SectionTitle({ section, count, isOpen, onToggle }: TitleProps) {
 
 const sectionColors = (colors: ThemePalette): Record<SeasonalSection, string> => ({
   needs: colors.warningText,
-  active: successText(colors),
+  active: colors.successText,
   sent: colors.warningText,
   draft: colors.textSecondary,
   ended: colors.textSecondary,

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Animated, Platform, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { useSettingsStore } from './useSettingsStore';
 
@@ -19,7 +20,7 @@ export function SavedBanner({ floats }: Props) {
   // Earlier ones were shown in another view.
   const [gone, setGone] = useState(savedBanners);
   const [opacity] = useState(() => new Animated.Value(1));
-  const { successStrong, successBg } = useTheme();
+  const { color, backgroundColor } = toneColors(useTheme(), 'success');
 
   useEffect(() => {
     if (savedBanners === gone) return;
@@ -38,10 +39,10 @@ export function SavedBanner({ floats }: Props) {
   return (
     <Animated.View
       role="status"
-      style={[styles.banner, floats && styles.floating, { opacity, backgroundColor: successBg }]}
+      style={[styles.banner, floats && styles.floating, { opacity, backgroundColor }]}
     >
-      <Icon name="checkmark-circle" size={18} color={successStrong} />
-      <Text style={[styles.text, { color: successStrong }]}>{t('settings.allSaved')}</Text>
+      <Icon name="checkmark-circle" size={18} color={color} />
+      <Text style={[styles.text, { color }]}>{t('settings.allSaved')}</Text>
     </Animated.View>
   );
 }

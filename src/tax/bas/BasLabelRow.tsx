@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { exactDollars, wholeDollars } from './basMoney';
 import { BAS_LABEL_NAME_KEYS, type BasLabel } from './labels';
@@ -42,6 +41,6 @@ const makeStyles = (colors: ThemePalette) =>
     row: { flexDirection: 'row', gap: Spacing.md },
     name: { flex: 1 },
     amounts: { alignItems: 'flex-end' },
-    refund: { color: successText(colors) },
+    refund: { color: colors.successText },
     exact: textStyles(colors).hint,
   });

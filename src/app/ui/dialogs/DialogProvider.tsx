@@ -95,7 +95,7 @@ function Chooser({ request, onAnswer }: { request: ChooseRequest; onAnswer: (val
       title={[request.title, request.message].filter(Boolean).join('\n\n')}
       items={request.items.map(({ destructive, color, ...item }, place) => ({
         ...item,
-        color: destructive ? colors.danger : color,
+        color: destructive ? colors.dangerText : color,
         onPress: () => onAnswer(place),
       }))}
       onClose={() => onAnswer(null)}

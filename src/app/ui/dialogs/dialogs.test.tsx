@@ -66,7 +66,7 @@ test('offers choices: a disabled one stays, and one that destroys is red whateve
   ];
   const { answer } = await ask(() => chooseDialog({ title: 'Visit', message: 'Of today', items }));
   expect(screen.getByRole('heading').textContent).toBe('Visit\n\nOf today');
-  expect(getComputedStyle(screen.getByText('Delete')).color).toBe('rgba(220, 38, 38, 1.00)');
+  expect(getComputedStyle(screen.getByText('Delete')).color).toBe('rgba(185, 28, 28, 1.00)');
   press('Move');
   fireEvent.click(screen.getAllByRole('button', { name: 'Skip' })[1]!);
   expect(await answer).toBe(2);

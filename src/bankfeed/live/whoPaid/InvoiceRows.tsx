@@ -1,7 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { FeedInvoice } from '../../types';
 import { feedDate, feedMoney } from '../feedTexts';
@@ -70,4 +69,4 @@ export function SplitTotal({ answer, choices }: PickerProps) {
 }
 
 const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({ total: textStyles(colors).label, ready: { color: successText(colors) } });
+  StyleSheet.create({ total: textStyles(colors).label, ready: { color: colors.successText } });

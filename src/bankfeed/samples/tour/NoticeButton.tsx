@@ -3,7 +3,6 @@ import { Pressable, StyleSheet, Text, type ViewInstance } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { useSampleNotice } from './useSampleNotice';
 
@@ -58,5 +57,5 @@ const makeStyles = (colors: ThemePalette) =>
     highlight: { borderWidth: 2, borderColor: colors.primary },
     dimmed: { opacity: 0.5 },
     label: { ...textStyles(colors).label, flex: 1 },
-    sentLabel: { color: successText(colors) },
+    sentLabel: { color: colors.successText },
   });

@@ -3,7 +3,6 @@ import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { dayLabel } from '../../move/dayLabel';
 import type { Worker } from '../types';
@@ -37,7 +36,7 @@ export function WhichStep({ flow, date, fromWorker }: Props) {
           {flow.jobs.map((job) => (
             <CrewJobRow key={job.id} job={job} flow={flow} />
           ))}
-          <Text style={[texts.hint, { color: selected ? successText(colors) : colors.warningText }]}>
+          <Text style={[texts.hint, { color: selected ? colors.successText : colors.warningText }]}>
             {t('assignJobs.whichCount', { selected, total: flow.jobs.length })}
           </Text>
         </View>

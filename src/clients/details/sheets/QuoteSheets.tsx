@@ -12,7 +12,7 @@ import type { Page } from '../useClientPage';
 export function QuoteSheets({ page }: { page: Page }) {
   const { actions } = page;
   const { selectedQuote: quote } = actions;
-  const { danger } = useTheme();
+  const { dangerText } = useTheme();
 
   /** Reloads also when nothing was sent: a run that stopped halfway may have saved the quote. */
   function stopEditing(): void {
@@ -25,7 +25,7 @@ export function QuoteSheets({ page }: { page: Page }) {
       <ActionSheet
         visible={actions.quoteOverflowVisible}
         title={t('client.quoteNumber', { number: quote?.invoice_number ?? '' })}
-        items={quote ? entriesFor(quote, page, danger) : []}
+        items={quote ? entriesFor(quote, page, dangerText) : []}
         onClose={() => actions.setQuoteOverflowVisible(false)}
       />
       <InvoiceWizardModal
@@ -41,7 +41,7 @@ export function QuoteSheets({ page }: { page: Page }) {
   );
 }
 
-function entriesFor(quote: ClientQuote, { actions, bookings }: Page, danger: string): ActionSheetItem[] {
+function entriesFor(quote: ClientQuote, { actions, bookings }: Page, dangerText: string): ActionSheetItem[] {
   const isBooked = !!bookingOf(quote, bookings);
   const entries: ActionSheetItem[] = [];
   const add = (key: TextKey, icon: IconName, onPress: () => unknown, color?: string) =>
@@ -57,6 +57,6 @@ function entriesFor(quote: ClientQuote, { actions, bookings }: Page, danger: str
   if (actions.selectedQuoteExpired)
     add('quoteExpiry.resendNewDate', 'paper-plane-outline', actions.handleQuoteResendNewDate);
   else add('common.resend', 'paper-plane-outline', actions.handleQuoteResend);
-  add('quotes.deleteQuote', 'trash-outline', actions.handleQuoteDelete, danger);
+  add('quotes.deleteQuote', 'trash-outline', actions.handleQuoteDelete, dangerText);
   return entries;
 }

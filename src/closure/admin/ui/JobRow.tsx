@@ -2,7 +2,6 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { timeOfDay } from '@/i18n/dates';
@@ -104,7 +103,7 @@ const makeStyles = (colors: ThemePalette) =>
     detail: textStyles(colors).hint,
     price: textStyles(colors).label,
     badge: boldText(12),
-    paid: { color: successText(colors) },
+    paid: { color: colors.successText },
     processing: { color: colors.warningText },
     invoiced: { color: colors.primary },
   });

@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
@@ -34,6 +33,6 @@ const makeStyles = (colors: ThemePalette) =>
     line: { gap: 2 },
     odd: { padding: Spacing.sm, borderRadius: Radius.sm, backgroundColor: colors.warningBg },
     text: textStyles(colors).body,
-    margin: { ...boldText(14), color: successText(colors) },
+    margin: { ...boldText(14), color: colors.successText },
     loss: { color: colors.danger },
   });

@@ -8,7 +8,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { amountWithCents, round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/jobs/fields/FooterBar';
@@ -168,8 +168,7 @@ interface AnswerProps {
 function AnswerCard({ isYes, title, detail, onPress }: AnswerProps) {
   const colors = useTheme();
   const themed = useThemedStyles(makeStyles);
-  const ink = isYes ? successText(colors) : colors.danger;
-  const backgroundColor = isYes ? colors.successBg : colors.dangerBg;
+  const { color: ink, backgroundColor } = toneColors(colors, isYes ? 'success' : 'danger');
   return (
     <Pressable
       role="button"

@@ -6,7 +6,6 @@ import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { useLanguage } from '@/i18n/language';
@@ -148,5 +147,5 @@ const makeStyles = (colors: ThemePalette) =>
     message: { ...textStyles(colors).heading, textAlign: 'center' },
     iconLast: { flexDirection: 'row-reverse' },
     badge: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: Spacing.xs },
-    badgeText: { ...textStyles(colors).label, color: successText(colors) },
+    badgeText: { ...textStyles(colors).label, color: colors.successText },
   });

@@ -2,7 +2,6 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Chip } from '@/app/ui/Chip';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { AuSurchargeNote } from '@/clients/form/AuSurchargeNote';
 import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
@@ -69,7 +68,7 @@ const makeStyles = (colors: ThemePalette) =>
       padding: Spacing.sm,
       borderRadius: Radius.sm,
       overflow: 'hidden',
-      color: successText(colors),
+      color: colors.successText,
       backgroundColor: colors.successBg,
     },
   });

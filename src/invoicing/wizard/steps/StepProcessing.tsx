@@ -3,7 +3,6 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { WizardSubStep } from '../engine/types';
@@ -103,7 +102,7 @@ const makeStyles = (colors: ThemePalette) =>
     label: { ...textStyles(colors).body, flex: 1 },
     pending: { color: colors.textSecondary },
     active: { color: colors.textPrimary },
-    done: { color: successText(colors) },
+    done: { color: colors.successText },
     failed: { color: colors.danger },
     error: { ...textStyles(colors).hint, marginLeft: MARK_WIDTH + MARK_GAP, marginBottom: Spacing.sm },
     note: {

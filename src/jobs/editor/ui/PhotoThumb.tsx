@@ -1,7 +1,6 @@
 import { Image, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { Radius, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { JobPhoto } from '../../photos/types';
 
@@ -93,7 +92,7 @@ const makeStyles = (colors: ThemePalette) =>
     upperRight: { top: 0, right: 0 },
     pressed: { opacity: 0.5 },
     tinted: { backgroundColor: colors.successBg },
-    shared: { color: successText(colors) },
+    shared: { color: colors.successText },
     hidden: { color: colors.textSecondary },
     danger: { color: colors.danger },
   });

@@ -4,7 +4,6 @@ import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { Spacing, useTheme } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { PhotoViewer } from '../../photos/PhotoViewer';
@@ -94,7 +93,7 @@ export function PhotosSection({ jobId, canDelete }: Props) {
               />
             ))}
           </View>
-          <Text style={[styles.text, { color: shared ? successText(colors) : colors.textSecondary }]}>
+          <Text style={[styles.text, { color: shared ? colors.successText : colors.textSecondary }]}>
             {shared
               ? t('jobCard.photosShowingCount', { count: shared, total: photos.length })
               : t('jobCard.photosNoneShowing')}

@@ -1,7 +1,6 @@
 import { Image, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { JobPhoto } from '../types';
 
@@ -31,7 +30,7 @@ export function PhotoStrip({ photos, onOpen }: Props) {
             <Icon
               name={isShared ? 'eye' : 'eye-off'}
               size={14}
-              color={isShared ? successText(colors) : colors.textSecondary}
+              color={isShared ? colors.successText : colors.textSecondary}
             />
           </View>
         </Pressable>

@@ -4,7 +4,6 @@ import { Icon } from '@/app/ui/Icon';
 import { Loading } from '@/app/ui/Loading';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import { CardSizeToggle, useCardSize } from '@/run/cards/cardSize';
@@ -16,7 +15,7 @@ import type { ListedQuote } from '../list/quoteListData';
 const ADD_BUTTON_ROOM = 100;
 
 const headingsOf = (colors: ThemePalette): Record<QuoteGroup, { labelKey: TextKey; color: string }> => ({
-  accepted: { labelKey: 'quotes.accepted', color: successText(colors) },
+  accepted: { labelKey: 'quotes.accepted', color: colors.successText },
   pending: { labelKey: 'term.pending', color: colors.warningText },
   notSent: { labelKey: 'quotes.notSent', color: colors.danger },
   voided: { labelKey: 'quotes.voided', color: colors.textSecondary },

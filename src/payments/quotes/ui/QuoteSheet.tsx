@@ -33,7 +33,7 @@ interface Props {
 
 /** What can be done with a quote. */
 export function QuoteSheet({ visible, quote, list, today, actions, onClose }: Props) {
-  const { danger } = useTheme();
+  const { danger, dangerText } = useTheme();
   const texts = useTextStyles();
   const name = quote.clients?.name || t('quotes.unknownClient');
   const validity = validityText(quote, today);
@@ -44,7 +44,7 @@ export function QuoteSheet({ visible, quote, list, today, actions, onClose }: Pr
     return {
       label: t(labelKey),
       icon,
-      color: action === 'void' ? danger : undefined,
+      color: action === 'void' ? dangerText : undefined,
       busy: actions.runningOn[action] === quote.id,
       onPress() {
         onClose();

@@ -140,6 +140,6 @@ const styles = StyleSheet.create({
   start: { color: Colors.black },
   spent: { ...boldText(14), lineHeight: 20 },
   price: { ...boldText(20), color: Colors.textPrimary },
-  prepaid: { ...boldText(12), marginTop: -Spacing.xs / 2, color: Colors.successStrong },
+  prepaid: { ...boldText(12), marginTop: -Spacing.xs / 2, color: Colors.successText },
   subLabel: { ...boldText(13), textAlign: 'right', color: Colors.textSecondary },
 });

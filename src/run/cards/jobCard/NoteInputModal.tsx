@@ -5,7 +5,7 @@ import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
@@ -22,7 +22,6 @@ interface Props {
 /** Asks for the note of one job. Unlike other sheets it stays at a tap beside it, which would lose the text. */
 export function NoteInputModal({ visible, initialValue, onSave, onClose, clientName }: Props) {
   useLanguage();
-  const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const [form, setForm] = useState({ visible, initialValue, text: initialValue });
@@ -60,7 +59,6 @@ export function NoteInputModal({ visible, initialValue, onSave, onClose, clientN
             lines={4}
             label={t('jobCard.jobNoteTitle')}
             placeholder={t('jobCard.jobNotePlaceholder')}
-            placeholderTextColor={colors.textMuted}
             value={form.text}
             onChangeText={(text) => setForm({ ...form, text })}
             maxHeight={LONGEST_FIELD}

@@ -51,7 +51,7 @@ const clientEntries = ({ item, crew, onMap }: Card, offers: Offers): Entry[] => 
     'sms.onMyWay',
     'paper-plane-outline',
     offers.canSendOnMyWay && opening(offers, 'onMyWay'),
-    { color: Colors.successStrong },
+    { color: Colors.successText },
   ],
   ['jobCard.overflow.navigate', 'navigate-outline', crew && onMap, { color: Colors.primary }],
   ['jobCard.overflow.emailClient', 'mail-outline', !crew && !!item.email && opening(offers, 'email')],
@@ -104,7 +104,7 @@ function visitEntries(card: Card, offers: Offers): Entry[] {
       'jobCard.overflow.deleteJob',
       'trash-outline',
       isPending && isUnbilled && card.onDeleteJob,
-      { color: Colors.danger },
+      { color: Colors.dangerText },
     ],
   ];
 }

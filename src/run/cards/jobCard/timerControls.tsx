@@ -20,13 +20,13 @@ const TIMES = { icon: 'time-outline', labelKey: 'autoTime.jobTimes', callback: '
 const LOOKS: Record<TimerFace['kind'], Look> = {
   start: {
     icon: 'play',
-    color: Colors.successStrong,
+    color: Colors.successText,
     backgroundColor: Colors.successBg,
     callback: 'onStart',
   },
   running: {
     icon: 'stop-circle',
-    color: Colors.danger,
+    color: Colors.dangerText,
     backgroundColor: Colors.dangerBg,
     labelKey: 'jobCard.stop',
     callback: 'onStop',

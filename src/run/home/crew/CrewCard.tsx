@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { getCachedBusinessId, isOffice } from '@/core/identity';
 import { wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
@@ -146,7 +146,7 @@ const makeStyles = (colors: ThemePalette) =>
     live: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.success },
     hours: { flex: 1, fontSize: 15, lineHeight: 20, color: colors.textSecondary },
     figure: { ...boldText(16), color: colors.textPrimary },
-    gain: { color: successText(colors) },
+    gain: { color: colors.successText },
     loss: { color: colors.danger },
     assign: {
       minHeight: 48,

@@ -95,6 +95,6 @@ export const paperStyles = StyleSheet.create({
     borderBottomWidth: 1,
     borderBottomColor: Colors.borderStrong,
     fontSize: 13,
-    color: Colors.textMuted,
+    color: Colors.textSecondary,
   },
 });

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { toneColors } from '@/app/ui/tones';
 import { getBusinessToday } from '@/core/businessDay';
 import { money, toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
@@ -14,7 +15,7 @@ import type { AutoPayState, SeasonalAgreement } from '../../types';
 import { isAgreed } from '../stages';
 import { openPage } from './openPage';
 import { Panel } from './Panel';
-import { billState, toneColor } from './states';
+import { billState } from './states';
 
 interface Props {
   agreement: SeasonalAgreement;
@@ -72,7 +73,7 @@ function BillLine({ row, autoPay }: { row: BillScheduleRow; autoPay?: AutoPaySta
     >
       <View style={styles.texts}>
         <Text style={styles.label}>{labelOf(row.number, bill.issue_date)}</Text>
-        <Text style={[styles.hint, { color: toneColor(colors, tone) }]}>{text}</Text>
+        <Text style={[styles.hint, { color: toneColors(colors, tone).color }]}>{text}</Text>
       </View>
       <Text style={styles.label}>{money(toCents(amountOf(bill)))}</Text>
       <Icon name="open-outline" size={18} color={colors.textSecondary} />

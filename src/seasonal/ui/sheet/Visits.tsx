@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTheme } from '@/app/ui/theme';
+import { toneColors } from '@/app/ui/tones';
 import { getBusinessToday } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import { visitDate } from '../../format';
 import type { SeasonalAgreement, SeasonalVisit } from '../../types';
 import { SeasonBar } from '../SeasonBar';
 import { Line, Panel } from './Panel';
-import { toneColor, visitState } from './states';
+import { visitState } from './states';
 
 const FIRST_SHOWN = 6;
 
@@ -23,7 +24,9 @@ export function Visits({ agreement }: { agreement: SeasonalAgreement }) {
       <Line label={t('seasonals.lastVisit')} value={dayOf(agreement.lastVisit)} />
       {visits.slice(0, showsAll ? visits.length : FIRST_SHOWN).map((visit) => {
         const [text, tone] = visitState(visit, today);
-        return <Line key={visit.id} label={dayOf(visit)} value={text} color={toneColor(colors, tone)} />;
+        return (
+          <Line key={visit.id} label={dayOf(visit)} value={text} color={toneColors(colors, tone).color} />
+        );
       })}
       {visits.length > FIRST_SHOWN ? (
         <LinkButton

@@ -3,7 +3,6 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { canPassFee, type Pricing } from '../pricing';
 import { canBeTaxFree } from './rowTexts';
@@ -62,6 +61,6 @@ const makeStyles = (colors: ThemePalette) =>
     taxFreeOn: { backgroundColor: colors.successBg },
     texts: { gap: 2, paddingVertical: Spacing.sm },
     title: textStyles(colors).label,
-    titleOn: { color: successText(colors) },
+    titleOn: { color: colors.successText },
     hint: textStyles(colors).hint,
   });

@@ -10,3 +10,9 @@ export function luminanceOf(channels: readonly number[]): number {
   });
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
+
+/** From 1 for the same colour to 21 for black and white. Words need 4.5. */
+export function contrastOf(one: string, other: string): number {
+  const [first, second] = [luminanceOf(channelsOf(one)) + 0.05, luminanceOf(channelsOf(other)) + 0.05];
+  return Math.max(first, second) / Math.min(first, second);
+}
