@@ -212,7 +212,7 @@ test('the page asks as much for 200 visits as for 5', async () => {
     fireEvent.click(await screen.findByText(`HISTORY (${visits})`));
     expect(await screen.findAllByLabelText(/Edging/)).toHaveLength(visits);
     // The log is sent by the clock and written by the backend here, and the contracts are read step by step.
-    const others = /log-events|app_events|rate_hits|contracts/;
+    const others = /log-events|app_events|count_hit|contracts/;
     const count = fetched.mock.calls.filter(([url]) => !others.test(JSON.stringify(url))).length;
     cleanup();
     fetched.mockRestore();
