@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import type { Update } from '@/core/database';
 import { dataOf } from '@/core/net';
 import { normalizePaymentInstructions, type PaymentInstructions } from './instructions';
+import { parsePaymentInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
 import { type BankDetails, isBankComplete } from './rail';
 
 const SAVE_MS = 8000;
@@ -31,6 +32,25 @@ export async function saveBankDetails(
   });
 }
 
-/** Check them with `validatePaymentInstructions` first. */
-export const savePaymentInstructions = (businessId: string, value: PaymentInstructions): Promise<void> =>
-  updateBusiness(businessId, { payment_instructions: normalizePaymentInstructions(value) });
+/** The instructions to store, with these methods changed. The others may have been changed on another phone. */
+export async function instructionsWith(
+  businessId: string,
+  changes: PaymentInstructions,
+): Promise<PaymentInstructions> {
+  const stored = await dataOf(
+    getClient().from('profiles').select('payment_instructions').eq('id', businessId).single(),
+    SAVE_MS,
+  );
+  return normalizePaymentInstructions({
+    ...parsePaymentInstructions(stored.payment_instructions),
+    ...changes,
+  });
+}
+
+/** Check the instructions with `validatePaymentInstructions` first. */
+export async function savePaymentInstructions(
+  businessId: string,
+  changes: PaymentInstructions,
+): Promise<void> {
+  await updateBusiness(businessId, { payment_instructions: await instructionsWith(businessId, changes) });
+}

@@ -55,11 +55,13 @@ test.each([
 });
 
 test('instructions are stored tidied, and a save that the backend ignores fails', async () => {
+  await savePaymentInstructions(business, { cash: { on: true } });
   await savePaymentInstructions(business, { cash_app: { on: true, tag: '$jess ' } });
   await phone.signIn('office');
   await expect(savePaymentInstructions(business, {})).rejects.toMatchObject({ code: 'PGRST116' });
   expect((await fetchBusinessProfile(business)).payment_instructions).toEqual({
     v: 1,
+    cash: { on: true },
     cash_app: { on: true, tag: 'jess' },
   });
 });

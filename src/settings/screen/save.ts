@@ -5,7 +5,7 @@ import { getClient } from '@/core/backend/state';
 import type { Update } from '@/core/database';
 import { dataOf } from '@/core/net';
 import type { TextKey } from '@/i18n/messages';
-import { normalizePaymentInstructions, validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
+import { validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
 import { limitToSave } from '../payments/autopayLimitText';
 import { nearestDay } from '../sections/reminderFigures';
 import type { FieldErrors, ProfileForm, SettingsState } from '../types';
@@ -51,11 +51,12 @@ export function editedColumns(state: SettingsState, edited: ReadonlySet<string>)
     columns.briefing_enabled = briefingEnabled;
     columns.briefing_time = briefingEnabled ? timeOf(briefingTime) : briefingTime;
   }
-  if (edited.has('payment_instructions') && row && 'payment_instructions' in row) {
-    columns.payment_instructions = normalizePaymentInstructions(profile.payment_instructions);
-  }
   return columns;
 }
+
+/** The edited methods of the payment instructions: "payment_instructions.zelle". */
+export const editedInstructions = (form: ProfileForm, isEdited: (name: string) => boolean) =>
+  only(form.payment_instructions, (method) => isEdited(`payment_instructions.${method}`));
 
 /** Those of the fields whose names are meant. */
 export const only = <Fields extends object>(fields: Fields, isMeant: (name: string) => boolean) =>

@@ -99,6 +99,28 @@ test('typing sends nothing until the pause, then only the edited columns', async
   expect(writes()).toBe(3);
 });
 
+test('a way to pay that was edited leaves those that another phone has changed meanwhile', async () => {
+  const methods = (zelle: string, venmo: string) => ({
+    zelle: { on: true, to: zelle },
+    venmo: { on: true, handle: venmo },
+  });
+  const elsewhere = (venmo: string) =>
+    backend.regions.AU.db.query('update profiles set payment_instructions = $1', [
+      methods('old@field.example', venmo),
+    ]);
+  await elsewhere('field-1');
+  await settings.fetchInitialData();
+
+  const { payment_instructions } = settings.get().profile;
+  edit({ payment_instructions: { ...payment_instructions, zelle: { on: true, to: 'new@field.example' } } });
+  await elsewhere('field-2');
+  await settings.fetchInitialData();
+  expect(settings.get().profile.payment_instructions).toEqual(methods('new@field.example', 'field-2'));
+  await elsewhere('field-3');
+  await settings.runSettingsSave();
+  expect(await profile()).toMatchObject({ payment_instructions: methods('new@field.example', 'field-3') });
+});
+
 test('an edit during a save follows in one more, and a load meanwhile brings back no old value', async () => {
   const save = backend.faults.next({ ...PROFILES, method: 'PATCH' }, 'stall');
   const load = backend.faults.next({ ...PROFILES, method: 'GET' }, 'late-answer');

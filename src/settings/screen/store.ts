@@ -7,16 +7,26 @@ import {
 } from '@/core/identity';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
+import { changesOf } from '@/core/edits';
 import { isOfflineFailure } from '@/core/net';
 import { tellReplayed } from '@/core/offline/replay';
 import { signedInUser } from '@/core/session';
 import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { t, type TextKey } from '@/i18n/messages';
+import { instructionsWith } from '@/invoicing/howToPay/howToPayData';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
 import { offerDayOffMoves } from './dayOff';
 import { formOf, ownRowsOf, readSettings, readStoredWeek, weekPartOf } from './load';
-import { checkSettings, editedColumns, only, saveProfile, saveWeek, startTimeOf } from './save';
+import {
+  checkSettings,
+  editedColumns,
+  editedInstructions,
+  only,
+  saveProfile,
+  saveWeek,
+  startTimeOf,
+} from './save';
 import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
 // The owner's settings and their autosave. Edits wait until the owner pauses, and after a failure until they could
@@ -70,7 +80,10 @@ function createStore(ownerId: string): SettingsStore {
   let revision = 0;
   /** The last edit that has been saved. */
   let savedRevision = 0;
-  /** The edited fields that aren't saved yet, each with its last edit. Those of a weekday are named like "6.hours". */
+  /**
+   * The edited fields that aren't saved yet, each with its last edit. Those of a weekday are named like "6.hours", and
+   * ways to pay like "payment_instructions.zelle".
+   */
   const edited = new Map<string, number>();
   const isEdited = (name: string) => edited.has(name);
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -124,11 +137,16 @@ function createStore(ownerId: string): SettingsStore {
   /** Edits that aren't saved yet stay. */
   function takeOver({ email, row, services, week, clientCount }: Loaded): void {
     takeOverStoredWeek(week);
+    const stored = formOf(row, email);
+    const payment_instructions = {
+      ...stored.payment_instructions,
+      ...editedInstructions(state.profile, isEdited),
+    };
     set({
       ...ownRowsOf(row),
       ...weekPartOf(row, state),
       ...only(state, isEdited),
-      profile: { ...formOf(row, email), ...only(state.profile, isEdited) },
+      profile: { ...stored, ...only(state.profile, isEdited), payment_instructions },
       services,
       clientCount: clientCount ?? state.clientCount,
       isOffline: false,
@@ -177,12 +195,13 @@ function createStore(ownerId: string): SettingsStore {
   function editProfile(change: ProfileForm | ((old: ProfileForm) => ProfileForm)): void {
     const { profile: old } = state;
     const profile = typeof change === 'function' ? change(old) : change;
-    edit(
-      { profile },
-      Object.keys(
+    const methods = changesOf(profile.payment_instructions, old.payment_instructions);
+    edit({ profile }, [
+      ...Object.keys(
         only(profile, (name) => profile[name as keyof ProfileForm] !== old[name as keyof ProfileForm]),
       ),
-    );
+      ...Object.keys(methods).map((method) => `payment_instructions.${method}`),
+    ]);
   }
 
   // Saving
@@ -233,6 +252,10 @@ function createStore(ownerId: string): SettingsStore {
 
   async function writeColumns(form: SettingsState, fields: ReadonlySet<string>): Promise<void> {
     const columns = editedColumns(form, fields);
+    if (fields.has('payment_instructions') && 'payment_instructions' in form.row!) {
+      const changes = editedInstructions(form.profile, (name) => fields.has(name));
+      columns.payment_instructions = await instructionsWith(ownerId, changes);
+    }
     if (!Object.keys(columns).length) return;
     await saveProfile(ownerId, columns);
     writes += 1;

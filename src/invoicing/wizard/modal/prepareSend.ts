@@ -1,7 +1,7 @@
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
 import { saveBankDetails, savePaymentInstructions } from '../../howToPay/howToPayData';
-import { validatePaymentInstructions } from '../../howToPay/instructions';
+import { type PaymentInstructions, validatePaymentInstructions } from '../../howToPay/instructions';
 import { type BankDetails, type PaymentRail, railSaysHowToPay } from '../../howToPay/rail';
 import { isSendChannel } from '../../sendChannels';
 import type { DeliveryMode } from '../../types';
@@ -10,7 +10,8 @@ import type { DeliveryMode } from '../../types';
 export interface UnsavedDetails {
   /** What the bank's fields held before they were edited. Null while they are unedited. */
   bankBefore: BankDetails | null;
-  isHowToPayEdited: boolean;
+  /** The edited methods of the payment instructions. */
+  howToPayChanges: PaymentInstructions | null;
 }
 
 interface Details extends UnsavedDetails {
@@ -21,7 +22,7 @@ interface Details extends UnsavedDetails {
 
 /** Saves the business's edited payment details, which the invoice will show. Returns whether the send may go on. */
 export async function prepareSend(delivery: DeliveryMode, details: Details): Promise<boolean> {
-  const { businessId, rail, bankBefore, isHowToPayEdited, onSaved } = details;
+  const { businessId, rail, bankBefore, howToPayChanges, onSaved } = details;
   if (rail.owner && bankBefore) {
     try {
       await saveBankDetails(businessId, bankBefore, rail.bank);
@@ -31,15 +32,15 @@ export async function prepareSend(delivery: DeliveryMode, details: Details): Pro
     onSaved({ bankBefore: null });
   }
 
-  if (rail.owner && isHowToPayEdited && rail.howToPay) {
+  if (rail.owner && howToPayChanges && rail.howToPay) {
     const [problem] = Object.values(validatePaymentInstructions(rail.howToPay));
     if (problem) return refuse(problem);
     try {
-      await savePaymentInstructions(businessId, rail.howToPay);
+      await savePaymentInstructions(businessId, howToPayChanges);
     } catch {
       return refuse('howToPay.saveFailed');
     }
-    onSaved({ isHowToPayEdited: false });
+    onSaved({ howToPayChanges: null });
   }
 
   if (!isSendChannel(delivery) || railSaysHowToPay(rail)) return true;
