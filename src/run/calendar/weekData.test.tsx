@@ -141,6 +141,19 @@ test('a late answer for the filter before changes nothing', async () => {
   expect([week.namesOn(0), week.result.current.loading]).toEqual(['Open Own', false]);
 });
 
+test('a refresh leaves the days as they are until its answer is there', async () => {
+  await book(0, { Ada: {} });
+  const week = await openWeek();
+  const { jobsByDay, refresh } = week.result.current;
+  const answer = backend.faults.next(JOBS, 'stall');
+  act(() => void refresh());
+  await waitFor(() => expect(backend.faults.requests(JOBS)).toHaveLength(2));
+  expect(week.result.current).toMatchObject({ loading: true });
+  expect(week.result.current.jobsByDay).toBe(jobsByDay);
+  answer.release();
+  await week.loaded();
+});
+
 test('the window that was loaded stands until the one around a far day is there', async () => {
   await book(100, { Far: {} });
   const week = await openWeek();

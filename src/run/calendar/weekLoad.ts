@@ -1,3 +1,4 @@
+import { isSameJson } from '@/core/json';
 import { isNetReachable, withTimeout } from '@/core/net';
 import { getDataCacheEpoch } from '@/core/offline/caches';
 import { network } from '@/platform/network';
@@ -54,7 +55,9 @@ interface View {
 export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   const { businessId } = query;
   view.show(view.read().businessId === businessId ? { isLoading: true } : { ...NOTHING_LOADED, businessId });
-  view.show({ facts: await readRunFacts() });
+  const facts = await readRunFacts();
+  // New ones time all days anew.
+  if (!isSameJson(facts, view.read().facts)) view.show({ facts });
   const fetched = await readLive(query, view).catch((failure: Error) => {
     if (view.isCurrent())
       console.warn('[useWeekData] fetch failed, using cache:', failure.message || 'request failed');
