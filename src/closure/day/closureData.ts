@@ -132,8 +132,8 @@ export async function fetchNextRun(businessId: string, day: string) {
     getClient()
       .from('jobs')
       .select(
-        `id, service_type, sort_order, scheduled_date, confirmation_sent_at, clients(name, phone, email, use_whatsapp),
-         texts:sms_messages(kind, status, visit_date, sent_at)`,
+        `id, service_type, sort_order, scheduled_date, confirmation_sent_at, email_status,
+         clients(name, phone, email, use_whatsapp), texts:sms_messages(kind, status, visit_date, sent_at)`,
       )
       .eq('user_id', businessId)
       .eq('scheduled_date', date)

@@ -150,6 +150,15 @@ test('a visit is marked as told while our latest text about it named its present
   expect(marks).toEqual(['2025-01-01T08:00:00+00:00', null, null, '2025-01-01T08:01:00+00:00']);
 });
 
+test.each([
+  ['delivered', true],
+  ['bounced', false],
+])('a visit whose booking e-mail was %s counts as told: %s', async (email_status, isTold) => {
+  const confirmation_sent_at = '2025-01-01T08:00:00+00:00';
+  await phone.client({}, { scheduled_date: inDays(3), confirmation_sent_at, email_status });
+  expect((await load()).visits[0]!.confirmedAt).toBe(isTold ? confirmation_sent_at : null);
+});
+
 test('a list that fails is an error; without the profile there are only no times', async () => {
   await phone.client(HOME, { scheduled_date: inDays(1), fixed_start_time: '09:30' });
   backend.faults.next({ path: '/rest/v1/businesses' }, FAILS);

@@ -4,6 +4,7 @@ import { compareNames, compareTexts } from '@/core/compareTexts';
 import type { Row } from '@/core/database';
 import { type Country, normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
+import { wasNotified } from './emailRules';
 import { canSendLater, type PickedTime, planSend, type SendLaterOption } from './sendLater';
 import type {
   Channel,
@@ -20,17 +21,19 @@ import type {
 
 type Recipient = NotifyVisit | NotifyClient;
 
-interface ToldVisit extends Pick<Row<'jobs'>, 'scheduled_date' | 'confirmation_sent_at'> {
+interface ToldVisit extends Pick<Row<'jobs'>, 'scheduled_date' | 'confirmation_sent_at' | 'email_status'> {
   texts: Pick<Row<'sms_messages'>, 'kind' | 'status' | 'visit_date' | 'sent_at'>[];
 }
 
 /** When the client was told of the visit's present day, by e-mail or by our latest text about the booking. */
-export function toldAt({ scheduled_date, confirmation_sent_at, texts }: ToldVisit): string | null {
+export function toldAt(visit: ToldVisit): string | null {
+  const { scheduled_date, confirmation_sent_at, texts } = visit;
+  if (wasNotified(visit)) return confirmation_sent_at;
   const latest = texts
     .filter(({ kind, status }) => kind === 'reminder' && ['queued', 'sent', 'delivered'].includes(status))
     .sort((a, b) => compareTexts(a.sent_at ?? '', b.sent_at ?? ''))
     .at(-1);
-  return confirmation_sent_at ?? (latest?.visit_date === scheduled_date ? latest.sent_at : null);
+  return latest?.visit_date === scheduled_date ? latest.sent_at : null;
 }
 
 /** Minutes after midnight. A visit without a time comes after all others of its day. */
