@@ -1,6 +1,6 @@
 import type { Database } from '@/core/database';
 import { allowsTaxFree, getTaxConfig } from '@/i18n/tax';
-import { computeWizardFinancials } from '@/invoicing/financials';
+import { computeWizardFinancials, type FinancialsProfile } from '@/invoicing/financials';
 import { linesToInvoiceItems } from '@/invoicing/lines/invoiceLines';
 import { type LineItem, sumLines } from '@/invoicing/lines/lineItems';
 
@@ -8,9 +8,8 @@ type Tables = Database['public']['Tables'];
 
 /** What decides the tax of a quote. */
 export interface TaxParties {
-  profile: Pick<Tables['profiles']['Row'], 'country' | 'is_gst_registered' | 'custom_tax_rate'> &
-    Partial<Pick<Tables['profiles']['Row'], 'secondary_tax_label' | 'secondary_tax_rate'>>;
-  client: Pick<Tables['clients']['Row'], 'gst_free' | 'custom_tax_rate'>;
+  profile: FinancialsProfile;
+  client: Partial<Pick<Tables['clients']['Row'], 'gst_free' | 'custom_tax_rate'>>;
 }
 
 /** The money columns of a quote. Whether the price holds its tax follows the country, unless it is said. */
@@ -20,7 +19,7 @@ export function quoteAmounts(price: number, { profile, client }: TaxParties, inc
     profile,
     clientTaxRate: client.custom_tax_rate,
     isTaxInclusive: includesTax ?? getTaxConfig(profile.country).taxInclusiveDefault,
-    gstFree: client.gst_free && allowsTaxFree(profile.country),
+    gstFree: !!client.gst_free && allowsTaxFree(profile.country),
     passFees: false,
     isQuote: true,
   });

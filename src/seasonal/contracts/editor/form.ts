@@ -1,9 +1,9 @@
+import { quoteAmounts } from '@/booking/quote/pricing';
 import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
 import type { SavedClient } from '@/clients/types';
 import { getBusinessToday } from '@/core/businessDay';
 import { currencySymbol, fromCents, toCents, twoDecimals, withDecimalPoint } from '@/core/money';
 import { getLanguage, t } from '@/i18n/messages';
-import { computeWizardFinancials } from '@/invoicing/financials';
 import { contractEndDate, contractMonths } from '../../../../supabase/functions/_shared/contracts/days';
 import { formatContractMoney } from '../../../../supabase/functions/_shared/contracts/format';
 import { serviceStateFor } from '../../../../supabase/functions/_shared/contracts/serviceState';
@@ -19,7 +19,6 @@ import {
   type UploadTerms,
 } from '../../../../supabase/functions/_shared/contracts/terms';
 import { estimateVisits } from '../../../../supabase/functions/_shared/contracts/visits';
-import { getTaxConfig } from '../../../../supabase/functions/_shared/tax';
 import type { ContractPlanSeed } from '../../types';
 import type { Contract } from '../contractRow';
 import type { BusinessDetails } from './businessDetails';
@@ -159,18 +158,8 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
 }
 
 /** What an invoice of this price will ask for. Only who pays online is asked for a card fee too. */
-function withTax(priceCents: number, { business: { taxes }, client }: Subject): number {
-  const { total } = computeWizardFinancials({
-    items: [{ price: fromCents(priceCents) }],
-    profile: taxes,
-    clientTaxRate: client.custom_tax_rate,
-    isTaxInclusive: getTaxConfig(taxes.country).taxInclusiveDefault,
-    gstFree: false,
-    passFees: false,
-    isQuote: false,
-  });
-  return toCents(total);
-}
+const withTax = (priceCents: number, { business, client }: Subject): number =>
+  toCents(quoteAmounts(fromCents(priceCents), { profile: business.taxes, client }).total_amount);
 
 export function templateTerms(form: ContractForm, subject: Subject): TemplateTerms {
   const service = linkedPlan(form, subject.plan)?.service_type || form.service;
