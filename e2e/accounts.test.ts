@@ -160,6 +160,8 @@ test('who closes the page of Google can go on with a password', async () => {
   const phone = await demo.newPhone();
   await button(phone, 'LOG IN').tap();
   const page = await openGoogle(phone);
+  // Chromium ignores it when a page is closed at the moment in which its address loads.
+  await page.getByLabel('Continue as').waitFor();
   await page.close();
   await signIn(phone, 'owner');
   await home(phone).waitFor();

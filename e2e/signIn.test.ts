@@ -47,9 +47,11 @@ test('a sign-out by hand leaves nothing of the business on the device', async ()
     const stored = await phone.evaluate(storedTexts);
     return secrets.filter((secret) => stored.includes(secret));
   };
-  await vi.waitFor(async () =>
-    expect(await held()).toEqual(expect.arrayContaining([home_address, bank_account])),
-  );
+  await vi.waitFor(async () => {
+    const found = await held();
+    expect(found).toEqual(expect.arrayContaining([home_address, bank_account]));
+    expect(found.length, 'with a client').toBeGreaterThan(2);
+  });
   await signOut(phone);
   await signedOut(phone);
   expect(await held()).toEqual([]);

@@ -3,6 +3,7 @@ import type { RegionSetup } from '../../../local/region.ts';
 import type { Row } from '../../../local/rows.ts';
 import type { CachedJob } from '@/core/offline/caches';
 import type { TeamMember } from '@/crew/teamDirectory';
+import { t, type TextKey } from '@/i18n/messages';
 import type { JobUpdate } from '@/jobs/job';
 import type { HomeJob } from '@/run/home/types';
 import { openTeam } from '../business';
@@ -17,6 +18,13 @@ const seriesToFollow = ({ store }: Phone): string[] =>
 
 const SERIES_CALLS =
   /sweep_recurrence_future|ensure_job_recurrence_horizon|change_job_date_and|archive_job_with/;
+
+/** What no member can do. Any other refusal of an edit is a fault. */
+const REFUSALS: TextKey[] = [
+  'phase3.changeDateAndRepeatOnline',
+  'phase3.crewMoveOnlineRequired',
+  'phase3.dateAndRepeatLaterVisit',
+];
 
 /** What a member did without a network, until the phone has sent it. */
 interface Waiting {
@@ -171,7 +179,9 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
         savedClientNote: null,
       };
       const steps = { onWriting() {}, onClientNoteSaved() {}, onPartlySaved() {} };
-      if ((await app.saveEdit(editing, steps)) !== 'saved') return;
+      const outcome = await app.saveEdit(editing, steps);
+      if (REFUSALS.some((key) => Object(outcome).banner === t(key))) return;
+      if (outcome !== 'saved') throw new Error(`The edit was refused: ${JSON.stringify(outcome)}`);
       const isForAll = !!change.every || (wasAsked && forAll);
       await note(phone, job, (current) => diary.change(current, change, isForAll), {
         isForAll: isForAll || !!change.end,

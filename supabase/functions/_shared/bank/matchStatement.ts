@@ -32,10 +32,9 @@ export function matchStatement(
   payerAliases: PayerAliases,
   allowAutomatic: boolean,
   recorded: Record<string, boolean>,
-  shortRules: ShortRule[] | false = [],
-  exclusions: Record<string, string[]> = {},
-  clientsIn: ClientFinder = (description) =>
-    openInvoices.filter((invoice) => matchesClient(description, invoice)).map(({ clientId }) => clientId),
+  shortRules: ShortRule[] | false,
+  exclusions: Record<string, string[]>,
+  clientsIn: ClientFinder,
 ): StatementMatch {
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
