@@ -138,3 +138,20 @@ test('two days trade their jobs', async () => {
   await clientsOn(0).toBe('Ida');
   await clientsOn(3).toBe('Ada Ben Cal Eve Fay Guy');
 });
+
+test.each([/^Bulk reschedule/, 'Assign jobs'])(
+  'on a small phone the list of “%s” scrolls behind its button',
+  async (action) => {
+    await phone.setViewportSize({ width: 375, height: 667 });
+    await planTheDay(phone, action);
+    await phone.getByRole('checkbox').first().waitFor();
+    const shownShare = () =>
+      button(sheet(phone), 'Next').evaluate(
+        (next) =>
+          new Promise((resolve) => {
+            new IntersectionObserver(([seen]) => resolve(seen!.intersectionRatio)).observe(next);
+          }),
+      );
+    await expect.poll(shownShare).toBe(1);
+  },
+);

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react';
-import { ModalLayer } from '@/platform/layers';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useDay } from './day/useDay';
 import { useSeriesGuard } from './day/useSeriesGuard';
 import { useOpening } from './opening/useOpening';
@@ -32,11 +32,12 @@ export function QuickAddModal(props: QuickAddProps) {
   return (
     <>
       {w && visible ? <BackgroundWork key={count} w={w} /> : null}
-      <ModalLayer
+      <PageSheet
+        isFullScreen
+        reachesEdge
         visible={visible}
-        animationType="slide"
-        aria-label={title}
-        onRequestClose={onClose}
+        title={title}
+        onClose={onClose}
         onDismiss={onGone}
       >
         {w ? (
@@ -44,7 +45,7 @@ export function QuickAddModal(props: QuickAddProps) {
             <WizardContent w={w} />
           </WizardFrame>
         ) : null}
-      </ModalLayer>
+      </PageSheet>
     </>
   );
 }

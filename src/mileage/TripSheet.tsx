@@ -1,12 +1,9 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
 import { ModalHeader } from '@/app/ui/ModalHeader';
-import { useTheme } from '@/app/ui/theme';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { generateLocalUuid } from '@/core/net';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 import { usePickerClients } from './places/pickerClients';
 import { TripPlacePicker } from './places/TripPlacePicker';
@@ -30,8 +27,6 @@ const titleOf = (trip: MileageTrip | null): string => t(trip ? 'mileage.editTrip
 
 /** Adds a trip by hand, or changes any. */
 export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }: Props) {
-  useLanguage();
-  const { bgCard } = useTheme();
   const given = useSameValue({ ctx, trip, initialDate });
   // The form begins anew at each opening, and when it is given something else meanwhile. While the sheet slides away
   // it stays as it is.
@@ -47,24 +42,22 @@ export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }:
   const editor = useRef<EditorHandle>(null);
 
   return (
-    <ModalLayer
+    <PageSheet
+      isFullScreen
+      ownHeader
       visible={visible}
-      animationType="slide"
-      presentationStyle="pageSheet"
-      aria-label={titleOf(opening.given.trip)}
-      onRequestClose={() => editor.current?.goBack()}
+      title={titleOf(opening.given.trip)}
+      onClose={() => editor.current?.goBack()}
     >
-      <View style={[styles.page, { backgroundColor: bgCard }]}>
-        <TripEditor
-          key={opening.fillings}
-          ref={editor}
-          {...opening.given}
-          id={opening.id}
-          onClose={onClose}
-          onSaved={onSaved}
-        />
-      </View>
-    </ModalLayer>
+      <TripEditor
+        key={opening.fillings}
+        ref={editor}
+        {...opening.given}
+        id={opening.id}
+        onClose={onClose}
+        onSaved={onSaved}
+      />
+    </PageSheet>
   );
 }
 
@@ -94,10 +87,9 @@ function TripEditor({ ref, onClose, ...input }: EditorProps) {
     return (
       <>
         <ModalHeader
-          isPageSheet
           title={titleOf(trip)}
           backLabel={t('common.cancel')}
-          isLocked={isBusy}
+          isBackDisabled={isBusy}
           onBack={goBack}
         />
         <TripFields editing={editing} ctx={ctx} trip={trip} />
@@ -106,7 +98,7 @@ function TripEditor({ ref, onClose, ...input }: EditorProps) {
   }
   return (
     <>
-      <ModalHeader isPageSheet title={endTitle(picking.end)} backLabel={t('common.back')} onBack={goBack} />
+      <ModalHeader title={endTitle(picking.end)} backLabel={t('common.back')} onBack={goBack} />
       <TripPlacePicker
         clients={clients}
         home={ctx.start}
@@ -116,5 +108,3 @@ function TripEditor({ ref, onClose, ...input }: EditorProps) {
     </>
   );
 }
-
-const styles = StyleSheet.create({ page: { flex: 1 } });

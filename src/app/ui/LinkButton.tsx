@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { boldText, Spacing, useTheme } from './theme';
 
@@ -8,6 +8,8 @@ interface Props {
   'aria-label'?: string;
   icon?: IconName;
   disabled?: boolean;
+  /** What was asked for is under way. */
+  busy?: boolean;
   onPress: () => void;
   testID?: string;
   /** Its place among its neighbours. */
@@ -15,19 +17,25 @@ interface Props {
 }
 
 /** A button that looks like a link: for what matters least on a screen. */
-export function LinkButton({ label, icon, disabled, onPress, testID, style, ...props }: Props) {
+export function LinkButton({ label, icon, disabled, busy, onPress, testID, style, ...props }: Props) {
   const { primary } = useTheme();
   return (
     <Pressable
+      aria-label={busy ? label : undefined}
       {...props}
       role="button"
-      disabled={disabled}
-      onPress={onPress}
+      aria-busy={busy}
+      disabled={disabled || busy}
+      onPress={() => onPress()}
       testID={testID}
       style={({ pressed }) => [styles.link, (pressed || disabled) && styles.dimmed, style]}
     >
       {icon ? <Icon name={icon} size={20} color={primary} /> : null}
-      <Text style={[styles.label, { color: primary }]}>{label}</Text>
+      {busy ? (
+        <ActivityIndicator color={primary} />
+      ) : (
+        <Text style={[styles.label, { color: primary }]}>{label}</Text>
+      )}
     </Pressable>
   );
 }

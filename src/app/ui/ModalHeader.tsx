@@ -1,34 +1,59 @@
-import { useContext } from 'react';
-import { Platform, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { t } from '@/i18n/messages';
+import type { IconName } from './Icon';
+import { IconButton } from './IconButton';
 import { LinkButton } from './LinkButton';
 import { textStyles } from './textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from './theme';
 
-interface Props {
-  title: string;
-  backLabel: string;
-  onBack: () => void;
-  /** There is no way out for now. */
-  isLocked?: boolean;
+export interface ModalHeaderProps {
+  title?: string;
+  subtitle?: string | null;
+  /** The way out, on the left. Without it there is none for now. */
+  onBack?: () => void;
+  /** "Cancel" where leaving drops what the user has typed, or where it leads back to. Without it a cross closes. */
+  backLabel?: string;
+  /** Shown in place of the label. */
+  backIcon?: IconName;
+  isBackDisabled?: boolean;
   /** On the other side of the title. */
-  action?: { label: string; disabled?: boolean; onPress: () => void; testID?: string };
-  /** Of a `pageSheet`: on iOS it begins below the status bar. Elsewhere it fills the screen. */
-  isPageSheet?: boolean;
+  action?: ReactNode;
 }
 
-/** The top of a modal that fills the screen: the way out, the title, and what the modal is for. */
-export function ModalHeader({ title, backLabel, onBack, isLocked, action, isPageSheet }: Props) {
+/** The top of every modal that fills the screen. */
+export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderProps) {
+  const { onBack, backLabel, backIcon, isBackDisabled } = back;
   const styles = useThemedStyles(makeStyles);
-  const topInset = useContext(SafeAreaInsetsContext)?.top;
-  const paddingTop = isPageSheet && Platform.OS === 'ios' ? 0 : topInset;
+  const isInWords = backLabel && !backIcon;
   return (
-    <View style={[styles.header, { paddingTop }]}>
-      <LinkButton label={backLabel} disabled={isLocked} onPress={onBack} style={styles.side} />
-      <Text role="heading" numberOfLines={1} style={styles.title}>
-        {title}
-      </Text>
-      {action ? <LinkButton {...action} style={[styles.side, styles.end]} /> : <View style={styles.side} />}
+    <View style={[styles.header, isInWords && styles.withWords]}>
+      <View style={styles.side}>
+        {!onBack ? null : isInWords ? (
+          <LinkButton label={backLabel} disabled={isBackDisabled} onPress={onBack} />
+        ) : (
+          <IconButton
+            icon={backIcon ?? 'close'}
+            size={26}
+            label={backLabel ?? t('common.close')}
+            disabled={isBackDisabled}
+            onPress={onBack}
+          />
+        )}
+      </View>
+      <View style={styles.titles}>
+        {title ? (
+          <Text role="heading" numberOfLines={subtitle ? 1 : 2} style={styles.title}>
+            {title}
+          </Text>
+        ) : null}
+        {subtitle ? (
+          <Text numberOfLines={1} style={styles.subtitle}>
+            {subtitle}
+          </Text>
+        ) : null}
+      </View>
+      <View style={[styles.side, styles.end]}>{action}</View>
     </View>
   );
 }
@@ -36,15 +61,20 @@ export function ModalHeader({ title, backLabel, onBack, isLocked, action, isPage
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     header: {
+      minHeight: 56,
       flexDirection: 'row',
       alignItems: 'center',
-      paddingHorizontal: Spacing.md,
+      paddingHorizontal: Spacing.xs,
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
       backgroundColor: colors.bgCard,
     },
+    // An icon has room around it, and words have none.
+    withWords: { paddingHorizontal: Spacing.md },
     // Both sides are as wide, so that the title stands in the middle. A long one takes all between them.
-    side: { flexGrow: 1, flexBasis: 64 },
-    end: { justifyContent: 'flex-end' },
-    title: { ...textStyles(colors).title, flexShrink: 1 },
+    side: { flexGrow: 1, flexBasis: 64, alignItems: 'flex-start' },
+    end: { alignItems: 'flex-end' },
+    titles: { flexShrink: 1 },
+    title: { ...textStyles(colors).title, textAlign: 'center' },
+    subtitle: { ...textStyles(colors).hint, textAlign: 'center' },
   });

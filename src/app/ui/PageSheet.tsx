@@ -1,72 +1,52 @@
 import { type ReactNode, useContext } from 'react';
-import { Platform, StyleSheet, Text, View } from 'react-native';
+import { type ModalProps, Platform } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
-import { CloseButton } from './CloseButton';
-import { textStyles } from './textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from './theme';
+import { KeyboardSafeView } from './KeyboardSafeView';
+import { ModalHeader, type ModalHeaderProps } from './ModalHeader';
+import { useTheme } from './theme';
 
-interface Props {
-  visible: boolean;
-  title: string;
-  subtitle?: string | null;
+interface Props
+  extends
+    Omit<ModalHeaderProps, 'onBack' | 'backIcon' | 'isBackDisabled'>,
+    Pick<ModalProps, 'visible' | 'onShow' | 'onDismiss'> {
+  /** Asked for by the header's button, the system's way back or a swipe. */
   onClose: () => void;
   /** It can't be closed for now. */
   isLocked?: boolean;
+  /** On iOS the screen behind shows at the top, and a swipe closes the sheet. This one covers it, and stays. */
+  isFullScreen?: boolean;
+  /** The body begins with a `ModalHeader`, as it alone knows what that says. */
+  ownHeader?: boolean;
+  /** The body ends with a `FooterBar`, or scrolls down to the phone's edge. */
+  reachesEdge?: boolean;
   /** Scrolls by itself. */
   children: ReactNode;
 }
 
-/** Slides up over the whole screen; on iOS the screen behind shows at the top. */
-export function PageSheet({ visible, title, subtitle, onClose, isLocked, children }: Props) {
-  useLanguage();
-  const styles = useThemedStyles(makeStyles);
+/** Slides up over the whole screen. Its body ends above the keyboard. */
+export function PageSheet(props: Props) {
+  const { visible, onShow, onDismiss, onClose, isLocked, isFullScreen, ownHeader, reachesEdge } = props;
+  const { bgCard: backgroundColor } = useTheme();
   const insets = useContext(SafeAreaInsetsContext);
-  const paddingTop = Platform.OS === 'ios' ? 0 : insets?.top;
-  const paddingBottom = (insets?.bottom ?? 0) + Spacing.sm;
+  // A page sheet of iOS begins below the status bar.
+  const paddingTop = isFullScreen || Platform.OS !== 'ios' ? insets?.top : 0;
+  const paddingBottom = reachesEdge ? 0 : insets?.bottom;
   return (
     <ModalLayer
-      allowSwipeDismissal={!isLocked}
       visible={visible}
       animationType="slide"
-      presentationStyle="pageSheet"
-      aria-label={title}
-      onRequestClose={isLocked ? undefined : onClose}
+      presentationStyle={isFullScreen ? 'fullScreen' : 'pageSheet'}
+      allowSwipeDismissal={!isFullScreen && !isLocked}
+      aria-label={props.title}
+      onShow={onShow}
+      onDismiss={onDismiss}
+      onRequestClose={isLocked ? undefined : () => onClose()}
     >
-      <View style={[styles.page, { paddingTop, paddingBottom }]}>
-        <View style={styles.header}>
-          {isLocked ? (
-            <View style={styles.balance} />
-          ) : (
-            <CloseButton label={t('common.close')} onPress={onClose} />
-          )}
-          <View style={styles.titles}>
-            <Text role="heading" style={styles.title}>
-              {title}
-            </Text>
-            {subtitle ? (
-              <Text numberOfLines={1} style={styles.subtitle}>
-                {subtitle}
-              </Text>
-            ) : null}
-          </View>
-          <View style={styles.balance} />
-        </View>
-        {children}
-      </View>
+      <KeyboardSafeView style={{ backgroundColor, paddingTop, paddingBottom }}>
+        {ownHeader ? null : <ModalHeader {...props} onBack={isLocked ? undefined : onClose} />}
+        {props.children}
+      </KeyboardSafeView>
     </ModalLayer>
   );
 }
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    page: { flex: 1, backgroundColor: colors.bgCard },
-    header: { minHeight: 56, flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
-    titles: { flex: 1, alignItems: 'center' },
-    title: textStyles(colors).title,
-    subtitle: textStyles(colors).hint,
-    // As wide as the button, so that the title stands in the middle.
-    balance: { width: 48 },
-  });

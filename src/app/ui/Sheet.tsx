@@ -1,4 +1,4 @@
-import { useContext, type ReactNode, type Ref } from 'react';
+import { useContext, type ReactNode } from 'react';
 import {
   Animated,
   Pressable,
@@ -8,7 +8,6 @@ import {
   useWindowDimensions,
   View,
   type ModalProps,
-  type ScrollViewInstance,
 } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useLanguage } from '@/i18n/language';
@@ -47,8 +46,6 @@ interface Props {
   maxShare?: number;
   /** The body scrolls by itself. A long list must: in the sheet's own scroll view it would draw every row. */
   scrollsItself?: boolean;
-  /** For a body that brings a part of itself into view. */
-  scrollRef?: Ref<ScrollViewInstance>;
   children?: ReactNode;
 }
 
@@ -72,7 +69,6 @@ export function Sheet(props: Props) {
     draggable,
     maxShare = 0.85,
     scrollsItself,
-    scrollRef,
     children,
   } = props;
   useLanguage();
@@ -131,7 +127,6 @@ export function Sheet(props: Props) {
             <View style={styles.ownScroller}>{children}</View>
           ) : (
             <ScrollView
-              ref={scrollRef}
               bounces={false}
               keyboardShouldPersistTaps="handled"
               contentContainerStyle={styles.body}

@@ -1,10 +1,7 @@
-import { type ReactNode, useContext } from 'react';
+import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { CloseButton } from '@/app/ui/CloseButton';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
-import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { ProgressBar } from '@/app/ui/ProgressBar';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -16,9 +13,9 @@ import { canChangeClient, goTo } from '../moves';
 import { isOpenedForOtherWork } from '../opening/opening';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
-import { progressPercent, wizardTitle } from './heading';
+import { progressPercent } from './heading';
 
-/** What stands above every step. */
+/** What stands above every step, below the title. */
 export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode }) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -30,8 +27,7 @@ export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode })
   const unchecked = scheduleUnavailable ? t('quickAdd.scheduleUnavailableWarning') : null;
 
   return (
-    <KeyboardSafeView style={styles.screen}>
-      <Header title={wizardTitle(w)} onClose={w.props.onClose} />
+    <>
       <ProgressBar percent={progressPercent(w)} />
       {showsSteps && client?.id && step !== 'client' ? (
         <ClientRow name={client.name} onPress={canChangeClient(w) ? () => goTo(w, 'client') : undefined} />
@@ -48,21 +44,7 @@ export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode })
         />
       ) : null}
       {children}
-    </KeyboardSafeView>
-  );
-}
-
-function Header({ title, onClose }: { title: string; onClose: () => void }) {
-  const styles = useThemedStyles(makeStyles);
-  const topInset = useContext(SafeAreaInsetsContext)?.top ?? 0;
-  return (
-    <View style={[styles.header, { paddingTop: topInset + 12 }]}>
-      <CloseButton label={t('common.close')} onPress={() => onClose()} />
-      <Text role="heading" numberOfLines={1} style={styles.title}>
-        {title}
-      </Text>
-      <View style={styles.corner} />
-    </View>
+    </>
   );
 }
 
@@ -96,10 +78,6 @@ const row = { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm } as c
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    screen: { backgroundColor: colors.bgCard },
-    header: { ...row, paddingHorizontal: Spacing.xs, paddingBottom: Spacing.xs },
-    corner: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
-    title: { flex: 1, ...boldText(20), textAlign: 'center', color: colors.textPrimary },
     client: {
       ...row,
       minHeight: 48,

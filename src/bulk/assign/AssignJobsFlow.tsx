@@ -1,10 +1,7 @@
-import { StyleSheet, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
-import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
-import { Spacing } from '@/app/ui/theme';
 import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -58,9 +55,15 @@ export function AssignJobsFlow({ visible, jobs, names, crewIds, onClose, ...prop
     );
   }
   return (
-    <Sheet ownCloseButton visible={visible} title={t('assignJobs.title')} onClose={() => isBusy || onClose()}>
-      <LinkButton label={t('common.close')} disabled={isBusy} onPress={onClose} style={styles.close} />
-      <View style={styles.body}>{body()}</View>
+    <Sheet
+      visible={visible}
+      title={t('assignJobs.title')}
+      closeButton
+      closeDisabled={isBusy}
+      scrollsItself
+      onClose={() => isBusy || onClose()}
+    >
+      {body()}
     </Sheet>
   );
 }
@@ -85,5 +88,3 @@ const StepChips = ({ flow }: { flow: AssignJobsFlowState }) => (
     ))}
   </ChipRow>
 );
-
-const styles = StyleSheet.create({ close: { alignSelf: 'flex-start' }, body: { gap: Spacing.sm } });

@@ -1,15 +1,8 @@
-import { useContext, useState } from 'react';
-import { Platform, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { CloseButton } from '@/app/ui/CloseButton';
-import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { useState } from 'react';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
-import { textStyles } from '@/app/ui/textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import { toggled } from './flow/selection';
 import { CheckView } from './ui/CheckView';
 import { FrequencyView } from './ui/FrequencyView';
@@ -25,38 +18,17 @@ import {
 
 /** Gives many repeating jobs a new frequency: pick them, choose it, check the plan, follow the change. */
 export function ChangeFrequencyFlow(props: ChangeFrequencyOptions) {
-  useLanguage();
   const flow = useChangeFrequencyFlow(props);
-  const styles = useThemedStyles(makeStyles);
-  const insets = useContext(SafeAreaInsetsContext);
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set());
   const folds: Folds = {
     isOpen: (fold) => unfolded.has(fold),
     toggle: (fold) => setUnfolded(toggled(unfolded, fold)),
   };
-  // A page sheet of iOS begins below the status bar; elsewhere it fills the screen.
-  const paddingTop = Platform.OS === 'ios' ? 0 : insets?.top;
-
   return (
-    <ModalLayer
-      visible={props.visible}
-      animationType="slide"
-      presentationStyle="pageSheet"
-      allowSwipeDismissal
-      aria-label={t('changeFrequency.title')}
-      onRequestClose={flow.close}
-    >
-      <KeyboardSafeView style={[styles.sheet, { paddingTop, paddingBottom: insets?.bottom }]}>
-        <View style={styles.header}>
-          <Text role="heading" style={styles.title}>
-            {t('changeFrequency.title')}
-          </Text>
-          <CloseButton label={t('common.close')} onPress={flow.close} />
-        </View>
-        <StepChips flow={flow} />
-        <Body flow={flow} folds={folds} />
-      </KeyboardSafeView>
-    </ModalLayer>
+    <PageSheet reachesEdge visible={props.visible} title={t('changeFrequency.title')} onClose={flow.close}>
+      <StepChips flow={flow} />
+      <Body flow={flow} folds={folds} />
+    </PageSheet>
   );
 }
 
@@ -73,16 +45,3 @@ function Body({ flow, folds }: { flow: ChangeFrequencyFlowState; folds: Folds })
   if (step === 'progress' && change) return <ProgressView flow={flow} change={change} />;
   return null;
 }
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    sheet: { backgroundColor: colors.bgCard },
-    header: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      paddingVertical: Spacing.sm,
-      paddingLeft: Spacing.md,
-      paddingRight: Spacing.xs,
-    },
-    title: { ...textStyles(colors).heading, flex: 1 },
-  });

@@ -1,11 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
-import { type ScrollViewInstance, StyleSheet, View } from 'react-native';
+import { useState } from 'react';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Loading } from '@/app/ui/Loading';
 import { Notice } from '@/app/ui/Notice';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
-import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { MoveJobsOptions } from './flow/state';
@@ -34,12 +32,6 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
   // Kept here, so that the list stays open from one plan to the next.
   const [showsPushed, setShowsPushed] = useState(false);
 
-  const scroller = useRef<ScrollViewInstance>(null);
-  // Each step is read from its top, however far the last one was scrolled.
-  useEffect(() => {
-    scroller.current?.scrollTo({ y: 0, animated: false });
-  }, [step]);
-
   function close(): void {
     if (!flow.busy) onClose();
   }
@@ -54,7 +46,7 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
         <StepChips flow={flow} />
         {flow.offlineList ? <Notice tone="warning" text={t('phaseM1.offlineList')} /> : null}
         {step === 0 ? <WhichStep flow={flow} scopeLabel={options.scopeLabel} /> : null}
-        {step === 1 ? <WhereStep flow={flow} onScrollTo={(y) => scroller.current?.scrollTo({ y })} /> : null}
+        {step === 1 ? <WhereStep flow={flow} /> : null}
         {step === 2 && flow.choice ? (
           <ConfirmStep
             flow={flow}
@@ -74,10 +66,10 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
       title={t('phaseM1.title')}
       closeButton
       closeDisabled={flow.busy}
-      scrollRef={scroller}
+      scrollsItself
       onClose={close}
     >
-      <View style={styles.body}>{body()}</View>
+      {body()}
     </Sheet>
   );
 }
@@ -102,5 +94,3 @@ const StepChips = ({ flow }: { flow: MoveJobsFlowState }) => (
     ))}
   </ChipRow>
 );
-
-const styles = StyleSheet.create({ body: { gap: Spacing.sm + Spacing.xs } });

@@ -1,16 +1,14 @@
-import { useContext, useEffect, useEffectEvent, useState } from 'react';
+import { Fragment, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
-import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { PageSheet } from '@/app/ui/PageSheet';
+import { Spacing } from '@/app/ui/theme';
 import { isAdmin } from '@/core/identity';
 import { logger, VIEW } from '@/core/logging/logger';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { FirstJobGuideCard } from '@/onboarding/guide';
-import { ModalLayer } from '@/platform/layers';
 import { type ClientSave, useAddClientSave } from '../saving/useAddClientSave';
 import type { SavedClient } from '../types';
 import { AddressSection, MapTip } from './ui/AddressSection';
@@ -18,7 +16,6 @@ import { ContactImport } from './ui/ContactImport';
 import { DetailsSection, DetailsToggle } from './ui/DetailsSection';
 import { EmailSection } from './ui/EmailSection';
 import { FormField } from './ui/FormField';
-import { FormHeader } from './ui/FormHeader';
 import { PhoneList } from './ui/PhoneList';
 import { PreferredDay } from './ui/PreferredDay';
 import { PropertiesBox } from './ui/PropertiesBox';
@@ -36,33 +33,32 @@ interface Props extends FormInput {
 /** Where a client is added or edited. */
 export function AddClientModal(props: Props) {
   const { isVisible, clientToEdit, onClose, onClientAdded, onSkipGuide } = props;
-  useLanguage();
   useViewLog(props);
-  const styles = useThemedStyles(makeStyles);
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const form = useAddClientForm(props);
   const { opening, values, change } = form;
   const choices = useInvoiceChoices(opening, isVisible);
   const save = useAddClientSave({ ...form, ...choices, onClientAdded, onClose });
   const [showsDetails, setShowsDetails] = useDetails(!!clientToEdit, save);
-  const title = t(form.isEdit ? 'clientForm.edit' : 'clientForm.new');
 
   return (
-    <ModalLayer
+    <PageSheet
+      isFullScreen
       visible={isVisible}
-      animationType="slide"
-      aria-label={title}
-      onShow={form.onShown}
-      onRequestClose={onClose}
-    >
-      <KeyboardSafeView key={opening.clientId} style={styles.screen}>
-        <FormHeader
-          title={title}
-          saving={form.saving}
-          canSave={form.canSave}
-          onCancel={onClose}
-          onSave={save.handleSave}
+      title={t(form.isEdit ? 'clientForm.edit' : 'clientForm.new')}
+      backLabel={t('common.cancel')}
+      // Dimmed it can still be pressed, and then tells what is missing.
+      action={
+        <LinkButton
+          label={t('common.save')}
+          busy={form.saving}
+          onPress={() => void save.handleSave()}
+          style={!form.canSave && styles.dimmed}
         />
+      }
+      onShow={form.onShown}
+      onClose={onClose}
+    >
+      <Fragment key={opening.clientId}>
         {onSkipGuide ? (
           <View style={styles.guide}>
             <FirstJobGuideCard
@@ -73,7 +69,7 @@ export function AddClientModal(props: Props) {
           </View>
         ) : null}
         <InlineError variant="banner" message={save.saveError} />
-        <KeyboardSafeScrollView contentContainerStyle={{ paddingBottom: bottomInset + Spacing.xl }}>
+        <KeyboardSafeScrollView>
           <View style={styles.form}>
             <ContactImport form={form} />
             <FormField
@@ -103,8 +99,8 @@ export function AddClientModal(props: Props) {
             <MapTip values={values} />
           </View>
         </KeyboardSafeScrollView>
-      </KeyboardSafeView>
-    </ModalLayer>
+      </Fragment>
+    </PageSheet>
   );
 }
 
@@ -130,9 +126,8 @@ function useViewLog({ isVisible, clientToEdit, autoOpenImport }: Props): void {
   }, [isVisible]);
 }
 
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    screen: { backgroundColor: colors.bgCard },
-    guide: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
-    form: { gap: Spacing.lg, padding: Spacing.md },
-  });
+const styles = StyleSheet.create({
+  guide: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
+  form: { gap: Spacing.lg, padding: Spacing.md },
+  dimmed: { opacity: 0.5 },
+});

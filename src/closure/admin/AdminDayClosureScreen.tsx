@@ -11,7 +11,7 @@ import { getBusinessToday, isIsoDay } from '@/core/businessDay';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { NotifyClientsModal } from '@/messaging/notify/wizard/NotifyClientsModal';
 import { SetupGate } from '../review/SetupGate';
 import { DayList } from './DayList';

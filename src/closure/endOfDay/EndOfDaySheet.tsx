@@ -1,20 +1,18 @@
-import { useContext, useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
-import { CloseButton } from '@/app/ui/CloseButton';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { InlineError } from '@/app/ui/InlineError';
 import { Loading } from '@/app/ui/Loading';
-import { textStyles } from '@/app/ui/textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { ModalHeader } from '@/app/ui/ModalHeader';
+import { PageSheet } from '@/app/ui/PageSheet';
+import { Spacing } from '@/app/ui/theme';
 import { getBusinessToday } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';
 import { weekdayAndDate } from '@/i18n/dates';
-import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import { owedInvoiceRoute } from '@/run/home/routes';
 import type { HomeJob } from '@/run/home/types';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
@@ -52,29 +50,24 @@ interface Props {
 
 /** Closes a day: what it has brought, what is left to sort out, the crew's part and the next run. */
 export function EndOfDaySheet(props: Props) {
-  const { visible, onClose } = props;
-  useLanguage();
-  const styles = useThemedStyles(makeStyles);
   return (
-    <ModalLayer
-      visible={visible}
-      animationType="slide"
-      aria-label={t('dayClosure.endOfDay')}
-      onRequestClose={onClose}
+    <PageSheet
+      isFullScreen
+      ownHeader
+      reachesEdge
+      visible={props.visible}
+      title={t('dayClosure.endOfDay')}
+      onClose={props.onClose}
     >
-      <View style={styles.screen}>
-        <DayToClose {...props} />
-      </View>
-    </ModalLayer>
+      <DayToClose {...props} />
+    </PageSheet>
   );
 }
 
 function DayToClose(props: Props) {
   const { visible, onClose, viewingDate, todayData, tzid, onRefresh, crewJobs, crewNames } = props;
   const date = viewingDate ?? getBusinessToday();
-  const styles = useThemedStyles(makeStyles);
   const { seeFinances } = useOfficePermissions();
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const data = useDayClosureData({ visible, viewingDate, todayData });
   const { pendingJobs, setPendingJobs, ...panels } = useShowing(visible, props.pastPendingJobs);
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
@@ -106,7 +99,13 @@ function DayToClose(props: Props) {
   return (
     <>
       <View aria-hidden={panels.areDetailsShown} style={styles.whole}>
-        <Header date={date} onClose={onClose} />
+        <ModalHeader
+          title={t('dayClosure.endOfDay')}
+          subtitle={
+            date === getBusinessToday() ? t('dayClosure.todayLabel') : weekdayAndDate(date, getDateLocale())
+          }
+          onBack={onClose}
+        />
         <InlineError variant="banner" message={notice} />
         {data.loading ? (
           <Loading />
@@ -156,14 +155,14 @@ function DayToClose(props: Props) {
             ) : null}
           </ScrollView>
         )}
-        <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, 12) }]}>
+        <FooterBar>
           <Button
             testID="eod-head-home"
             label={t('dayClosure.headHome')}
             icon="home-outline"
             onPress={() => void handleHeadHome()}
           />
-        </View>
+        </FooterBar>
       </View>
       {panels.areDetailsShown ? (
         <TeamDetails date={date} navigate={navigate} onBack={() => panels.showDetails(false)} />
@@ -198,47 +197,7 @@ function useShowing(visible: boolean, pastPendingJobs: readonly HomeJob[]) {
   };
 }
 
-function Header({ date, onClose }: { date: string; onClose: () => void }) {
-  const styles = useThemedStyles(makeStyles);
-  const topInset = useContext(SafeAreaInsetsContext)?.top ?? 0;
-  return (
-    <View style={[styles.header, { paddingTop: topInset + 12 }]}>
-      <View style={styles.titles}>
-        <Text role="heading" style={styles.title}>
-          {t('dayClosure.endOfDay')}
-        </Text>
-        <Text style={styles.date}>
-          {date === getBusinessToday() ? t('dayClosure.todayLabel') : weekdayAndDate(date, getDateLocale())}
-        </Text>
-      </View>
-      <CloseButton label={t('common.close')} onPress={onClose} />
-    </View>
-  );
-}
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    screen: { flex: 1, backgroundColor: colors.bgCanvas },
-    whole: { flex: 1 },
-    header: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      paddingLeft: Spacing.md,
-      paddingRight: Spacing.xs,
-      paddingBottom: Spacing.sm,
-      borderBottomWidth: 1,
-      borderBottomColor: colors.border,
-      backgroundColor: colors.bgCard,
-    },
-    titles: { flex: 1 },
-    title: textStyles(colors).heading,
-    date: textStyles(colors).hint,
-    body: { gap: Spacing.lg, padding: Spacing.md },
-    footer: {
-      paddingTop: 12,
-      paddingHorizontal: Spacing.md,
-      borderTopWidth: 1,
-      borderTopColor: colors.border,
-      backgroundColor: colors.bgCard,
-    },
-  });
+const styles = StyleSheet.create({
+  whole: { flex: 1 },
+  body: { gap: Spacing.lg, padding: Spacing.md },
+});

@@ -1,20 +1,18 @@
 import { useContext, useEffect, useState } from 'react';
-import { Platform } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { chooseDialog, toast } from '@/core/dialogs';
 import { embeddedRow } from '@/core/embedded';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { useServerTexts } from '@/messaging/serverSms';
-import { ModalLayer } from '@/platform/layers';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { fetchUninvoicedJob, type UninvoicedJob } from '../day/closureData';
 import { type DayClosureData, useDayClosureData } from '../day/useDayClosureData';
@@ -39,21 +37,13 @@ const WINDOW_DAYS = 365;
 /** Charges or invoices all finished work of the last year that nobody has billed. */
 export function BulkReviewModal(props: Props) {
   const { visible, onClose } = props;
-  useLanguage();
   // Each showing begins anew: what comes late for one that was closed can't open the review of the next.
   const [showing, setShowing] = useState({ visible, number: 0 });
   if (visible !== showing.visible) setShowing({ visible, number: showing.number + Number(visible) });
   return (
-    <ModalLayer
-      allowSwipeDismissal
-      visible={visible}
-      animationType="slide"
-      presentationStyle="pageSheet"
-      aria-label={t('dayClosure.review')}
-      onRequestClose={() => onClose()}
-    >
+    <PageSheet ownHeader reachesEdge visible={visible} title={t('dayClosure.review')} onClose={onClose}>
       <BulkReview key={showing.number} {...props} />
-    </ModalLayer>
+    </PageSheet>
   );
 }
 
@@ -147,8 +137,8 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
 
   return (
     <>
-      {/* A page sheet of iOS begins below the status bar; elsewhere it fills the screen. */}
-      <SafeAreaInsetsContext value={insets && Platform.OS === 'ios' ? { ...insets, top: 0 } : insets}>
+      {/* The sheet has left room at the top. */}
+      <SafeAreaInsetsContext value={insets && { ...insets, top: 0 }}>
         <SetupGate gate={gate}>{page()}</SetupGate>
       </SafeAreaInsetsContext>
       <EditJobModal {...review.editor} />

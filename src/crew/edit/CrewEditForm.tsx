@@ -1,6 +1,5 @@
-import { useContext, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
@@ -35,7 +34,6 @@ const LONG_DAY = { weekday: 'long', day: 'numeric', month: 'long' } as const;
 
 export function CrewEditForm({ job, onClose, onUpdate }: Props) {
   const texts = useTextStyles();
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const [edit, setEdit] = useState(() => openEdit(job));
   const [failure, setFailure] = useState('');
   const [isSaving, whileSaving] = useBusy();
@@ -61,9 +59,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
   }
 
   return (
-    <KeyboardSafeScrollView
-      contentContainerStyle={[styles.form, { paddingBottom: Math.max(bottomInset, Spacing.lg) }]}
-    >
+    <KeyboardSafeScrollView contentContainerStyle={styles.form}>
       <Text style={texts.heading}>{job.clients?.name || t('quotes.unknownClient')}</Text>
       <Section title={t('crew.scheduledLabel')}>
         <Text style={texts.body}>

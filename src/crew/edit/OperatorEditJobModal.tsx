@@ -1,11 +1,7 @@
 import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { ModalHeader } from '@/app/ui/ModalHeader';
-import { useTheme } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
 import type { JobRow } from '@/jobs/job';
-import { ModalLayer } from '@/platform/layers';
 import { CrewEditForm } from './CrewEditForm';
 
 interface Props {
@@ -19,31 +15,17 @@ interface Props {
 
 /** What a crew member may change of one job: its service, its length and the note for this visit. */
 export function OperatorEditJobModal({ visible, job, onClose, onUpdate }: Props) {
-  useLanguage();
-  const { bgCard } = useTheme();
   // Each opening begins with the job as it is then.
   const [opening, setOpening] = useState({ visible, count: 0 });
   if (opening.visible !== visible) setOpening({ visible, count: opening.count + Number(visible) });
   return (
-    <ModalLayer
-      allowSwipeDismissal
+    <PageSheet
       visible={visible}
-      animationType="slide"
-      presentationStyle="pageSheet"
-      aria-label={t('crew.editJobTitle')}
-      onRequestClose={() => onClose()}
+      title={t('crew.editJobTitle')}
+      backLabel={t('common.cancel')}
+      onClose={onClose}
     >
-      <View style={[styles.page, { backgroundColor: bgCard }]}>
-        <ModalHeader
-          isPageSheet
-          title={t('crew.editJobTitle')}
-          backLabel={t('common.cancel')}
-          onBack={onClose}
-        />
-        {job ? <CrewEditForm key={opening.count} job={job} onClose={onClose} onUpdate={onUpdate} /> : null}
-      </View>
-    </ModalLayer>
+      {job ? <CrewEditForm key={opening.count} job={job} onClose={onClose} onUpdate={onUpdate} /> : null}
+    </PageSheet>
   );
 }
-
-const styles = StyleSheet.create({ page: { flex: 1 } });

@@ -1,18 +1,12 @@
-import { useContext, useRef, useState } from 'react';
-import { Platform, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { CloseButton } from '@/app/ui/CloseButton';
-import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { useRef, useState } from 'react';
+import { ModalHeader } from '@/app/ui/ModalHeader';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { ProgressBar } from '@/app/ui/ProgressBar';
-import { textStyles } from '@/app/ui/textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedCountry } from '@/core/identity';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
 import { chooseJobPhoto } from '@/jobs/photos/pickers';
-import { ModalLayer } from '@/platform/layers';
 import { defaultIsCapital } from '../categories';
 import type { Expense } from '../types';
 import { DoneView } from './DoneView';
@@ -38,7 +32,6 @@ interface Props {
 
 /** Records an expense in a few steps, or changes one. */
 export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
-  useLanguage();
   const editedId = expenseToEdit?.id;
   // Each opening begins anew: what comes late for one that was closed can't reach the next.
   const [opening, setOpening] = useState({ visible, editedId, number: 0 });
@@ -58,18 +51,14 @@ export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
   });
 
   return (
-    <ModalLayer
-      allowSwipeDismissal
-      visible={visible}
-      animationType="slide"
-      presentationStyle="pageSheet"
-      aria-label={t(expenseToEdit ? 'expenses.editExpenseTitle' : 'expenses.logExpenseTitle')}
-      onRequestClose={close}
-    >
+    <PageSheet ownHeader reachesEdge visible={visible} title={titleFor(expenseToEdit)} onClose={close}>
       <Editor key={opening.number} expense={expenseToEdit} onTried={noteTried} onClose={close} />
-    </ModalLayer>
+    </PageSheet>
   );
 }
+
+const titleFor = (expense: Expense | null) =>
+  t(expense ? 'expenses.editExpenseTitle' : 'expenses.logExpenseTitle');
 
 interface EditorProps {
   expense: Expense | null;
@@ -93,24 +82,13 @@ interface FormProps extends EditorProps {
 }
 
 function Form({ expense, profile, onTried, onClose, onAddAnother }: FormProps) {
-  const styles = useThemedStyles(makeStyles);
-  const insets = useContext(SafeAreaInsetsContext);
-  // A page sheet of iOS begins below the status bar; elsewhere it fills the screen.
-  const paddingTop = Platform.OS === 'ios' ? 0 : insets?.top;
   const country = profile?.country ?? getCachedCountry();
   const tax = expenseTaxStep(profile);
   const editor = useExpenseForm({ expense, country, hasTax: tax.show, onTried });
   const { saved } = editor;
   return (
-    <KeyboardSafeView style={[styles.sheet, { paddingTop }]}>
-      <View style={styles.header}>
-        <CloseButton label={t('common.close')} onPress={onClose} />
-        {saved ? null : (
-          <Text role="heading" style={styles.title}>
-            {t(expense ? 'expenses.editExpenseTitle' : 'expenses.logExpenseTitle')}
-          </Text>
-        )}
-      </View>
+    <>
+      <ModalHeader title={saved ? undefined : titleFor(expense)} onBack={onClose} />
       {saved ? (
         <DoneView {...saved} onDone={onClose} onAddAnother={onAddAnother} />
       ) : (
@@ -119,7 +97,7 @@ function Form({ expense, profile, onTried, onClose, onAddAnother }: FormProps) {
           <CurrentStep editor={editor} profile={profile} country={country} taxLabel={tax.label} />
         </>
       )}
-    </KeyboardSafeView>
+    </>
   );
 }
 
@@ -209,10 +187,3 @@ function CurrentStep({ editor, profile, country, taxLabel }: StepProps) {
       );
   }
 }
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    sheet: { backgroundColor: colors.bgCard },
-    header: { minHeight: 56, flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
-    title: { ...textStyles(colors).title, flex: 1 },
-  });

@@ -1,13 +1,7 @@
-import { useContext, useState } from 'react';
-import { Platform, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { CloseButton } from '@/app/ui/CloseButton';
-import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
-import { textStyles } from '@/app/ui/textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useState } from 'react';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import { useHelp } from '../help';
 import { useSupportThread } from '../support/useSupportThread';
 import { AssistantTab } from './AssistantTab';
@@ -20,8 +14,6 @@ import { useHelpChat } from './useHelpChat';
 /** The help chat, over any screen: with our assistant, and with our support people. */
 export function HelpChatModal() {
   useLanguage();
-  const styles = useThemedStyles(makeStyles);
-  const insets = useContext(SafeAreaInsetsContext);
   const help = useHelp();
   const { helpVisible, helpThread, attachAssistantChat, supportUnread, closeHelp } = help;
   const isWithAssistant = helpThread === 'assistant';
@@ -47,64 +39,32 @@ export function HelpChatModal() {
   }
 
   return (
-    <ModalLayer
-      allowSwipeDismissal
+    <PageSheet
       visible={helpVisible}
-      animationType="slide"
-      presentationStyle="pageSheet"
-      aria-label={t('menu.helpTitle')}
-      onRequestClose={closeHelp}
+      title={t('menu.helpTitle')}
+      action={isWithAssistant ? <TalkToHuman onPress={talkToHuman} /> : null}
+      onClose={closeHelp}
     >
-      <View
-        style={[
-          styles.page,
-          { paddingTop: Platform.OS === 'ios' ? 0 : insets?.top, paddingBottom: insets?.bottom },
-        ]}
-      >
-        <View style={styles.header}>
-          <Text role="heading" style={styles.title}>
-            {t('menu.helpTitle')}
-          </Text>
-          {isWithAssistant ? <TalkToHuman onPress={talkToHuman} /> : null}
-          <CloseButton label={t('common.close')} onPress={closeHelp} />
-        </View>
-        <ChatTabs selected={helpThread} hasReply={supportUnread > 0} onSelect={help.setHelpThread} />
-        <KeyboardSafeView>
-          {isWithAssistant ? (
-            <AssistantTab
-              messages={chat.messages}
-              loading={chat.loading}
-              typed={question}
-              onType={setQuestion}
-              onSend={(text) => void chat.sendMessage(text)}
-              onTalkToHuman={talkToHuman}
-            />
-          ) : (
-            <SupportTab
-              thread={thread}
-              isChatAttached={isChatAttached}
-              onDetach={() => help.setAttachAssistantChat(false)}
-              typed={message}
-              onType={setMessage}
-              onSend={writeToSupport}
-            />
-          )}
-        </KeyboardSafeView>
-      </View>
-    </ModalLayer>
+      <ChatTabs selected={helpThread} hasReply={supportUnread > 0} onSelect={help.setHelpThread} />
+      {isWithAssistant ? (
+        <AssistantTab
+          messages={chat.messages}
+          loading={chat.loading}
+          typed={question}
+          onType={setQuestion}
+          onSend={(text) => void chat.sendMessage(text)}
+          onTalkToHuman={talkToHuman}
+        />
+      ) : (
+        <SupportTab
+          thread={thread}
+          isChatAttached={isChatAttached}
+          onDetach={() => help.setAttachAssistantChat(false)}
+          typed={message}
+          onType={setMessage}
+          onSend={writeToSupport}
+        />
+      )}
+    </PageSheet>
   );
 }
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    page: { flex: 1, backgroundColor: colors.bgCard },
-    header: {
-      minHeight: 56,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: Spacing.sm,
-      paddingLeft: Spacing.md,
-      paddingRight: Spacing.xs,
-    },
-    title: { ...textStyles(colors).title, flex: 1 },
-  });

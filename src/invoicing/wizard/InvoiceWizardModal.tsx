@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
-import { useLanguage } from '@/i18n/language';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
 import { warmMessageTemplates } from '@/messaging/templates/store';
 import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
-import { ModalLayer } from '@/platform/layers';
 import { InvoiceWizardFrame } from './modal/InvoiceWizardFrame';
 import { InvoiceWizardContent } from './modal/InvoiceWizardContent';
 import type { InvoiceWizardProps } from './modal/types';
@@ -22,22 +21,23 @@ export function InvoiceWizardModal(props: InvoiceWizardProps) {
 }
 
 function Showing(props: InvoiceWizardProps) {
-  useLanguage();
   const wizard = useInvoiceWizard(props);
   const { cardSetup } = wizard;
   return (
     <>
-      <ModalLayer
+      <PageSheet
+        isFullScreen
+        ownHeader
+        reachesEdge
         visible={props.visible && !cardSetup.isUnderWay}
-        animationType="slide"
-        aria-label={t(wizard.isQuote ? 'term.quote' : 'term.invoice')}
-        onRequestClose={wizard.requestClose}
+        title={t(wizard.isQuote ? 'term.quote' : 'term.invoice')}
+        onClose={wizard.requestClose}
         onDismiss={cardSetup.onWizardGone}
       >
         <InvoiceWizardFrame wizard={wizard}>
           <InvoiceWizardContent wizard={wizard} />
         </InvoiceWizardFrame>
-      </ModalLayer>
+      </PageSheet>
       <StripeEmbeddedOnboarding {...cardSetup.sheet} />
     </>
   );

@@ -1,10 +1,6 @@
 import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { ModalHeader } from '@/app/ui/ModalHeader';
-import { useTheme } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import type { EditedJob } from './edit';
 import { FullForm } from './ui/FullForm';
 import { ServiceView } from './ui/ServiceView';
@@ -25,26 +21,22 @@ interface Props {
 
 /** One visit, to be changed or deleted, over the whole screen. */
 export function EditJobModal({ visible, job, ...props }: Props) {
-  const { onClose } = props;
-  useLanguage();
-  const { bgCard } = useTheme();
   const [opening, setOpening] = useState({ visible: false, job, count: 0 });
   // On its way out the sheet still shows its job.
   if (opening.visible !== visible || (visible && opening.job !== job)) {
     setOpening(visible ? { visible, job, count: opening.count + 1 } : { ...opening, visible });
   }
   return (
-    <ModalLayer
+    <PageSheet
+      isFullScreen
+      reachesEdge
       visible={visible}
-      animationType="slide"
-      aria-label={t('jobCard.editJobHeader')}
-      onRequestClose={onClose}
+      title={t('jobCard.editJobHeader')}
+      backLabel={t('common.cancel')}
+      onClose={props.onClose}
     >
-      <View style={[styles.screen, { backgroundColor: bgCard }]}>
-        <ModalHeader title={t('jobCard.editJobHeader')} backLabel={t('common.cancel')} onBack={onClose} />
-        {opening.job ? <Editor key={opening.count} {...props} job={opening.job} /> : null}
-      </View>
-    </ModalLayer>
+      {opening.job ? <Editor key={opening.count} {...props} job={opening.job} /> : null}
+    </PageSheet>
   );
 }
 
@@ -57,5 +49,3 @@ function Editor(props: Omit<Props, 'visible'> & { job: EditedJob }) {
     <ServiceView editor={editor} onShowAll={() => setWhole(true)} />
   );
 }
-
-const styles = StyleSheet.create({ screen: { flex: 1 } });

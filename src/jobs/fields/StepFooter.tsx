@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { FooterBar } from './FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 
 interface Props {
   error?: string;

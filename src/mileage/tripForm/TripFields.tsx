@@ -1,6 +1,5 @@
-import { useContext, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Field } from '@/app/ui/Field';
@@ -32,12 +31,9 @@ interface Props {
 
 export function TripFields({ editing, ctx, trip }: Props) {
   const { form, change, problem, isBusy } = editing;
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const isAutomatic = trip?.source === 'auto';
   return (
-    <KeyboardSafeScrollView
-      contentContainerStyle={[styles.form, { paddingBottom: Math.max(bottomInset, Spacing.lg) }]}
-    >
+    <KeyboardSafeScrollView contentContainerStyle={styles.form}>
       {trip ? <Notes trip={trip} today={businessToday(ctx.tz)} /> : null}
       <TripDay editing={editing} ctx={ctx} isLocked={isAutomatic} />
       <End end="from" editing={editing} ctx={ctx} />

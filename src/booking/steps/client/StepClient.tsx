@@ -12,7 +12,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/onboarding/firstRun';
 import type { BookingClient, BushData } from '../../types';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { ClientRows } from './ClientRows';
 import { NoRows, SourceNotice } from './ListNotices';
 import { useClientList } from './useClientList';

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { StepTitle } from '@/jobs/fields/StepTitle';
 
 interface Props {

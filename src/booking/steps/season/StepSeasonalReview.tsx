@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { clientFirstName } from '@/seasonal/billingSeason';
 import { seasonProblemText } from '@/seasonal/format';
 import { seasonProblem, seasonReview } from '@/seasonal/schedule';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { StepTitle } from '@/jobs/fields/StepTitle';
 import { SeriesBox } from '../time/Questions';
 import type { SeriesGuard } from '../time/types';

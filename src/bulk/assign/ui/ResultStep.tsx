@@ -2,6 +2,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { LeftBehind } from '../../move/ui/LeftBehind';
@@ -16,7 +17,14 @@ export function ResultStep({ flow, onClose }: { flow: AssignJobsFlowState; onClo
     if (await flow.undo()) onClose();
   }
   return (
-    <>
+    <SheetPage
+      footer={
+        <>
+          <InlineError message={flow.undoError} />
+          <Button label={t('common.done')} disabled={flow.undoing} onPress={onClose} />
+        </>
+      }
+    >
       <Text role="heading" style={texts.heading}>
         {t('phase6.result')}
       </Text>
@@ -25,9 +33,7 @@ export function ResultStep({ flow, onClose }: { flow: AssignJobsFlowState; onClo
       {flow.canUndo ? (
         <Button variant="warning" label={t('common.undo')} busy={flow.undoing} onPress={undo} />
       ) : null}
-      <InlineError message={flow.undoError} />
-      <Button label={t('common.done')} disabled={flow.undoing} onPress={onClose} />
-    </>
+    </SheetPage>
   );
 }
 

@@ -2,6 +2,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { shortList, namesLine } from '../../move/summaries';
@@ -31,7 +32,20 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
   const [headline, button] = WORDS[kind];
   const name = person?.name ?? '';
   return (
-    <>
+    <SheetPage
+      footer={
+        <>
+          <InlineError message={flow.error} />
+          <Button
+            label={tPlural(button, count)}
+            variant={kind === 'unassign' || kind === 'takeOff' ? 'warning' : 'main'}
+            disabled={!count}
+            busy={flow.busy}
+            onPress={flow.confirm}
+          />
+        </>
+      }
+    >
       <Text role="heading" style={texts.heading}>
         {tPlural(headline, count, { name })}
       </Text>
@@ -50,15 +64,7 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
       ) : null}
       <LeftBehind titleKey="assignJobs.skippedTitle" jobs={plan.skipped} />
       {count ? <Bullets lines={notes(flow)} /> : null}
-      <InlineError message={flow.error} />
-      <Button
-        label={tPlural(button, count)}
-        variant={kind === 'unassign' || kind === 'takeOff' ? 'warning' : 'main'}
-        disabled={!count}
-        busy={flow.busy}
-        onPress={flow.confirm}
-      />
-    </>
+    </SheetPage>
   );
 }
 

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
@@ -20,7 +21,18 @@ export function WhichStep({ flow, date, fromWorker }: Props) {
   const colors = useTheme();
   const selected = flow.tickedJobs.length;
   return (
-    <>
+    <SheetPage
+      footer={
+        <>
+          {flow.jobs.length ? (
+            <Text style={[texts.hint, { color: selected ? colors.successText : colors.warningText }]}>
+              {t('assignJobs.whichCount', { selected, total: flow.jobs.length })}
+            </Text>
+          ) : null}
+          <Button label={t('common.next')} disabled={!selected} onPress={() => flow.goStep(1)} />
+        </>
+      }
+    >
       <Text role="heading" style={texts.heading}>
         {t('assignJobs.whichTitle')}
       </Text>
@@ -36,14 +48,10 @@ export function WhichStep({ flow, date, fromWorker }: Props) {
           {flow.jobs.map((job) => (
             <CrewJobRow key={job.id} job={job} flow={flow} />
           ))}
-          <Text style={[texts.hint, { color: selected ? colors.successText : colors.warningText }]}>
-            {t('assignJobs.whichCount', { selected, total: flow.jobs.length })}
-          </Text>
         </View>
       ) : (
         <Text style={texts.quiet}>{t('assignJobs.noPending', { date: dayLabel(date) })}</Text>
       )}
-      <Button label={t('common.next')} disabled={!selected} onPress={() => flow.goStep(1)} />
-    </>
+    </SheetPage>
   );
 }

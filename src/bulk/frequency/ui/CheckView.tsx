@@ -1,12 +1,13 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { compareTexts } from '@/core/compareTexts';
 import { t, tPlural } from '@/i18n/messages';
 import { clientName, dayLine, everyLabel, plannedLine } from '../texts';
 import type { FrequencyChangeDayLoad, FrequencyChangePlan } from '../types';
 import type { ChangeFrequencyFlowState } from '../useChangeFrequencyFlow';
 import { OverDays } from './OverDays';
-import { Bullets, ChoiceRow, Expander, Footer, Page, type Folds } from './parts';
+import { Bullets, ChoiceRow, Expander, Page, type Folds } from './parts';
 import { useSheetStyles } from './styles';
 
 const BUSIEST_DAYS = 3;
@@ -56,7 +57,7 @@ export function CheckView({ flow, plan, folds }: Props) {
         </View>
         {plan.overDays.length ? <OverDays flow={flow} plan={plan} /> : null}
       </Page>
-      <Footer error={flow.actionError}>
+      <FooterBar error={flow.actionError}>
         <Button
           label={tPlural(
             continuing ? 'changeFrequency.continueRest' : 'changeFrequency.changeButton',
@@ -69,7 +70,7 @@ export function CheckView({ flow, plan, folds }: Props) {
         {continuing ? (
           <Button variant="quiet" label={t('changeFrequency.backToChange')} onPress={flow.backToProgress} />
         ) : null}
-      </Footer>
+      </FooterBar>
     </>
   );
 }

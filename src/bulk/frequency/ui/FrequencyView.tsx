@@ -1,11 +1,12 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { t, tPlural } from '@/i18n/messages';
 import { TARGETS_MORE, TARGETS_PRIMARY } from '../intervals';
 import { dotted, everyLabel, plannedLine } from '../texts';
 import type { ChangeFrequencyFlowState } from '../useChangeFrequencyFlow';
-import { ChoiceRow, Footer, Page, type Folds } from './parts';
+import { ChoiceRow, Page, type Folds } from './parts';
 import { useSheetStyles } from './styles';
 
 const EXAMPLES = 3;
@@ -69,14 +70,14 @@ export function FrequencyView({ flow, folds }: { flow: ChangeFrequencyFlowState;
           ))}
         </View>
       </Page>
-      <Footer>
+      <FooterBar>
         <Button
           label={t('changeFrequency.checkButton')}
           disabled={!plan}
           busy={flow.busy}
           onPress={flow.goCheck}
         />
-      </Footer>
+      </FooterBar>
     </>
   );
 }

@@ -1,12 +1,13 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { InlineError } from '@/app/ui/InlineError';
 import { ProgressBar } from '@/app/ui/ProgressBar';
 import { t, tPlural } from '@/i18n/messages';
 import { keptLine, notChangedLine } from '../texts';
 import type { FrequencyChange } from '../types';
 import type { ChangeFrequencyFlowState } from '../useChangeFrequencyFlow';
-import { Bullets, Footer, Page } from './parts';
+import { Bullets, Page } from './parts';
 import { useSheetStyles } from './styles';
 
 interface Props {
@@ -31,10 +32,10 @@ export function ProgressView({ flow, change }: Props) {
           </View>
         ) : null}
       </Page>
-      <Footer error={flow.actionError}>
+      <FooterBar error={flow.actionError}>
         <Actions flow={flow} change={change} />
         <Button variant="quiet" label={t('common.done')} onPress={flow.close} />
-      </Footer>
+      </FooterBar>
     </>
   );
 }

@@ -1,12 +1,12 @@
 import { FlatList, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t, tPlural } from '@/i18n/messages';
 import type { FrequencyChangeBook } from '../types';
 import type { ChangeFrequencyFlowState } from '../useChangeFrequencyFlow';
-import { Footer } from './parts';
 import { SeriesCard } from './SeriesCard';
 import { SeriesFilters } from './SeriesFilters';
 import { useSheetStyles } from './styles';
@@ -33,7 +33,7 @@ export function WhichView({ flow, book }: { flow: ChangeFrequencyFlowState; book
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={styles.list}
       />
-      <Footer error={flow.actionError}>
+      <FooterBar error={flow.actionError}>
         <View style={[styles.row, styles.spread]}>
           <Text style={count ? styles.successLabel : styles.quiet}>
             {tPlural('changeFrequency.selected', count)}
@@ -49,7 +49,7 @@ export function WhichView({ flow, book }: { flow: ChangeFrequencyFlowState; book
           busy={flow.busy}
           onPress={flow.goFrequency}
         />
-      </Footer>
+      </FooterBar>
     </>
   );
 }

@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { Pressable, ScrollView, Text, View, type StyleProp, type ViewStyle } from 'react-native';
 import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { Icon } from '@/app/ui/Icon';
-import { InlineError } from '@/app/ui/InlineError';
 import { useTheme } from '@/app/ui/theme';
 import { useSheetStyles } from './styles';
 
@@ -16,14 +15,6 @@ export interface Folds {
 
 export const Page = ({ children }: { children: ReactNode }) => (
   <ScrollView contentContainerStyle={useSheetStyles().page}>{children}</ScrollView>
-);
-
-/** Held at the bottom. A failure stands here, by the button that was pressed, however long the page is. */
-export const Footer = ({ error, children }: { error?: string | null; children: ReactNode }) => (
-  <View style={useSheetStyles().footer}>
-    <InlineError message={error} />
-    {children}
-  </View>
 );
 
 export function Bullets({ lines }: { lines: string[] }) {

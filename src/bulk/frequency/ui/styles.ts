@@ -39,14 +39,7 @@ const makeStyles = (colors: ThemePalette) => {
       flexDirection: 'row',
       gap: Spacing.sm,
       paddingHorizontal: Spacing.md,
-      paddingBottom: Spacing.sm,
-    },
-    footer: {
-      gap: Spacing.sm,
-      paddingHorizontal: Spacing.md,
       paddingVertical: Spacing.sm,
-      borderTopWidth: 1,
-      borderTopColor: colors.border,
     },
     dimmed: { opacity: 0.6 },
   });

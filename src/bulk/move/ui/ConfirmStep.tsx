@@ -2,6 +2,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
@@ -35,7 +36,21 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
   const someMoveAlone = flow.every && moves.some(({ job, scope }) => job.frequency && scope === 'this_one');
 
   return (
-    <>
+    <SheetPage
+      footer={
+        <>
+          {/* The step's chip leads here also after "every visit" has made the plan impossible. */}
+          <InlineError message={flow.moveError ?? error} />
+          <Button
+            variant="success"
+            label={isSwap ? t('phaseM1.swapButton') : tPlural('phaseM1.moveButton', count)}
+            disabled={!count}
+            busy={flow.busy}
+            onPress={flow.confirm}
+          />
+        </>
+      }
+    >
       <Text role="heading" style={texts.heading}>
         {headline}
       </Text>
@@ -59,15 +74,6 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
       ) : (
         <Notice tone="warning" text={t('phaseM1.everyNoUndo')} />
       )}
-      {/* The step's chip leads here also after "every visit" has made the plan impossible. */}
-      <InlineError message={flow.moveError ?? error} />
-      <Button
-        variant="success"
-        label={isSwap ? t('phaseM1.swapButton') : tPlural('phaseM1.moveButton', count)}
-        disabled={!count}
-        busy={flow.busy}
-        onPress={flow.confirm}
-      />
-    </>
+    </SheetPage>
   );
 }

@@ -1,6 +1,4 @@
 import { Text } from 'react-native';
-import { Button } from '@/app/ui/Button';
-import { InlineError } from '@/app/ui/InlineError';
 import { Loading } from '@/app/ui/Loading';
 import { MonthCalendar } from '@/app/ui/MonthCalendar';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -32,8 +30,6 @@ export function DayPicker({ flow }: { flow: MoveJobsFlowState }) {
       {flow.destLoading ? <Loading /> : null}
       {dest ? <Notice tone="primary" text={daySummary(flow, dest)} /> : null}
       {dest && flow.scopeJobs.length ? <ScopeChoice flow={flow} dest={dest} /> : null}
-      <InlineError message={flow.whereError} />
-      <Button label={t('common.next')} disabled={!dest} onPress={flow.proceedToMove} />
     </>
   );
 }

@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { isOperator } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
@@ -33,7 +34,7 @@ export function ResultStep(props: Props) {
   }, [isAllBack]);
 
   return (
-    <>
+    <SheetPage footer={<Button label={t('common.done')} onPress={onClose} />}>
       <Text role="heading" style={texts.heading}>
         {t('phase6.result')}
       </Text>
@@ -48,8 +49,7 @@ export function ResultStep(props: Props) {
       ) : (
         <Moved {...props} />
       )}
-      <Button label={t('common.done')} onPress={onClose} />
-    </>
+    </SheetPage>
   );
 }
 

@@ -1,6 +1,10 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { useRef } from 'react';
+import { type ScrollViewInstance, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { type Choice, ChoiceCard } from '@/app/ui/ChoiceCard';
+import { InlineError } from '@/app/ui/InlineError';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
@@ -11,17 +15,19 @@ import { needsDay } from '../flow/state';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { DayPicker } from './DayPicker';
 
-interface Props {
-  flow: MoveJobsFlowState;
-  onScrollTo: (y: number) => void;
-}
-
-export function WhereStep({ flow, onScrollTo }: Props) {
+export function WhereStep({ flow }: { flow: MoveJobsFlowState }) {
+  const scroller = useRef<ScrollViewInstance>(null);
   const texts = useTextStyles();
   const { warning } = useTheme();
   const cards = choiceCards(flow.pushPlan?.firstDate ?? flow.pushDay, flow.today, warning);
-  return (
+  const next = (
     <>
+      <InlineError message={flow.whereError} />
+      <Button label={t('common.next')} disabled={!flow.dest} onPress={flow.proceedToMove} />
+    </>
+  );
+  return (
+    <SheetPage scrollRef={scroller} footer={needsDay(flow.choice) ? next : null}>
       <Text role="heading" style={texts.heading}>
         {tPlural('phaseM1.whereTitle', flow.tickedJobs.length)}
       </Text>
@@ -44,13 +50,13 @@ export function WhereStep({ flow, onScrollTo }: Props) {
           key={flow.choice}
           style={styles.picker}
           onLayout={({ nativeEvent }) => {
-            if (!flow.target) onScrollTo(nativeEvent.layout.y);
+            if (!flow.target) scroller.current?.scrollTo({ y: nativeEvent.layout.y });
           }}
         >
           <DayPicker flow={flow} />
         </View>
       ) : null}
-    </>
+    </SheetPage>
   );
 }
 

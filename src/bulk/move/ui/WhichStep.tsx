@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { SheetPage } from '@/app/ui/SheetPage';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
@@ -19,7 +20,16 @@ export function WhichStep({ flow, scopeLabel }: { flow: MoveJobsFlowState; scope
     ? tPlural('calendar.pendingJobsSummaryScoped', jobs.length, { ...day, scope: scopeLabel })
     : tPlural('calendar.pendingJobsSummary', jobs.length, day);
   return (
-    <>
+    <SheetPage
+      footer={
+        <>
+          <Text style={[texts.hint, !selected && { color: warningText }]}>
+            {t('phaseM1.whichCount', { selected, total: jobs.length })}
+          </Text>
+          <Button label={t('common.next')} disabled={!selected} onPress={() => flow.goStep(1)} />
+        </>
+      }
+    >
       <Text role="heading" style={texts.heading}>
         {t('phaseM1.whichTitle')}
       </Text>
@@ -42,10 +52,6 @@ export function WhichStep({ flow, scopeLabel }: { flow: MoveJobsFlowState; scope
       ) : (
         <Text style={texts.quiet}>{t('phaseM1.noPending', day)}</Text>
       )}
-      <Text style={[texts.hint, !selected && { color: warningText }]}>
-        {t('phaseM1.whichCount', { selected, total: jobs.length })}
-      </Text>
-      <Button label={t('common.next')} disabled={!selected} onPress={() => flow.goStep(1)} />
-    </>
+    </SheetPage>
   );
 }

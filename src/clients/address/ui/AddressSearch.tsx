@@ -1,10 +1,10 @@
 import { useContext, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { CloseButton } from '@/app/ui/CloseButton';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
-import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { ModalHeader } from '@/app/ui/ModalHeader';
+import { Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { getClientRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -61,12 +61,7 @@ export function AddressSearch(props: Props) {
 
   return (
     <KeyboardSafeView style={[styles.screen, { paddingTop: insets?.top, paddingBottom: insets?.bottom }]}>
-      <View style={styles.header}>
-        <CloseButton label={t('common.close')} onPress={onClose} />
-        <Text role="heading" style={styles.title}>
-          {t('addressSearch.title')}
-        </Text>
-      </View>
+      <ModalHeader title={t('addressSearch.title')} onBack={onClose} />
       <QueryField
         label={t('addressSearch.placeholder')}
         takesFocus={props.isInFront}
@@ -97,13 +92,9 @@ export function AddressSearch(props: Props) {
   );
 }
 
-const TOUCH = 48;
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { backgroundColor: colors.bgCard },
-    header: { flexDirection: 'row', alignItems: 'center', padding: Spacing.sm },
-    title: { flex: 1, marginRight: TOUCH, ...boldText(20), textAlign: 'center', color: colors.textPrimary },
     footer: { gap: 2, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     note: { fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.textSecondary },
   });

@@ -59,7 +59,7 @@ const makeStyles = (colors: ThemePalette) =>
     frame: {
       justifyContent: 'center',
       marginHorizontal: Spacing.md,
-      marginBottom: Spacing.sm,
+      marginVertical: Spacing.sm,
       borderRadius: Radius.md,
       backgroundColor: colors.bgSecondary,
     },

@@ -9,7 +9,7 @@ import { canPickDocuments } from '@/platform/documents';
 import { addFileSource, addPhotoSource, addTextSource, removeSource } from '../adding';
 import { handleExtract } from '../flow';
 import type { ImportState, ImportStore } from '../store';
-import { Footer } from './Footer';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { PickButton, TabBtn } from './sourceButtons';
 import { SourceChip } from './SourceChip';
 
@@ -55,7 +55,7 @@ export function InputPhase({ store, state }: Props) {
           </Section>
         ) : null}
       </ScrollView>
-      <Footer>
+      <FooterBar>
         <Button
           label={
             sources.length
@@ -66,7 +66,7 @@ export function InputPhase({ store, state }: Props) {
           busy={state.isAdding}
           onPress={() => handleExtract(store)}
         />
-      </Footer>
+      </FooterBar>
     </KeyboardSafeView>
   );
 }

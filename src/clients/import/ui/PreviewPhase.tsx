@@ -12,7 +12,7 @@ import { backToSources, canConfirm } from '../flow';
 import { kindName } from '../groupTexts';
 import { ImportGroupRow } from '../ImportGroupRow';
 import type { ImportState, ImportStore } from '../store';
-import { Footer } from './Footer';
+import { FooterBar } from '@/app/ui/FooterBar';
 
 interface Props {
   store: ImportStore;
@@ -51,7 +51,7 @@ export function PreviewPhase({ store, state, onConfirm }: Props & { onConfirm: (
         style={styles.list}
         contentContainerStyle={styles.rows}
       />
-      <Footer>
+      <FooterBar>
         <Button label={confirmLabel(state)} disabled={!canConfirm(state)} onPress={onConfirm} />
         <LinkButton
           label={`← ${t('common.back')}`}
@@ -59,7 +59,7 @@ export function PreviewPhase({ store, state, onConfirm }: Props & { onConfirm: (
           onPress={() => backToSources(store)}
           style={styles.back}
         />
-      </Footer>
+      </FooterBar>
     </>
   );
 }

@@ -6,7 +6,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { tally } from '../decisions';
 import { present } from '../groupTexts';
 import type { ImportResult, ImportState } from '../store';
-import { Footer } from './Footer';
+import { FooterBar } from '@/app/ui/FooterBar';
 
 // The phases in which the sheet only tells how things stand.
 
@@ -50,7 +50,7 @@ export function ConfirmedPhase({ result, isUndoing, onDone, onUndo }: ConfirmedP
           </Text>
         ))}
       </ScrollView>
-      <Footer>
+      <FooterBar>
         <Button label={t('common.done')} onPress={onDone} />
         <Button
           variant="warning"
@@ -60,7 +60,7 @@ export function ConfirmedPhase({ result, isUndoing, onDone, onUndo }: ConfirmedP
           onPress={onUndo}
           style={styles.undo}
         />
-      </Footer>
+      </FooterBar>
     </>
   );
 }

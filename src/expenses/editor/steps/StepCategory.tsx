@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { StepTitle } from '@/jobs/fields/StepTitle';
 import { ExpenseCategoryList } from '../ExpenseCategoryList';
 

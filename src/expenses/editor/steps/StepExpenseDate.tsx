@@ -4,7 +4,7 @@ import { MonthCalendar } from '@/app/ui/MonthCalendar';
 import { Spacing } from '@/app/ui/theme';
 import { getBusinessToday } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { StepPage } from './StepPage';
 
 interface Props {

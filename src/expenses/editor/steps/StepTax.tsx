@@ -11,7 +11,7 @@ import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@
 import { toneColors } from '@/app/ui/tones';
 import { amountWithCents, round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { StepFooter } from '@/jobs/fields/StepFooter';
 import { filesBas, type GstCode, gstCodeTexts, gstShare } from '../../categories';
 import { typedAmount } from '../form';

@@ -44,6 +44,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     bar: {
       flexDirection: 'row',
+      marginTop: Spacing.sm,
       marginHorizontal: Spacing.md,
       padding: Spacing.xs,
       borderRadius: Radius.md,

@@ -10,7 +10,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { FooterBar } from '@/jobs/fields/FooterBar';
+import { FooterBar } from '@/app/ui/FooterBar';
 import type { VisitRow } from '@/jobs/fields/visits';
 import type { BilledJob, ChargeOutcome } from '../../types';
 import { DocumentLinks } from './DocumentLinks';

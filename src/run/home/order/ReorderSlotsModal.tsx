@@ -1,14 +1,13 @@
-import { useContext, useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Icon } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
 import { ModalHeader } from '@/app/ui/ModalHeader';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { logger, VIEW } from '@/core/logging/logger';
-import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import { canLockJob, minutesToClock } from '@/scheduling/locks/jobLocks';
 import { windowStartMinutes } from '@/scheduling/locks/lockedRows';
 import { LockTimeSheet } from '@/scheduling/locks/LockTimeSheet';
@@ -43,7 +42,6 @@ export function ReorderSlotsModal<Job extends ReorderJob>(props: Props<Job>) {
   const { visible, jobs, onClose } = props;
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + Number(visible) });
-  useLanguage();
 
   const logOpening = useEffectEvent(() => logger.view(VIEW.reorderRun, { jobCount: jobs.length }));
   useEffect(() => {
@@ -53,14 +51,9 @@ export function ReorderSlotsModal<Job extends ReorderJob>(props: Props<Job>) {
   }, [visible]);
 
   return (
-    <ModalLayer
-      visible={visible}
-      animationType="slide"
-      aria-label={t('home.reorderModalTitle')}
-      onRequestClose={onClose}
-    >
+    <PageSheet isFullScreen ownHeader visible={visible} title={t('home.reorderModalTitle')} onClose={onClose}>
       <Editor key={seen.openings} {...props} />
-    </ModalLayer>
+    </PageSheet>
   );
 }
 
@@ -73,24 +66,25 @@ function Editor<Job extends ReorderJob>({
   retime,
 }: Props<Job>) {
   const styles = useThemedStyles(makeStyles);
-  const paddingBottom = useContext(SafeAreaInsetsContext)?.bottom;
   const [draft, setDraft] = useState(() => openDraft(jobs));
   // The job stays, as the sheet still shows it on its way out.
   const [locking, setLocking] = useState<{ job: Job; isOpen: boolean }>();
   const isMultiCrew = new Set(draft.rows.map((row) => row.assigned_to).filter(Boolean)).size > 1;
 
   return (
-    <View style={[styles.page, { paddingBottom }]}>
+    <>
       <ModalHeader
         title={t('home.reorderModalTitle')}
         backLabel={t('common.cancel')}
         onBack={onClose}
-        action={{
-          testID: 'reorder-save',
-          label: t('common.save'),
-          disabled: isOffline || !isChanged(draft),
-          onPress: () => onConfirm([...draft.rows], lockChanges(draft)),
-        }}
+        action={
+          <LinkButton
+            testID="reorder-save"
+            label={t('common.save')}
+            disabled={isOffline || !isChanged(draft)}
+            onPress={() => onConfirm([...draft.rows], lockChanges(draft))}
+          />
+        }
       />
       {isOffline ? (
         <View role="alert" style={styles.banner}>
@@ -135,7 +129,7 @@ function Editor<Job extends ReorderJob>({
           onClose={() => setLocking({ ...locking, isOpen: false })}
         />
       ) : null}
-    </View>
+    </>
   );
 }
 
@@ -154,7 +148,6 @@ const lockQuestion = (job: ReorderJob, lock: string | null) => ({
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    page: { flex: 1, backgroundColor: colors.bgCanvas },
     help: { ...textStyles(colors).hint, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     banner: {
       flexDirection: 'row',

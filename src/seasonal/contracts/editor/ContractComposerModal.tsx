@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
+import { InlineError } from '@/app/ui/InlineError';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { PageSheet } from '@/app/ui/PageSheet';
 import type { SavedClient } from '@/clients/types';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
 import type { ContractPlanSeed } from '../../types';
 import type { SentContract } from '../contractActions';
 import type { Contract } from '../contractRow';
-import { ContractSheet } from '../ui/ContractSheet';
 import { type BusinessDetails, fetchBusinessDetails } from './businessDetails';
 import { ChooseStep } from './ChooseStep';
 import { ReviewStep } from './ReviewStep';
@@ -59,23 +60,23 @@ export function ContractComposerModal(props: ComposerProps) {
 }
 
 function OpenComposer(props: ComposerProps & { business: BusinessDetails }) {
-  useLanguage();
   const composer = useComposer(props);
   const { step, isUpload, isEditing, review } = composer;
   const isReview = step === 'review';
   return (
-    <ContractSheet
+    <PageSheet
+      isFullScreen
       visible={props.visible}
       title={t(isReview ? 'contracts.reviewTitle' : isEditing ? 'contracts.editTitle' : 'contracts.newTitle')}
       backLabel={t(composer.isFirstStep ? 'common.cancel' : 'common.back')}
-      onBack={composer.leave}
-      action={step === 'write' ? { label: t('contracts.review'), onPress: review } : undefined}
-      message={composer.message}
+      action={step === 'write' ? <LinkButton label={t('contracts.review')} onPress={review} /> : null}
+      onClose={composer.leave}
     >
+      <InlineError variant="banner" message={composer.message} />
       {step === 'choose' ? <ChooseStep onChoose={composer.choose} /> : null}
       {step === 'write' && !isUpload ? <TemplateStep composer={composer} /> : null}
       {step === 'write' && isUpload ? <UploadStep composer={composer} /> : null}
       {isReview ? <ReviewStep composer={composer} /> : null}
-    </ContractSheet>
+    </PageSheet>
   );
 }

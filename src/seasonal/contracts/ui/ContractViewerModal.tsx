@@ -1,12 +1,12 @@
-import { useContext, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { type Contract, contractDisplayState, type ContractEvent } from '../contractRow';
@@ -14,7 +14,6 @@ import { CONTRACT_STATE_LABEL, contractFailureText } from '../labels';
 import { contractDocumentUrl, listContractEvents } from '../store';
 import { Box, Cancellation, Evidence } from './ContractFacts';
 import { ContractPaper, paperStyles } from './ContractPaper';
-import { ContractSheet } from './ContractSheet';
 import { eventText, signedText } from './viewerTexts';
 
 interface Props {
@@ -53,9 +52,7 @@ interface ViewerProps {
 }
 
 function Viewer({ isOpen, contract, onClose }: ViewerProps) {
-  useLanguage();
   const texts = useTextStyles();
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const [events, setEvents] = useState<ContractEvent[]>([]);
   const [message, setMessage] = useState('');
   const [isOpeningPdf, whileOpeningPdf] = useBusy();
@@ -76,16 +73,15 @@ function Viewer({ isOpen, contract, onClose }: ViewerProps) {
   }
 
   return (
-    <ContractSheet
+    <PageSheet
+      isFullScreen
       visible={isOpen}
       title={contract.title}
       backLabel={t('common.back')}
-      message={message}
-      onBack={onClose}
+      onClose={onClose}
     >
-      <KeyboardSafeScrollView
-        contentContainerStyle={[styles.body, { paddingBottom: bottomInset + Spacing.lg }]}
-      >
+      <InlineError variant="banner" message={message} />
+      <KeyboardSafeScrollView contentContainerStyle={styles.body}>
         <Text style={texts.heading}>{t(CONTRACT_STATE_LABEL[contractDisplayState(contract)])}</Text>
         {status === 'signed' ? <Evidence contract={contract} /> : null}
         {status === 'cancelled' ? <Cancellation contract={contract} /> : null}
@@ -139,7 +135,7 @@ function Viewer({ isOpen, contract, onClose }: ViewerProps) {
           </Text>
         ) : null}
       </KeyboardSafeScrollView>
-    </ContractSheet>
+    </PageSheet>
   );
 }
 

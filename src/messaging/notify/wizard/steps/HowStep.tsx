@@ -6,7 +6,7 @@ import { nowIn } from '@/scheduling/clock';
 import type { Channel } from '../../types';
 import { emailOffered } from '../../visitRules';
 import { type Delivery, deliveryOf } from '../delivery';
-import { StepPage } from '../ui/StepPage';
+import { SheetPage } from '@/app/ui/SheetPage';
 import type { NotifyWizard } from '../useNotifyWizard';
 import { reachPhrase } from '../words';
 
@@ -26,7 +26,7 @@ export function HowStep({ wizard }: { wizard: NotifyWizard }) {
   }
 
   return (
-    <StepPage>
+    <SheetPage>
       <Text role="heading" style={texts.heading}>
         {t('notify.stepHow')}
       </Text>
@@ -41,7 +41,7 @@ export function HowStep({ wizard }: { wizard: NotifyWizard }) {
           onPress={() => choose(id)}
         />
       ))}
-    </StepPage>
+    </SheetPage>
   );
 }
 

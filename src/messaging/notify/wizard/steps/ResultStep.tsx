@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { TonedLine } from '../../../ui/TonedLine';
 import type { NoticesSent } from '../../sendNotices';
 import { resultLines } from '../resultLines';
-import { StepPage } from '../ui/StepPage';
+import { SheetPage } from '@/app/ui/SheetPage';
 import type { NotifyWizard } from '../useNotifyWizard';
 
 interface Props {
@@ -21,7 +21,9 @@ export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Pr
   const total = phoneTexts.length;
   const next = phoneTexts[openedCount];
   return (
-    <StepPage footer={<Button label={t('common.done')} variant={next ? 'quiet' : 'main'} onPress={onDone} />}>
+    <SheetPage
+      footer={<Button label={t('common.done')} variant={next ? 'quiet' : 'main'} onPress={onDone} />}
+    >
       <Text role="heading" style={texts.heading}>
         {t('phase6.result')}
       </Text>
@@ -38,6 +40,6 @@ export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Pr
       {total > 0 && !next ? (
         <TonedLine tone="success" text={t('phaseB2.openedCount', { count: total })} />
       ) : null}
-    </StepPage>
+    </SheetPage>
   );
 }

@@ -6,7 +6,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { nowIn } from '@/scheduling/clock';
 import { TonedLine } from '../../../ui/TonedLine';
 import { deliveryOf } from '../delivery';
-import { StepPage } from '../ui/StepPage';
+import { SheetPage } from '@/app/ui/SheetPage';
 import type { NotifyWizard } from '../useNotifyWizard';
 import { whenPhrase } from '../words';
 
@@ -27,7 +27,7 @@ export function ReviewStep({ wizard }: { wizard: NotifyWizard }) {
   const sendLabel = t(plans.firstLater ? 'notify.scheduleButton' : 'notify.sendButton');
 
   return (
-    <StepPage
+    <SheetPage
       footer={
         <>
           <InlineError message={wizard.error} />
@@ -63,6 +63,6 @@ export function ReviewStep({ wizard }: { wizard: NotifyWizard }) {
         <TonedLine tone="warning" text={t('notify.notReachedTime', { names: namesOf(leftOut) })} />
       ) : null}
       {isShortOfCredits ? <TonedLine tone="warning" text={t('sms.notEnough')} /> : null}
-    </StepPage>
+    </SheetPage>
   );
 }

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { nowIn } from '@/scheduling/clock';
 import { SendLaterPicker } from '../../ui/SendLaterPicker';
 import { deliveryOf } from '../delivery';
-import { StepPage } from '../ui/StepPage';
+import { SheetPage } from '@/app/ui/SheetPage';
 import type { NotifyWizard } from '../useNotifyWizard';
 import { whenPhrase } from '../words';
 
@@ -15,7 +15,7 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
   const now = nowIn(wizard.zone);
   const { plans } = deliveryOf(wizard, now);
   return (
-    <StepPage footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}>
+    <SheetPage footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}>
       <SendLaterPicker
         choice={choice}
         picked={picked}
@@ -30,6 +30,6 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
           <Text style={texts.body}>{t('notify.whenSummary', { when: whenPhrase(choice, plans) })}</Text>
         )}
       </SendLaterPicker>
-    </StepPage>
+    </SheetPage>
   );
 }

@@ -1,8 +1,8 @@
 import { type ReactNode, useContext } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { InlineError } from '@/app/ui/InlineError';
-import { Spacing, useTheme } from '@/app/ui/theme';
+import { InlineError } from './InlineError';
+import { Spacing, useTheme } from './theme';
 
 interface Props {
   error?: string | null;
@@ -14,13 +14,11 @@ interface Props {
 /** Holds a step's buttons at the bottom of the screen, clear of the phone's edge. */
 export function FooterBar({ error, style, children }: Props) {
   const colors = useTheme();
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const paddingBottom = Math.max(useContext(SafeAreaInsetsContext)?.bottom ?? 0, Spacing.md);
   return (
     <View style={{ borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.bgCard }}>
       <InlineError variant="banner" message={error} />
-      <View style={[{ padding: Spacing.md, paddingBottom: Math.max(bottomInset, Spacing.md) }, style]}>
-        {children}
-      </View>
+      <View style={[{ gap: Spacing.sm, padding: Spacing.md, paddingBottom }, style]}>{children}</View>
     </View>
   );
 }
