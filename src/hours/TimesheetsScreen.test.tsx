@@ -15,7 +15,7 @@ import { findAndPress, press } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
-import { setCachedMemberPermissions, setCachedRole, setCachedTzid } from '@/core/identity';
+import { setCachedCountry, setCachedMemberPermissions, setCachedRole, setCachedTzid } from '@/core/identity';
 import { pause } from '@/core/net';
 import { loadTimesheetReport } from './reportData';
 import { TimesheetsScreen } from './TimesheetsScreen';
@@ -33,6 +33,7 @@ const sql = async (text: string, ...values: unknown[]) =>
 async function signIn(who: PersonName, role: string): Promise<void> {
   await phone.signIn(who);
   setCachedRole(role);
+  setCachedCountry('AU');
   setCachedTzid('Etc/GMT');
 }
 
@@ -136,8 +137,8 @@ test.each([
     expect(ask).toHaveBeenLastCalledWith(
       expect.objectContaining({
         items: [
-          { label: 'Save mine: 7:00 AM – 3:30 PM' },
-          { label: 'Keep what is saved: 6:00 AM – 3:00 PM' },
+          { label: 'Save mine: 7:00 am – 3:30 pm' },
+          { label: 'Keep what is saved: 6:00 am – 3:00 pm' },
         ],
       }),
     );

@@ -1,46 +1,57 @@
+import { Temporal } from 'temporal-polyfill';
+import { clockTime as clockTimeIn } from '../../supabase/functions/_shared/clockTime';
 import { getDateLocale } from './locale';
 
-const SHORT_DAY = { weekday: 'short', day: 'numeric', month: 'short' } as const;
+// How people read days and times. Days are texts such as "2025-04-10", and moments name their zone.
 
-/** "Thu 10 Apr" on the phone's calendar, or an empty text for what is no date. */
+type DayParts = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'day' | 'month' | 'year'>;
+
+const DAY_AND_MONTH = { day: 'numeric', month: 'short' } as const;
+const SHORT_DAY = { weekday: 'short', ...DAY_AND_MONTH } as const;
+
+/** In the order of the country: "Thu 10 Apr", or "Thu, Apr 10" in North America */
+export const localDay = (day: string, parts: DayParts = SHORT_DAY, locale = getDateLocale()): string =>
+  new Date(day)
+    .toLocaleDateString(locale, { ...parts, timeZone: 'UTC' })
+    // Before a number, platforms disagree on this comma.
+    .replace(/^([^\d,]+), (?=\d)/, '$1 ');
+
+/** "10 Apr", or "Apr 10" in North America */
+export const briefDay = (day: string, locale = getDateLocale()): string =>
+  localDay(day, DAY_AND_MONTH, locale);
+
+/** "10 Apr 2025", or "Apr 10, 2025" in North America */
+export const mediumDay = (day: string, locale = getDateLocale()): string =>
+  localDay(day, { ...DAY_AND_MONTH, year: 'numeric' }, locale);
+
+// These keep one order in all countries.
+
+/** "Thu 10 Apr" of a moment on the phone's calendar, or an empty text for what is no date */
 export function shortDate(moment: string): string {
   const date = new Date(moment);
-  if (Number.isNaN(date.getTime())) return '';
-  return inWords(date, SHORT_DAY);
+  return Number.isNaN(date.getTime()) ? '' : inWords(date, SHORT_DAY);
 }
 
-/** "7:05 am" of a moment, by the phone's clock */
-export const timeOfDay = (moment: string): string =>
-  new Date(moment).toLocaleTimeString(getDateLocale(), { hour: 'numeric', minute: '2-digit' });
-
-/** "Thu 10 Apr" of a day such as "2025-04-10" */
+/** "Thu 10 Apr" */
 export const shortDay = (day: string, locale = getDateLocale()): string => dayInWords(day, SHORT_DAY, locale);
 
-/** "10 Apr" of a day such as "2025-04-10", or an empty text without one */
+/** "10 Apr", or an empty text without a day */
 export const dayAndMonth = (day: string | null, locale = getDateLocale()): string =>
-  day ? dayInWords(day, { day: 'numeric', month: 'short' }, locale) : '';
+  day ? dayInWords(day, DAY_AND_MONTH, locale) : '';
 
-/** "Thu 10" of a day such as "2025-04-10" */
+/** "Thu 10" */
 export const weekdayAndDay = (day: string): string =>
   dayInWords(day, { weekday: 'short', day: 'numeric' }, getDateLocale());
 
-/** "Tuesday 4 Mar" of a day such as "2025-03-04" */
+/** "Thursday 10 Apr" */
 export const weekdayAndDate = (day: string, locale: string): string =>
-  dayInWords(day, { weekday: 'long', day: 'numeric', month: 'short' }, locale);
+  dayInWords(day, { weekday: 'long', ...DAY_AND_MONTH }, locale);
 
 /** 0 is Sunday, as was the first day of 2023. */
 export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale = getDateLocale()): string =>
   dayInWords(`2023-01-0${weekday + 1}`, { weekday: length }, locale);
 
-/** "4 Mar" of a day such as "2025-03-04", or "Mar 4", as the country writes it */
-export const briefDay = (day: string, locale: string): string =>
-  new Date(day).toLocaleDateString(locale, { day: 'numeric', month: 'short', timeZone: 'UTC' });
-
-/** "4 Mar 2025" of a day such as "2025-03-04", or "Mar 4, 2025", as the country writes it */
-export const mediumDay = (day: string, locale = getDateLocale()): string =>
-  new Date(day).toLocaleDateString(locale, { dateStyle: 'medium', timeZone: 'UTC' });
-
-/** The parts of a day such as "2025-03-04" that the options name, in their order */
+/** The parts that the options name, in their order */
 export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
   inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);
 
@@ -53,4 +64,23 @@ function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDa
   return Object.keys(options)
     .flatMap((type) => parts.find((part) => part.type === type)?.value ?? [])
     .join(' ');
+}
+
+/** "7:05 am" of "07:05" or "07:05:00". Other texts stay. */
+export const clockTime = (time: string, locale = getDateLocale()): string => clockTimeIn(time, locale);
+
+/** "7:05 am" of a moment, by the clocks of a zone, or else the phone's. Empty for what is no moment. */
+export function timeOfDay(moment: string, timeZone?: string, locale = getDateLocale()): string {
+  const date = new Date(moment);
+  if (Number.isNaN(date.getTime())) return '';
+  const there = Temporal.Instant.fromEpochMilliseconds(date.getTime()).toZonedDateTimeISO(
+    timeZone ?? Temporal.Now.timeZoneId(),
+  );
+  return clockTime(there.toPlainTime().toString(), locale);
+}
+
+/** "10/4/25, 7:05 am", or "4/10/25, 7:05 AM" in the United States. Empty for what is no moment. */
+export function dateAndTime(moment: string, timeZone?: string, locale = getDateLocale()): string {
+  const time = timeOfDay(moment, timeZone, locale);
+  return time && `${new Date(moment).toLocaleDateString(locale, { dateStyle: 'short', timeZone })}, ${time}`;
 }

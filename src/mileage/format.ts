@@ -1,6 +1,6 @@
 import { isIsoDay } from '@/core/businessDay';
 import { round2Money } from '@/core/money';
-import { dayInWords } from '@/i18n/dates';
+import { dayInWords, timeOfDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
@@ -71,12 +71,7 @@ export const formatDay = (
 
 /** "Thu 10 Apr, 9:05 am to 9:20 am" */
 export function formatStopWindow(stop: PhoneStop, tz: string, country: Country): string {
-  const time = (instant: string) => {
-    const moment = new Date(instant);
-    if (Number.isNaN(moment.getTime())) return '';
-    const clock = { hour: 'numeric', minute: '2-digit', timeZone: tz } as const;
-    return moment.toLocaleTimeString(getDateLocale(country), clock);
-  };
+  const time = (instant: string) => timeOfDay(instant, tz, getDateLocale(country));
   const { date, startedAt, endedAt } = stop;
   return t('mileage.stopWindow', {
     day: formatDay(date, country),

@@ -1,4 +1,4 @@
-import { dayAndMonth } from '@/i18n/dates';
+import { briefDay } from '@/i18n/dates';
 import { t, tPlural, type PluralKey, type TextKey } from '@/i18n/messages';
 import type { AlertKey, AttentionAlert } from './alertStore';
 import type { NeedsYouCounts } from './counts';
@@ -66,7 +66,7 @@ export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAl
 const toldGone = ({ id, clientId, client, day, own }: GoneVisit): AttentionAlert => ({
   key: 'visit_gone',
   id,
-  title: t('bell.visitGone', { client, date: dayAndMonth(day), own }),
+  title: t('bell.visitGone', { client, date: briefDay(day), own }),
   count: 1,
   target: { screen: 'ClientDetails', params: { clientId } },
   dismissable: true,

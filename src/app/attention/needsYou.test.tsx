@@ -313,12 +313,12 @@ test('tells of each visit that fell away, until the owner puts it aside', async 
   await show();
   const told = () => seen.current.alerts.filter(({ key }) => key === 'visit_gone').map(({ title }) => title);
   expect(told()).toEqual([
-    "Ada's visit on 17 Apr was removed: Hedge too",
-    "Bo's visit on 17 Apr was removed: Mowing, $80",
+    "Ada's visit on Apr 17 was removed: Hedge too",
+    "Bo's visit on Apr 17 was removed: Mowing, $80",
   ]);
   await putGoneVisitAside('Ada');
   await refresh();
-  expect(told()).toEqual(["Bo's visit on 17 Apr was removed: Mowing, $80"]);
+  expect(told()).toEqual(["Bo's visit on Apr 17 was removed: Mowing, $80"]);
 });
 
 test('counts anew each minute, but not while the phone is offline', async () => {

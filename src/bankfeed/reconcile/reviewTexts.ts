@@ -1,6 +1,6 @@
 import { isIsoDay } from '@/core/businessDay';
 import { amountWithCents, fromCents } from '@/core/money';
-import { dayAndMonth } from '@/i18n/dates';
+import { briefDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
 import { candidateKey } from '../../../supabase/functions/_shared/bank/candidateKey';
 import type {
@@ -17,7 +17,7 @@ import { isChosen, type Refusal, type ReviewRow } from './review';
 export type InvoiceIndex = Record<string, InvoiceIndexEntry>;
 
 /** "4 Mar". What is no day stays as the statement has it. */
-export const dayText = (day: string): string => (isIsoDay(day) ? dayAndMonth(day) : day);
+export const dayText = (day: string): string => (isIsoDay(day) ? briefDay(day) : day);
 
 export const invoiceName = (invoice?: InvoiceIndexEntry): string =>
   invoice?.number ? `INV-${invoice.number}` : t('term.invoice');

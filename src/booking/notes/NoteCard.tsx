@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { getDateLocale } from '@/i18n/locale';
+import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { BushNote } from './journal';
 
@@ -18,7 +18,6 @@ export function NoteCard({ note, isQueued, isOnline, onConvert, onDelete }: Prop
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const { name, address, details } = note;
-  const time = new Date(note.created_at).toLocaleTimeString(getDateLocale(), { timeStyle: 'short' });
   return (
     <View style={styles.card}>
       <View style={styles.row}>
@@ -26,7 +25,7 @@ export function NoteCard({ note, isQueued, isOnline, onConvert, onDelete }: Prop
           <Text style={styles.name}>{name}</Text>
           {address ? <Text style={styles.address}>{address}</Text> : null}
           {details ? <Text style={styles.details}>{details}</Text> : null}
-          <Text style={styles.time}>{time}</Text>
+          <Text style={styles.time}>{timeOfDay(note.created_at)}</Text>
         </View>
         <IconButton
           icon="trash-outline"

@@ -1,7 +1,7 @@
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
 import { isBilled } from '@/jobs/series/moveScope';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { clockTime } from '@/i18n/dates';
 import { parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { jobMinutes } from '@/scheduling/runStops';
@@ -31,7 +31,7 @@ function fixedClash(job: Job, others: readonly Job[], day: string): string | nul
     return taken && span.start < taken.end && taken.start < span.end;
   });
   if (!overlaps) return null;
-  return t('phaseM1.fixedClash', { time: formatAppointmentTime(job.fixed_start_time!), date: dayLabel(day) });
+  return t('phaseM1.fixedClash', { time: clockTime(job.fixed_start_time!), date: dayLabel(day) });
 }
 
 /**

@@ -14,7 +14,7 @@ export const isOddShift = ({ durationMin }: Pick<DayClosureShiftRow, 'durationMi
 export function shiftText(shift: DayClosureShiftRow): string {
   const { displayName, clockIn, clockOut, durationMin, derived, provisional } = shift;
   const duration = durationMin === null ? t('dayClosure.inProgress') : hoursAndMinutes(durationMin);
-  const times = [clockIn, clockOut].filter((moment) => moment !== null).map(timeOfDay);
+  const times = [clockIn, clockOut].filter((moment) => moment !== null).map((moment) => timeOfDay(moment));
   const origin = derived ? t('dayClosure.fromJobTimes') : provisional ? t('dayClosure.autoMayExtend') : '';
   return `${displayName}: ${duration} (${times.join(' – ')}${origin})`;
 }

@@ -1,5 +1,5 @@
 import { embeddedRow } from '@/core/embedded';
-import { dayAndMonth } from '@/i18n/dates';
+import { briefDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
 import { getTaxConfig, taxName } from '@/i18n/tax';
 import type { SendChannel } from '@/invoicing/sendChannels';
@@ -30,7 +30,7 @@ export function bulkNotesOn(
 ): ReviewNotes {
   const { profileCountry: country, canText } = business;
   const shared = {
-    date: dayAndMonth(job.scheduled_date),
+    date: job.scheduled_date ? briefDay(job.scheduled_date) : '',
     fee: cardFeeOf(job, {
       country,
       passFees: business.profileDefaultPassFees,

@@ -1,5 +1,5 @@
 import { longToast } from '@/core/dialogs';
-import { shortDay } from '@/i18n/dates';
+import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { isSame } from './compare';
 
@@ -18,5 +18,5 @@ export function tellIfLandedOtherwise(
     (column) => !isSame(column, landed[column], wanted[column]),
   );
   if (!differs || !landed.scheduled_date) return;
-  longToast(t('quickAdd.jobSavedEarlier', { date: shortDay(landed.scheduled_date) }));
+  longToast(t('quickAdd.jobSavedEarlier', { date: localDay(landed.scheduled_date) }));
 }

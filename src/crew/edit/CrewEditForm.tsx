@@ -13,8 +13,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { isIsoDay } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toast } from '@/core/dialogs';
-import { dayInWords } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { localDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { ServiceSelector } from '@/invoicing/lines/ServiceSelector';
 import { loadPresets } from '@/jobs/editor/editorData';
@@ -63,9 +62,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
       <Text style={texts.heading}>{job.clients?.name || t('quotes.unknownClient')}</Text>
       <Section title={t('crew.scheduledLabel')}>
         <Text style={texts.body}>
-          {isIsoDay(job.scheduled_date)
-            ? dayInWords(job.scheduled_date, LONG_DAY, getDateLocale())
-            : t('crew.noDate')}
+          {isIsoDay(job.scheduled_date) ? localDay(job.scheduled_date, LONG_DAY) : t('crew.noDate')}
         </Text>
       </Section>
       <ServiceSelector value={edit.service} presets={presets} onSelect={changeService} />

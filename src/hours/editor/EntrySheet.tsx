@@ -7,7 +7,7 @@ import { Sheet } from '@/app/ui/Sheet';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { shortDay } from '@/i18n/dates';
+import { localDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
 import { type EntryForm, timeAsTyped } from './entryForm';
 import { type EntryEditor, useEntryEditor } from './useEntryEditor';
@@ -45,7 +45,7 @@ function Form({ editor }: { editor: EntryEditor }) {
   return (
     <View style={styles.form}>
       <Text style={texts.body}>
-        {name} — {shortDay(day)}
+        {name} — {localDay(day)}
       </Text>
       {jobTimes ? <Text style={texts.hint}>{t('timesheets.jobTimesHint', { hint: jobTimes })}</Text> : null}
       {days.length > 1 ? (
@@ -53,7 +53,7 @@ function Form({ editor }: { editor: EntryEditor }) {
           {days.map((choice) => (
             <Chip
               key={choice}
-              label={shortDay(choice)}
+              label={localDay(choice)}
               selected={choice === day}
               onPress={() => change({ day: choice })}
             />

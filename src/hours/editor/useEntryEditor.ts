@@ -5,7 +5,7 @@ import { confirmDialog, toastError } from '@/core/dialogs';
 import { changesOf, type Together } from '@/core/edits';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { shortDay } from '@/i18n/dates';
+import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { hoursSpan } from '../requests/words';
 import { deleteEntry, saveEntry } from './entryData';
@@ -59,7 +59,7 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
   const remove = useOneAtATime(async () => {
     const isSure = await confirmDialog({
       title: t('timesheets.deleteEntryTitle'),
-      message: t('timesheets.deleteEntryBody', { name: form.name, date: shortDay(day) }),
+      message: t('timesheets.deleteEntryBody', { name: form.name, date: localDay(day) }),
       confirmText: t('common.delete'),
       cancelText: t('common.cancel'),
       destructive: true,

@@ -1,7 +1,5 @@
-import { dayInWords } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { dateAndTime, localDay, timeOfDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import { timeIn } from '@/timer/editor/words';
 import { instantOf } from '@/timer/rules';
 import { businessDayOf } from '@/timer/visits';
 import { hoursWorkingMinutes } from './records';
@@ -9,7 +7,7 @@ import type { HoursRequest, HoursTargetKind, HoursValues } from './types';
 
 /** "7:05 am" by the clocks of the zone, or a dash without a time */
 export const hoursClock = (instant: string | null | undefined, zone: string): string =>
-  instant && !Number.isNaN(instantOf(instant)) ? timeIn(zone, instant) : '—';
+  instant && !Number.isNaN(instantOf(instant)) ? timeOfDay(instant, zone) : '—';
 
 /** "7:05 am – 3:30 pm" */
 export const hoursSpan = ({ start, end }: Pick<HoursValues, 'start' | 'end'>, zone: string): string =>
@@ -58,10 +56,6 @@ const STATUSES = {
 export const requestStatus = ({ status, conflict }: Pick<HoursRequest, 'status' | 'conflict'>): string =>
   t(STATUSES[conflict ? 'conflict' : status]);
 
-/** "8/4/25, 2:30 am" */
-export const dateAndTime = (instant: string, timeZone: string): string =>
-  new Date(instant).toLocaleString(getDateLocale(), { dateStyle: 'short', timeStyle: 'short', timeZone });
-
 /** A time of a request, with its date when that isn't the request's day. */
 export function requestTime(instant: string | null, day: string, zone: string): string {
   const date = businessDayOf(instant, zone);
@@ -79,5 +73,5 @@ export function requestSpan(values: HoursValues, day: string, zone: string): str
 /** "Cora Hedge · Mon 7 Apr 2025" */
 export function workerAndDay({ workerName, line }: Pick<HoursRequest, 'workerName' | 'line'>): string {
   const date = { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' } as const;
-  return `${workerName} · ${dayInWords(line.day, date, getDateLocale())}`;
+  return `${workerName} · ${localDay(line.day, date)}`;
 }

@@ -1,7 +1,6 @@
-import { shortDay, weekdayAndDate } from '@/i18n/dates';
+import { clockTime, shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import { firstSelectedBooking } from '../notify/emailRules';
 import { HOURS_BEFORE, type PlanSummary, type SendLaterOption } from '../notify/sendLater';
 import type { ComposerClient, ComposerJob, Draft } from './types';
@@ -84,5 +83,5 @@ export function sendTimeNote(
   }
   if (!firstLater) return t('sms.whenTooCloseNow');
   const day = weekdayAndDate(firstLater.toPlainDate().toString(), getDateLocale());
-  return t('sms.whenGoes', { when: `${day}, ${formatAppointmentTime(firstLater.toPlainTime().toString())}` });
+  return t('sms.whenGoes', { when: `${day}, ${clockTime(firstLater.toPlainTime().toString())}` });
 }

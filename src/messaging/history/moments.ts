@@ -1,8 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { resolveBusinessTz } from '@/core/businessDay';
-import { dayInWords } from '@/i18n/dates';
+import { clockTime, dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 
 // When a message came or goes, in the business's zone. What can't be read as a moment gives an empty text.
 
@@ -16,7 +15,7 @@ function inBusinessZone(at: string): Temporal.ZonedDateTime | null {
   }
 }
 
-const timeOf = (moment: Temporal.ZonedDateTime) => formatAppointmentTime(moment.toPlainTime().toString());
+const timeOf = (moment: Temporal.ZonedDateTime) => clockTime(moment.toPlainTime().toString());
 
 function inWords(at: string, day: Intl.DateTimeFormatOptions): string {
   const moment = inBusinessZone(at);

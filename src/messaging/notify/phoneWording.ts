@@ -1,6 +1,5 @@
 import { getCachedCountry } from '@/core/identity';
-import { shortDay } from '@/i18n/dates';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { clockTime, localDay } from '@/i18n/dates';
 import { clientDateLocaleTag } from '../../../supabase/functions/_shared/templates/dates';
 import type { MessageTemplateMap } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { renderSavedBookingText, renderSavedDayBeforeText } from './savedTexts';
@@ -16,7 +15,7 @@ export interface Wording {
 
 /** "9:30 AM", or "~9:30 AM" for an estimate. Null without a time. */
 export function timeLabel({ eta, etaExact }: NotifyVisit): string | null {
-  return eta && `${etaExact ? '' : '~'}${formatAppointmentTime(eta)}`;
+  return eta && `${etaExact ? '' : '~'}${clockTime(eta)}`;
 }
 
 /** The text about a visit that goes from the user's own phone. */
@@ -28,13 +27,14 @@ export function phoneWording(
   const { name, service, date, eta } = visit;
   if (kind === 'own') return ownWords.trim();
   if (kind === 'dayBefore') return renderSavedDayBeforeText(name, service, date, savedTemplates);
+  const locale = clientDateLocaleTag(getCachedCountry()); // in English, as the text is
   return renderSavedBookingText(
     kind === 'reschedule',
     name,
     businessName,
     service,
-    shortDay(date, clientDateLocaleTag(getCachedCountry())), // in English, as the text is
-    eta ? formatAppointmentTime(eta) : '',
+    localDay(date, undefined, locale),
+    eta ? clockTime(eta, locale) : '',
     savedTemplates,
   );
 }

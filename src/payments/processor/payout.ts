@@ -1,5 +1,6 @@
 import { confirmDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { fromCents } from '@/core/money';
+import { dateAndTime } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { confirmWithBiometrics } from '../confirmCharge';
@@ -77,9 +78,9 @@ function announce(outcome: PayoutOutcome, to: string): void {
   const message =
     outcome.arrivalDate === null
       ? t('instantPayout.paid', { amount, to })
-      : t('instantPayout.paidBy', { amount, to, when: shortTime(outcome.arrivalDate) });
+      : t('instantPayout.paidBy', { amount, to, when: arrivalText(outcome.arrivalDate) });
   toast(message, { variant: 'success', duration: PAID_TOAST_MS });
 }
 
-const shortTime = (seconds: number) =>
-  new Date(seconds * 1000).toLocaleString(getDateLocale('US'), { dateStyle: 'short', timeStyle: 'short' });
+const arrivalText = (seconds: number) =>
+  dateAndTime(new Date(seconds * 1000).toISOString(), undefined, getDateLocale('US'));

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { shortenAddress, weekCardContent, weekCardTime, weekCardTone } from './weekCardContent';
+import { shortenAddress, weekCardContent, weekCardTone } from './weekCardContent';
 
-const ada = { clientName: ' Ada Fern ', address: '42 Elm Street', serviceType: 'Mowing', time: '~8am' };
+const ada = { clientName: ' Ada Fern ', address: '42 Elm Street', serviceType: 'Mowing', time: '~ 08:00' };
 
 test.each([
-  [95, ada, 'Ada | ~8am'],
-  [96, ada, 'Ada | ~8am | Mowing'],
-  [119, ada, 'Ada | ~8am | Mowing'],
-  [120, ada, 'Ada Fern | 42 Elm | Mowing · ~8am'],
+  [95, ada, 'Ada | ~ 08:00'],
+  [96, ada, 'Ada | ~ 08:00 | Mowing'],
+  [119, ada, 'Ada | ~ 08:00 | Mowing'],
+  [120, ada, 'Ada Fern | 42 Elm | Mowing · ~ 08:00'],
   [95, { clientName: '  ' }, 'Job'],
   [120, { serviceType: 'Mowing' }, 'Job | Mowing'],
 ])('a card %i wide of %o', (width, texts, expected) => {
@@ -24,16 +24,6 @@ test.each([
   [', Riverton', ''],
 ])('%s in short', (address, expected) => {
   expect(shortenAddress(address)).toBe(expected);
-});
-
-test.each([
-  ['~ 08:00 - 08:40', '~8am'],
-  ['~ 00:30 - 01:00', '~12:30am'],
-  ['~ 12:05 - 13:00', '~12:05pm'],
-  ['~ --:-- - 00:20', ''],
-  [undefined, ''],
-])('the start of %s', (calculated_window, expected) => {
-  expect(weekCardTime({ fixed_start_time: null, calculated_window })).toBe(expected);
 });
 
 test.each([

@@ -1,9 +1,7 @@
 import type { ThemePalette } from '@/app/ui/theme';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { firstNameOf } from '@/i18n/names';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import type { CardStatus } from '@/run/cards/cardStatus';
-import type { WeekRow } from './weekSchedule';
 
 interface CardTexts {
   clientName?: string | null;
@@ -35,14 +33,6 @@ export function shortenAddress(address?: string | null): string {
   const words = (address ?? '').split(',')[0]!.trim().split(/\s+/);
   const short = words.slice(0, COMPASS_WORD.test(words[1] ?? '') ? 3 : 2).join(' ');
   return short.length > LONGEST_ADDRESS ? `${short.slice(0, LONGEST_ADDRESS - 1).trimEnd()}…` : short;
-}
-
-/** The locked time, else the estimate in its shortest form: "~8am", "~12:05pm". Empty when there is none. */
-export function weekCardTime(job: Pick<WeekRow, 'fixed_start_time' | 'calculated_window'>): string {
-  if (job.fixed_start_time) return formatAppointmentTime(job.fixed_start_time);
-  const [, hours, minutes] = /^~ (\d{2}):(\d{2})/.exec(job.calculated_window ?? '') ?? [];
-  if (!hours) return '';
-  return `~${Number(hours) % 12 || 12}${minutes === '00' ? '' : `:${minutes}`}${Number(hours) < 12 ? 'am' : 'pm'}`;
 }
 
 type Tone = [background: keyof ThemePalette, foreground: keyof ThemePalette];

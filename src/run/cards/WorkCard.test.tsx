@@ -97,7 +97,7 @@ test("an invoice tells when it was sent and how often the client was reminded, b
     <WorkCard model={fromInvoiceRow(job({ invoice: { ...invoice, reminders_sent_count } }))} size="full" />
   );
   const { rerender } = render(card(1));
-  screen.getByText('Emailed 3/3/2025, 8:05 PM');
+  screen.getByText('Emailed 3/3/25, 8:05 PM');
   screen.getByText(/Mar 13, 2025$/);
   rerender(card(3));
   screen.getByText(/Mar 13, 2025 ×3$/);

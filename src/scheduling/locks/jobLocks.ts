@@ -8,7 +8,7 @@ import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { isBegun } from '@/timer/steps';
-import { formatAppointmentTime } from '../appointmentTime';
+import { clockTime } from '@/i18n/dates';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 import type { LockNote, OptimizeFailure, OptimizeRouteResult } from '../optimiser/types';
 import { storedManualJobTime } from './manualTime';
@@ -112,7 +112,7 @@ export async function saveSingleLock(job: LockableJob, time: string | null): Pro
   try {
     const outcome = await writeJobLock(job, time, scope, businessId);
     if (outcome === 'queued') toast(t('alerts.savedOfflineSync'));
-    else if (time) toastSuccess(t('lockJobs.saved', { time: formatAppointmentTime(time) }));
+    else if (time) toastSuccess(t('lockJobs.saved', { time: clockTime(time) }));
     else toastSuccess(t('lockJobs.unlocked'));
     return true;
   } catch (failure) {
@@ -172,7 +172,7 @@ export function optimiseLockNotice(
   nameOf: (jobId: string) => string,
 ): { text: string; isError: boolean } {
   const about = ({ lockId, lockTime }: LockNote) => ({
-    time: lockTime ? formatAppointmentTime(lockTime) : '',
+    time: lockTime ? clockTime(lockTime) : '',
     name: nameOf(lockId),
   });
   const { reason, lockId, lockTime, tooTight, helperBlocked, overdue, spill } = result;

@@ -1,3 +1,4 @@
+import { clockTime } from '@/i18n/dates';
 import type { ForecastDay, WeatherForecast, WeatherUnits } from './answer';
 
 // What the screens say of a forecast.
@@ -63,8 +64,6 @@ const formatted = (value: number | null | undefined, unit: string) =>
 
 /** The clock time as a text such as "2025-04-10T06:05" has it, whatever the phone's zone; "" without one. */
 export function formatClock(text: string | null | undefined, locale: string): string {
-  const [, clock] = /^\d{4}-\d{2}-\d{2}[T ](\d{2}:\d{2})/.exec(text ?? '') ?? [];
-  const time = new Date(`1970-01-01T${clock}Z`);
-  if (Number.isNaN(time.getTime())) return '';
-  return new Intl.DateTimeFormat(locale, { timeStyle: 'short', timeZone: 'UTC' }).format(time);
+  const [, clock = ''] = /^\d{4}-\d{2}-\d{2}[T ](\d{2}:\d{2})/.exec(text ?? '') ?? [];
+  return clockTime(clock, locale);
 }

@@ -1,4 +1,5 @@
 import type { ThemePalette } from '@/app/ui/theme';
+import { timeOfDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { parseIsoDay } from '../../../supabase/functions/_shared/contracts/days';
@@ -76,13 +77,15 @@ export const CONTRACT_STATE_COLOR: Record<ContractDisplayState, keyof ThemePalet
 type Moment = string | null | undefined;
 
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
-const TIME = { hour: 'numeric', minute: '2-digit' } as const;
 
 /** "5 Mar 2026", on the phone's calendar. */
 export const contractDate = (moment: Moment): string => inWords(moment, 'T00:00', DATE);
 
 /** "5 Mar 2026, 2:30 pm", on the phone's clock. */
-export const contractDateTime = (moment: Moment): string => inWords(moment, 'T00:00', { ...DATE, ...TIME });
+export function contractDateTime(moment: Moment): string {
+  const date = contractDate(moment);
+  return date && `${date}, ${timeOfDay(moment!)}`;
+}
 
 /** "5 Mar 2026", for a day that is the same wherever the phone is. */
 export const civilDateLabel = (day: Moment): string => inWords(day, '', { ...DATE, timeZone: 'UTC' });

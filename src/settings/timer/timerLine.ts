@@ -4,8 +4,7 @@ import {
   getIsoDateInTz,
   resolveBusinessTz,
 } from '@/core/businessDay';
-import { shortDay } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { localDay, timeOfDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import type { AutoTimerStatus } from '@/timer/autoTimerStatus';
 import type { TimerPermission } from '@/timer/fences/permission';
@@ -50,6 +49,5 @@ export function arrivalTime(at: string): string {
     [today, t('autoTime.today')],
     [getBusinessDateOffset(today, -1), t('autoTime.yesterday')],
   ]);
-  const time = moment.toLocaleTimeString(getDateLocale(), { hour: 'numeric', minute: '2-digit', timeZone });
-  return `${words.get(day) ?? shortDay(day)} ${time}`;
+  return `${words.get(day) ?? localDay(day)} ${timeOfDay(at, timeZone)}`;
 }

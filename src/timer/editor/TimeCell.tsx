@@ -2,10 +2,10 @@ import { Pressable, StyleSheet, Text } from 'react-native';
 import { Field } from '@/app/ui/Field';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { Times } from './typedTimes';
 import type { TimesEditor } from './useTimesEditor';
-import { timeIn } from './words';
 
 interface Props {
   editor: TimesEditor;
@@ -23,7 +23,7 @@ export function TimeCell({ editor, row, field, stored, canType }: Props) {
   const { typingIn, isBusy } = editor;
   const cell = { row, field };
   const typed = editor.edits[row]?.[field];
-  const value = typed ?? (stored ? timeIn(editor.zone, stored) : '');
+  const value = typed ?? (stored ? timeOfDay(stored, editor.zone) : '');
   const label = t(LABEL_KEYS[field]);
 
   if (typingIn?.row === row && typingIn.field === field) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { TEXTS, textIn } from './pushTexts.ts';
+import { dayIn, TEXTS, textIn } from './pushTexts.ts';
 
 test.each(['en', 'es'] as const)("notices are worded as in the app's catalogue: %s", async (language) => {
   for (const key of Object.keys(TEXTS.en)) {
@@ -16,4 +16,12 @@ test.each([
   ['constructor', {}, undefined],
 ])('%s with %o', (key, params, expected) => {
   expect(textIn('es', key, params)).toBe(expected);
+});
+
+test.each([
+  ['en', 'AU', '10 April'],
+  ['en', 'US', 'April 10'],
+  ['es', 'US', '10 de abril'],
+] as const)('a day in "%s" for a business in %s', (language, country, expected) => {
+  expect(dayIn(language, '2025-04-10', country)).toBe(expected);
 });

@@ -1,3 +1,5 @@
+import { clientDateLocaleTag } from './templates/dates.ts';
+
 export type PushLanguage = 'en' | 'es';
 
 /** The texts of notices, by their keys in the app. A copy, as functions are deployed without the app; a test compares them. */
@@ -102,6 +104,14 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'team.scheduleUpdateTitle': 'Cambio de horario',
   },
 };
+
+/** "10 April", or "April 10" for an American business */
+export const dayIn = (language: PushLanguage, day: string, country: string | null): string =>
+  new Date(day).toLocaleDateString(language === 'en' ? clientDateLocaleTag(country) : language, {
+    day: 'numeric',
+    month: 'long',
+    timeZone: 'UTC',
+  });
 
 /** The text of a key with its placeholders filled; `count` chooses a plural's form. Undefined for an unknown key. */
 export function textIn(

@@ -6,7 +6,7 @@ import { stateContractRule } from '../_shared/contracts/stateRules.ts';
 import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
-import { textIn } from '../_shared/pushTexts.ts';
+import { dayIn, textIn } from '../_shared/pushTexts.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
 import { followPushes } from './followPushes.ts';
 
@@ -114,11 +114,7 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
             own: [facts.own, facts.price && amountText(toCents(facts.price), facts)]
               .filter(Boolean)
               .join(', '),
-            date: new Date(facts.day).toLocaleDateString(language, {
-              day: 'numeric',
-              month: 'long',
-              timeZone: 'UTC',
-            }),
+            date: dayIn(language, facts.day, facts.country),
           })!,
         }),
       };

@@ -2,9 +2,8 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { sendPush } from '../_shared/push.ts';
-import { type PushLanguage, textIn } from '../_shared/pushTexts.ts';
+import { dayIn, textIn } from '../_shared/pushTexts.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
-import { getTaxConfig } from '../_shared/tax.ts';
 
 const Body = z.object({ planId: z.guid() });
 
@@ -32,7 +31,10 @@ export const handler: Handler = async (request, env) => {
     category: 'seasonal',
     data: { screen: 'Seasonals' },
     wordsIn: (language) => {
-      const params = { name: plan.client.name, date: startOf(plan, language) };
+      const params = {
+        name: plan.client.name,
+        date: dayIn(language, plan.start_date, plan.business.country),
+      };
       return {
         title: textIn(language, 'seasonals.bookBannerTitle', params)!,
         body: textIn(language, 'seasonals.bookBannerBody', params)!,
@@ -41,8 +43,3 @@ export const handler: Handler = async (request, env) => {
   });
   return Response.json({ success: true });
 };
-
-function startOf({ start_date, business }: Plan, language: PushLanguage): string {
-  const locale = language === 'en' ? getTaxConfig(business.country).currencyLocale : language;
-  return new Date(start_date).toLocaleDateString(locale, { month: 'long', day: 'numeric', timeZone: 'UTC' });
-}

@@ -1,8 +1,7 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { dayInWords } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { briefDay, localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { BestDay } from '@/scheduling/bestDays';
 import { minutesToTimeStr } from '@/scheduling/clock';
@@ -24,11 +23,10 @@ interface Props {
 /** One of the week's suggested days. */
 export function DayPick({ day, hasJobs, isToday, isBest, isChosen, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const words = (options: Intl.DateTimeFormatOptions) => dayInWords(day.date, options, getDateLocale());
   const start = day.bestSlot?.start_min ?? null;
   const distance = distanceLine(day, hasJobs);
   const spoken = [
-    words({ weekday: 'long', day: 'numeric', month: 'long' }),
+    localDay(day.date, { weekday: 'long', day: 'numeric', month: 'long' }),
     isToday && t('common.today'),
     day.bestSlot?.window,
     distance,
@@ -50,9 +48,9 @@ export function DayPick({ day, hasJobs, isToday, isBest, isChosen, onPress }: Pr
     >
       {isBest ? <BestFitBadge style={styles.badge} /> : null}
       <Text style={[styles.weekday, onChosen]}>
-        {isToday ? t('common.today') : words({ weekday: 'short' })}
+        {isToday ? t('common.today') : localDay(day.date, { weekday: 'short' })}
       </Text>
-      <Text style={[styles.date, onChosen]}>{words({ day: 'numeric', month: 'short' })}</Text>
+      <Text style={[styles.date, onChosen]}>{briefDay(day.date)}</Text>
       {start === null ? null : <Text style={[styles.detail, onChosen]}>~{minutesToTimeStr(start)}</Text>}
       {distance ? <Text style={[styles.detail, onChosen]}>{distance}</Text> : null}
     </Pressable>

@@ -1,8 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { dayInWords, onOneLine, weekdayAndDay } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { briefDay, onOneLine, weekdayAndDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { TapToRetry, Waiting } from '../workload/Notices';
 import { DayPick, PICK_HEIGHT } from './DayPick';
@@ -18,9 +17,7 @@ interface Props {
 export function WeekStrip(props: Props) {
   const { weekIndex, firstDay, lastDay, best, showWeek } = props.choice;
   const styles = useThemedStyles(makeStyles);
-  const range = [firstDay, lastDay].map((day) =>
-    dayInWords(day, { day: 'numeric', month: 'short' }, getDateLocale()),
-  );
+  const range = [firstDay, lastDay].map((day) => briefDay(day));
 
   const arrow = (by: -1 | 1) => {
     const isOff = weekIndex + by < 0;

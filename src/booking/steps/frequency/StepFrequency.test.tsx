@@ -30,7 +30,7 @@ test('the chosen frequency tapped again makes a one-off job, and forgets the end
 test('only the chosen kind of end counts, and only with a usable value', () => {
   const until = { type: 'until_date', value: '2026-03-05' } as const;
   render(step({ initialFrequency: 'Weekly', initialEndCondition: until }));
-  screen.getByText('Until Thu 5 Mar 2026');
+  screen.getByText('Until Thu, Mar 5, 2026');
   press('After X visits');
   typeVisits('0');
   expect(handedOn()?.[1]).toBeNull();

@@ -4,9 +4,8 @@ import { Chip, ChipRow } from '@/app/ui/Chip';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { dayInWords } from '@/i18n/dates';
+import { localDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
-import { getDateLocale } from '@/i18n/locale';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import type { EndCondition } from '@/jobs/fields/endCondition';
@@ -105,8 +104,7 @@ export function StepFrequency(props: StepFrequencyProps) {
 
 const WHOLE_DATE = { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' } as const;
 
-const untilText = (day: string): string =>
-  t('quickAdd.until', { date: dayInWords(day, WHOLE_DATE, getDateLocale()) });
+const untilText = (day: string): string => t('quickAdd.until', { date: localDay(day, WHOLE_DATE) });
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { clockTime } from '@/i18n/dates';
 import { scheduleWarning } from '@/run/cards/cardStatus';
 import type { SlotOption } from '@/scheduling/slotOption';
 
@@ -12,7 +12,7 @@ export function slotTexts(slot: SlotOption, isSuggested: boolean) {
     badge: isSuggested ? t(BADGES[kind]) : '',
     // A locked time is no estimate.
     window: pin ? slot.window.replace(/^~\s*/, '') : slot.window,
-    locked: pin ? t('manualTime.lockedAt', { time: formatAppointmentTime(pin) }) : '',
+    locked: pin ? t('manualTime.lockedAt', { time: clockTime(pin) }) : '',
     warnings: (slot.diagnostics ?? []).map((found) => ({
       text: scheduleWarning(found),
       isConflict: found.code !== 'travel_unknown',
@@ -35,6 +35,6 @@ function headingOf({ beforeAnchor, afterAnchor, label }: SlotOption): string {
   if (!anchor) return label;
   return t(beforeAnchor ? 'manualTime.before' : 'manualTime.after', {
     name: anchor.name,
-    time: formatAppointmentTime(anchor.time),
+    time: clockTime(anchor.time),
   });
 }

@@ -71,7 +71,7 @@ const timesOf = ({ startedAt, completedAt }: DayClosureJobRow): string =>
   startedAt
     ? [startedAt, completedAt]
         .filter((moment) => moment !== null)
-        .map(timeOfDay)
+        .map((moment) => timeOfDay(moment))
         .join('–')
     : '';
 

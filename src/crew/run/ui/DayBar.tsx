@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { dayAndMonth, dayInWords } from '@/i18n/dates';
+import { briefDay, dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 
@@ -16,7 +16,7 @@ interface Props {
 /** The day of the run. A tap on its name leads back to today. */
 export function DayBar({ day, isToday, onStep, onToday }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const name = `${dayInWords(day, { weekday: 'long' }, getDateLocale())}, ${dayAndMonth(day)}`;
+  const name = `${dayInWords(day, { weekday: 'long' }, getDateLocale())}, ${briefDay(day)}`;
   return (
     <View style={styles.bar}>
       <IconButton

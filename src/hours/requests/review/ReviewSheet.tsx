@@ -5,17 +5,10 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Sheet } from '@/app/ui/Sheet';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { dateAndTime } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { HoursRequest } from '../types';
-import {
-  dateAndTime,
-  hoursDuration,
-  hoursMinutes,
-  hoursSource,
-  hoursSpan,
-  requestStatus,
-  workerAndDay,
-} from '../words';
+import { hoursDuration, hoursMinutes, hoursSource, hoursSpan, requestStatus, workerAndDay } from '../words';
 import { HoursRequestComparison } from './HoursRequestComparison';
 import type { Review } from './useReview';
 

@@ -1,8 +1,7 @@
 import { getIsoDateInTz } from '@/core/businessDay';
-import { shortDay, weekdayAndDate } from '@/i18n/dates';
+import { clockTime, shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import { HOURS_BEFORE, type PlanSummary, type SendLaterOption } from '../sendLater';
 import type { NotifyClient, NotifyVisit, Reach } from '../types';
 import { canEmail, canText } from '../visitRules';
@@ -14,7 +13,7 @@ export function whenPhrase(choice: SendLaterOption, { times, firstLater }: PlanS
   if (!firstLater) return t('notify.whenNow');
   if (times.every((at) => at?.epochMilliseconds === firstLater.epochMilliseconds)) {
     const day = weekdayAndDate(firstLater.toPlainDate().toString(), getDateLocale());
-    const time = formatAppointmentTime(firstLater.toPlainTime().toString());
+    const time = clockTime(firstLater.toPlainTime().toString());
     return t('notify.whenAt', { time: `${time} ${day}` });
   }
   return choice === 'before24' || choice === 'before48'

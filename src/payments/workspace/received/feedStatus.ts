@@ -1,3 +1,4 @@
+import { dateAndTime } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { BankConnection } from '../../../../supabase/functions/_shared/bank/types';
 
@@ -14,6 +15,5 @@ export function feedStatusText(connections: Freshness[], locale: string): string
     .sort()
     .at(-1);
   if (!lastSync) return t('phase7.neverUpdated');
-  const time = new Date(lastSync).toLocaleString(locale, { dateStyle: 'short', timeStyle: 'short' });
-  return t('phase7.updatedAt', { time });
+  return t('phase7.updatedAt', { time: dateAndTime(lastSync, undefined, locale) });
 }

@@ -1,3 +1,4 @@
+import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -20,12 +21,6 @@ export function receiptLines(
   zone: string,
 ): ReceiptLine[] {
   const locale = getDateLocale(country);
-  const days = new Intl.DateTimeFormat(locale, {
-    day: 'numeric',
-    month: 'short',
-    year: 'numeric',
-    timeZone: 'UTC',
-  });
   const amounts = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
   const dayKeys = receipts.map(({ receivedAt }) => receiptDayKey(receivedAt, zone));
 
@@ -38,7 +33,7 @@ export function receiptLines(
       subject: receipt.invoiceId
         ? t('phase7.receiptInvoice', { number: receipt.invoiceNumber })
         : receipt.description || t('phase7.receiptCashJob'),
-      day: dayKey ? days.format(new Date(dayKey)) : '',
+      day: dayKey ? mediumDay(dayKey, locale) : '',
       isFirstOfDay: dayKey !== dayKeys[place - 1],
     };
   });

@@ -8,7 +8,7 @@ import { toneColors } from '@/app/ui/tones';
 import { useLoad } from '@/app/ui/useLoad';
 import { pause } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
-import { getDateLocale } from '@/i18n/locale';
+import { timeOfDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import {
   fetchServerSmsStatus,
@@ -133,8 +133,7 @@ function outcomeOf(result: SmsResult): Outcome {
     return { tone: result.error === 'outside_hours' ? 'warning' : 'danger', text: notSent(result.error) };
   if (result.status !== 'scheduled' || !result.sendAfter)
     return { tone: 'success', text: t('sms.onMyWaySent') };
-  const time = new Date(result.sendAfter).toLocaleTimeString(getDateLocale(), { timeStyle: 'short' });
-  return { tone: 'warning', text: t('sms.onMyWayHeld', { time }) };
+  return { tone: 'warning', text: t('sms.onMyWayHeld', { time: timeOfDay(result.sendAfter) }) };
 }
 
 function creditsOf({ usage: { left, limit }, packs }: ServerSmsStatus): string {

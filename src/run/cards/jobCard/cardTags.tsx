@@ -4,7 +4,7 @@ import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { clockTime } from '@/i18n/dates';
 import { hasScheduleConflict, scheduleWarning } from '../cardStatus';
 import { type Card, explainFailedEmail } from './card';
 import { dueExtrasText, seriesText } from './cardTexts';
@@ -51,7 +51,7 @@ function cardTags({ item: job, crew }: Card) {
         key="lock"
         tone={isLockAtRisk ? 'red' : 'amber'}
         icon="lock-closed"
-        text={t('manualTime.lockedAt', { time: formatAppointmentTime(job.fixed_start_time) })}
+        text={t('manualTime.lockedAt', { time: clockTime(job.fixed_start_time) })}
       />
     ),
     job.overlap_warning && <Tag key="clash" tone="amber" icon="warning" text={t('jobCard.timeClash')} />,

@@ -1,3 +1,4 @@
+import { clockTime } from '../clockTime.ts';
 import { round2Money } from '../money.ts';
 import { getCurrencySymbol, getTaxConfig } from '../tax.ts';
 
@@ -15,16 +16,13 @@ export function wordsOf(country: string | null): Words {
   const locale = getTaxConfig(country).currencyLocale;
   const figures = new Intl.NumberFormat(locale, { minimumFractionDigits: 2 });
   const days = new Intl.DateTimeFormat(locale, { dateStyle: 'long', timeZone: 'UTC' });
-  const times = new Intl.DateTimeFormat(locale, { timeStyle: 'short', timeZone: 'UTC' });
-  const written = (format: Intl.DateTimeFormat, text: string, moment: string) =>
-    Number.isNaN(Date.parse(moment)) ? text : format.format(new Date(moment));
   return {
     money(amount) {
       const rounded = round2Money(amount);
       return (rounded < 0 ? '-' : '') + getCurrencySymbol(country) + figures.format(Math.abs(rounded));
     },
-    day: (day) => written(days, day, day),
-    time: (time) => written(times, time, `2000-01-01T${time}Z`),
+    day: (day) => (Number.isNaN(Date.parse(day)) ? day : days.format(new Date(day))),
+    time: (time) => clockTime(time, locale),
   };
 }
 

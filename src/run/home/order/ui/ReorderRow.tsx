@@ -12,7 +12,7 @@ import {
 } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { clockTime } from '@/i18n/dates';
 import { CREW_COLOR_FALLBACK, normalizeHex } from '@/run/cards/crewColors';
 import type { ReorderJob } from '../reorderDraft';
 import { HANDLE_STYLE, type RowDrag } from './DragList';
@@ -34,7 +34,7 @@ export function ReorderRow(props: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const name = nameOf(job);
-  const time = lock && formatAppointmentTime(lock);
+  const time = lock && clockTime(lock);
   return (
     <View style={[styles.row, isDragged && styles.dragged]}>
       <Text style={styles.place}>{place + 1}</Text>
