@@ -125,6 +125,7 @@ test('two taps save once, and the caller hears of it before the editor closes', 
   expect(screen.getAllByText('Enter how many minutes this job takes.')).toHaveLength(2);
 
   type(screen.getByLabelText('DURATION (MINS)'), '50');
+  expect(screen.queryByText('Enter how many minutes this job takes.')).toBeNull();
   type(screen.getByLabelText('EVERY VISIT'), 'Gate 1234');
   fireEvent.click(button('SAVE CHANGES'));
   fireEvent.click(button('SAVE CHANGES'));

@@ -56,6 +56,14 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
       return { ...held, edit: { ...held.edit, ...changed } };
     });
 
+  /** What the banner says of the edit may no longer be so. */
+  const changeByHand: typeof change = (fields) => {
+    clearProblem('banner');
+    change(fields);
+  };
+  const clearProblem = (place: keyof Problems) =>
+    setProblems((others) => ({ ...others, [place]: undefined }));
+
   const { data: team = [] } = useLoad(async () => (isBusinessSide ? loadTeam() : []), [isBusinessSide]);
   const { data: places } = useLoad(
     async () => (canChangeAll && clientId ? loadPlaces(clientId, openedJob.property_id) : undefined),
@@ -156,11 +164,11 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     presets,
     problems,
     isSaving,
-    change,
-    clearProblem: (place: keyof Problems) => setProblems((others) => ({ ...others, [place]: undefined })),
+    change: changeByHand,
+    clearProblem,
     /** The length of a service that was chosen for the first line. */
     takeServiceLength(minutes?: number) {
-      if (minutes) change((current) => withServiceLength(current, minutes, visitNumberOf(job)));
+      if (minutes) changeByHand((current) => withServiceLength(current, minutes, visitNumberOf(job)));
     },
     save,
     remove,

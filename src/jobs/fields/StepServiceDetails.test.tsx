@@ -165,6 +165,14 @@ test.each([
   await waitFor(() => expect(onNext).toHaveBeenCalledTimes(complaint ? 0 : 1));
 });
 
+test('a complaint ends with its cause', async () => {
+  render(<Host serviceName="Mow" lines={[mow]} />);
+  await findAndPress('Next');
+  screen.getByRole('alert', { name: NO_LENGTH });
+  await type('Duration', '45');
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
 test('work for nothing goes on only when that is meant', async () => {
   const answers = [false, true];
   const leave = __registerDialogHost(async (request) => {

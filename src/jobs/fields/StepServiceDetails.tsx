@@ -14,7 +14,7 @@ import type { LocationOption } from '@/clients/properties/properties';
 import { getCachedBusinessId, getCachedCountry, isOffice } from '@/core/identity';
 import { amountWithCents, twoDecimals } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
-import { t, tPlural } from '@/i18n/messages';
+import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { invoiceItemsToLineItems } from '@/invoicing/lines/invoiceLines';
 import { type LineItem, newBlankLine, serviceToLine, sumLines } from '@/invoicing/lines/lineItems';
@@ -103,12 +103,20 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
   const { data: quotes = [] } = useLoad(() => loadQuotes(clientId), [clientId]);
   const [usedQuoteId, setUsedQuoteId] = useState<string>();
   const [isAdding, setIsAdding] = useState(false);
-  const [error, setError] = useState('');
-  const [isLengthMissing, setIsLengthMissing] = useState(false);
+  const [refused, setRefused] = useState<TextKey | null>(null);
 
   // A season counts as a quote, but its visits are booked with the offer.
   const needsLength = !isQuote || isSeasonalQuote;
   const isLengthWrong = needsLength && requiredJobLength(duration) === null;
+  const missing = !serviceName.trim()
+    ? 'quickAdd.selectServiceError'
+    : !lines.length
+      ? 'quickAdd.addLineItemError'
+      : isLengthWrong
+        ? 'phase4.lengthRequired'
+        : null;
+  // What was missing has been entered.
+  if (refused && refused !== missing) setRefused(null);
   const chosenPlace = locations.find(({ id }) => id === selectedLocationId);
 
   useEffect(() => {
@@ -116,15 +124,10 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     // eslint-disable-next-line react/exhaustive-deps -- only at first: later the user may have removed it
   }, []);
 
-  function changeDuration(text: string): void {
-    setDuration(text);
-    if (requiredJobLength(text) !== null) setIsLengthMissing(false);
-  }
-
   function chooseService(service: UserService): void {
     setService(service.service_name);
     if (service.duration_minutes && service.duration_minutes > 0) {
-      changeDuration(String(service.duration_minutes));
+      setDuration(String(service.duration_minutes));
     }
     // The host may hold a quote from before the step was left, so it is always told.
     setUsedQuoteId(undefined);
@@ -143,7 +146,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     if (name === undefined) return;
     setService(name);
     const minutes = services.find(({ service_name }) => service_name === name)?.duration_minutes;
-    if (minutes && minutes > 0) changeDuration(String(minutes));
+    if (minutes && minutes > 0) setDuration(String(minutes));
     setLines(items.map(({ description, amount }) => serviceToLine({ name: description, price: amount })));
     const placeId = placeIdOf(quote);
     const isAtUsedQuote =
@@ -170,15 +173,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
   }
 
   async function goOn(): Promise<void> {
-    const missing = !serviceName.trim()
-      ? 'quickAdd.selectServiceError'
-      : !lines.length
-        ? 'quickAdd.addLineItemError'
-        : isLengthWrong
-          ? 'phase4.lengthRequired'
-          : '';
-    setError(missing && t(missing));
-    if (missing === 'phase4.lengthRequired') setIsLengthMissing(true);
+    setRefused(missing);
     if (missing) return;
     if (!confirmZeroPrice || sumLines(lines) !== 0 || (await confirmNoPrice())) onNext();
   }
@@ -262,11 +257,11 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
             label={t('quickAdd.duration')}
             after={t('quickAdd.minutes')}
             inputMode="numeric"
-            isWrong={isLengthMissing && isLengthWrong}
+            isWrong={refused === 'phase4.lengthRequired'}
             value={duration}
-            onChangeText={changeDuration}
+            onChangeText={setDuration}
           />
-          <UsualTime {...props} onUse={changeDuration} />
+          <UsualTime {...props} onUse={setDuration} />
           {lines.length > 1 ? (
             <Text style={styles.total}>
               {t('quickAdd.total', { symbol, amount: twoDecimals(sumLines(lines)) })}
@@ -297,7 +292,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
       </KeyboardSafeScrollView>
 
       <StepFooter
-        error={error}
+        error={refused ? t(refused) : ''}
         onBack={props.hideBack ? undefined : props.onBack}
         nextLabel={props.nextLabel}
         isIncomplete={!serviceName.trim() || isLengthWrong}
