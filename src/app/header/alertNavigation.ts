@@ -4,11 +4,11 @@ import { getBusinessToday, isIsoDay } from '@/core/businessDay';
 
 let taps = 0;
 
-/** The params of an alert's screen. Each tap is an event of its own, so that an open screen follows it too. */
-export const alertNavigationParams = ({ target }: AttentionAlert) => ({
-  ...target.params,
-  attentionEvent: String(++taps),
-});
+/** Each tap is an event of its own, so that an open screen follows it too. */
+export const newTap = () => ({ attentionEvent: String(++taps) });
+
+/** The params of an alert's screen */
+export const alertNavigationParams = ({ target }: AttentionAlert) => ({ ...target.params, ...newTap() });
 
 /** The day that a screen shows. Each tap on an alert brings back the alert's day. */
 export function useAlertDate(date?: string, attentionEvent?: string) {

@@ -3,7 +3,7 @@ import type { BushData } from '@/booking/types';
 import { settings } from '@/core/settings';
 
 interface FromAlert {
-  /** New at each tap on an alert, so that a screen which is already open follows it again. */
+  /** New at each tap on an alert or in the menu, so that a screen which is already open follows it again. */
   attentionEvent?: string;
 }
 

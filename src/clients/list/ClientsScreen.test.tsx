@@ -7,6 +7,7 @@ import { people } from '../../../tests/support/people.ts';
 import { aClient, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
+import { newTap } from '@/app/header/alertNavigation';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { settings } from '@/core/settings';
@@ -124,6 +125,14 @@ test('an alert about seasons leads to them each time, also where the clients are
     await findAndPress('All');
     await listed(HAL, 'Una', 'Vic');
   }
+});
+
+test('the menu leads to all clients, also where a filter was left', async () => {
+  const navigation = open();
+  await findAndPress('Archived');
+  await listed('OldArchivedRestore');
+  act(() => navigation.navigate('Clients', newTap()));
+  await listed(HAL, 'Una', 'Vic');
 });
 
 test('without a network it shows what the phone has saved', async () => {

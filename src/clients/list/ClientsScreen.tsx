@@ -126,13 +126,13 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   );
 }
 
-/** The route's param moves the filter when it is new, or an alert brings it again; after that the user may move on. */
+/** All clients, or those that the route asks for, at each tap that leads here; after that the user may move on. */
 function useFilter(offered: ClientFilter[], { filter, attentionEvent }: NonNullable<Routes['Clients']> = {}) {
   const [chosen, setChosen] = useState<ClientFilter>('all');
   const [followed, setFollowed] = useState<Routes['Clients']>();
   if (followed?.filter !== filter || followed?.attentionEvent !== attentionEvent) {
     setFollowed({ filter, attentionEvent });
-    if (filter === 'seasonal') setChosen(filter);
+    setChosen(filter ?? 'all');
   }
   return [offered.includes(chosen) ? chosen : 'all', setChosen] as const;
 }
