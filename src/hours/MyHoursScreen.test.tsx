@@ -61,6 +61,11 @@ async function draft(line: RegExp, start: string) {
 
 const isOpen = (day: RegExp) => screen.getByRole('button', { name: day }).getAttribute('aria-expanded');
 
+test('a day without hours says who can add them', async () => {
+  await open();
+  await screen.findByText('If you worked that day, ask the owner to add your hours.');
+});
+
 test('a link to a Sunday opens it in the week from the Monday before, each time that it is followed', async () => {
   await phone.addShift({ scheduled_date: SUNDAY });
   const navigation = await open(SUNDAY);

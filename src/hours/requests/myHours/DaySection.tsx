@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { shortDay } from '@/i18n/dates';
+import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { HoursLine } from '../types';
 import type { HoursWeek } from '../weeks';
@@ -25,6 +25,7 @@ export function DaySection({ day, week, hours }: Props) {
   const { drafts, openDay, setOpenDay, sendingDay, problem } = hours;
   const isOpen = openDay === day;
   const recorded = week.lines.filter((line) => line.day === day);
+  const lines = linesOf(recorded, day, drafts);
   return (
     <View style={styles.card}>
       <Pressable
@@ -34,16 +35,17 @@ export function DaySection({ day, week, hours }: Props) {
         style={({ pressed }) => [styles.header, pressed && styles.pressed]}
       >
         <View style={styles.texts}>
-          <Text style={styles.label}>{shortDay(day)}</Text>
+          <Text style={styles.label}>{localDay(day)}</Text>
           <Text style={styles.hint}>{summaryOf(recorded)}</Text>
         </View>
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.hint.color} />
       </Pressable>
       {isOpen ? (
         <View style={styles.lines}>
-          {linesOf(recorded, day, drafts).map((line) => (
+          {lines.map((line) => (
             <LineView key={line.key} line={line} hours={hours} />
           ))}
+          {lines.length ? null : <Text style={styles.hint}>{t('crewHours.noHoursHelp')}</Text>}
           <InlineError message={problem?.day === day ? t(problem.key) : null} />
           {drafts.some(({ line }) => line.day === day) ? (
             <Button

@@ -35,6 +35,7 @@ export const crewHours = {
   nextWeek: 'Next week',
   noChanges: 'Change a time or break before saving a draft.',
   noHours: 'No hours recorded',
+  noHoursHelp: 'If you worked that day, ask the owner to add your hours.',
   noRequestHistory: 'No reviewed requests yet',
   noRequests: 'No hours requests to review',
   notSent: 'Draft · not sent',

@@ -40,6 +40,7 @@ export const crewHours: Translation<typeof english> = {
   nextWeek: 'Semana siguiente',
   noChanges: 'Cambia una hora o un descanso antes de guardar un borrador.',
   noHours: 'Sin horas registradas',
+  noHoursHelp: 'Si trabajaste ese día, pídele al dueño que agregue tus horas.',
   noRequestHistory: 'Aún no hay solicitudes revisadas',
   noRequests: 'No hay solicitudes de horas por revisar',
   notSent: 'Borrador · sin enviar',
