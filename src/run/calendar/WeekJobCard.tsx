@@ -8,8 +8,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { getJobCardStatus, hasScheduleConflict } from '@/run/cards/cardStatus';
-import { startText } from '@/run/cards/workTexts';
-import { FULL_CARD_FROM, weekCardContent, weekCardTone, wholePrice } from './weekCardContent';
+import { FULL_CARD_FROM, weekCardContent, weekCardTime, weekCardTone, wholePrice } from './weekCardContent';
 import type { WeekRow } from './weekSchedule';
 
 interface Props {
@@ -36,7 +35,7 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
   const rotate = useRocking(isMoving);
   const status = getJobCardStatus(job, tzid);
   const [background, foreground] = weekCardTone(status.state, job.payment_status);
-  const time = startText(job);
+  const time = weekCardTime(job);
   const { name, lines } = weekCardContent(
     { ...job, serviceType: job.service_type, time, fallbackName: t('term.job') },
     columnWidth,
@@ -105,7 +104,7 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
 });
 
 /** Where service and time don't both fit, the service gives way. */
-function Line({ text, time, small }: { text: string; time: string | null; small: boolean }) {
+function Line({ text, time, small }: { text: string; time: string; small: boolean }) {
   const end = text.endsWith(` · ${time}`) ? ` · ${time}` : '';
   return (
     <View style={styles.row}>

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
-import { shortenAddress, weekCardContent, weekCardTone } from './weekCardContent';
+import { setCachedCountry } from '@/core/identity';
+import { shortenAddress, weekCardContent, weekCardTime, weekCardTone } from './weekCardContent';
 
-const ada = { clientName: ' Ada Fern ', address: '42 Elm Street', serviceType: 'Mowing', time: '~ 08:00' };
+const ada = { clientName: ' Ada Fern ', address: '42 Elm Street', serviceType: 'Mowing', time: '~8:00 am' };
 
 test.each([
-  [95, ada, 'Ada | ~ 08:00'],
-  [96, ada, 'Ada | ~ 08:00 | Mowing'],
-  [119, ada, 'Ada | ~ 08:00 | Mowing'],
-  [120, ada, 'Ada Fern | 42 Elm | Mowing · ~ 08:00'],
+  [95, ada, 'Ada | ~8:00 am'],
+  [96, ada, 'Ada | ~8:00 am | Mowing'],
+  [119, ada, 'Ada | ~8:00 am | Mowing'],
+  [120, ada, 'Ada Fern | 42 Elm | Mowing · ~8:00 am'],
   [95, { clientName: '  ' }, 'Job'],
   [120, { serviceType: 'Mowing' }, 'Job | Mowing'],
 ])('a card %i wide of %o', (width, texts, expected) => {
@@ -24,6 +25,16 @@ test.each([
   [', Riverton', ''],
 ])('%s in short', (address, expected) => {
   expect(shortenAddress(address)).toBe(expected);
+});
+
+test.each([
+  ['~ 08:00 - 08:40', '~8:00 am'],
+  ['~ 12:05 - 13:00', '~12:05 pm'],
+  ['~ --:-- - 00:20', ''],
+  [undefined, ''],
+])('the start of %s', (calculated_window, expected) => {
+  setCachedCountry('AU');
+  expect(weekCardTime({ fixed_start_time: null, calculated_window })).toBe(expected);
 });
 
 test.each([

@@ -1,7 +1,9 @@
 import type { ThemePalette } from '@/app/ui/theme';
 import { isOneOf, type PaymentStatus } from '@/core/states';
+import { clockTime } from '@/i18n/dates';
 import { firstNameOf } from '@/i18n/names';
 import type { CardStatus } from '@/run/cards/cardStatus';
+import type { WeekRow } from './weekSchedule';
 
 interface CardTexts {
   clientName?: string | null;
@@ -33,6 +35,13 @@ export function shortenAddress(address?: string | null): string {
   const words = (address ?? '').split(',')[0]!.trim().split(/\s+/);
   const short = words.slice(0, COMPASS_WORD.test(words[1] ?? '') ? 3 : 2).join(' ');
   return short.length > LONGEST_ADDRESS ? `${short.slice(0, LONGEST_ADDRESS - 1).trimEnd()}…` : short;
+}
+
+/** The locked time, else the estimate: "~8:05 am". Empty when there is none. */
+export function weekCardTime(job: Pick<WeekRow, 'fixed_start_time' | 'calculated_window'>): string {
+  if (job.fixed_start_time) return clockTime(job.fixed_start_time);
+  const [, start] = /^~ (\d{2}:\d{2})/.exec(job.calculated_window ?? '') ?? [];
+  return start ? `~${clockTime(start)}` : '';
 }
 
 type Tone = [background: keyof ThemePalette, foreground: keyof ThemePalette];
