@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
-import { dataOf } from '@/core/net';
+import { dataOf, withTimeout } from '@/core/net';
 import { listenersOf } from '@/core/store';
 import { getDeviceLocales } from '@/platform/locale';
 import { storage } from '@/platform/storage';
@@ -9,6 +9,8 @@ import { getLanguage, lookUpIn, SUPPORTED_LANGUAGES, type Language } from './mes
 
 const KEY = 'tavrel.language';
 const PROFILE_MS = 8000;
+/** The phone's storage must not hold up the start. */
+const DEVICE_MS = 2000;
 
 const listeners = listenersOf();
 
@@ -19,7 +21,7 @@ export const languageFromDevice = (code?: string | null): Language =>
 
 /** Takes the language that was chosen on this device, else the device's own. */
 export async function hydrateLanguage(): Promise<Language> {
-  const stored = await storage.get(KEY).catch(() => null);
+  const stored = await withTimeout(storage.get(KEY), DEVICE_MS).catch(() => null);
   change(isSupported(stored) ? stored : deviceLanguage());
   return getLanguage();
 }

@@ -5,7 +5,7 @@ import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { followMailedLink } from '@/auth/mailedLink';
 import { initRegionalClient } from '@/core/backend/client';
 import { initCrashReporting } from '@/core/logging/crash';
-import { useLanguage } from '@/i18n/language';
+import { hydrateLanguage, useLanguage } from '@/i18n/language';
 import { loadFonts } from '@/platform/fonts';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
@@ -56,7 +56,7 @@ function useRegionalClient(root: Root) {
   const [client, setClient] = useState<'starting' | 'ready' | 'failed'>('starting');
   const start = useCallback(
     () =>
-      initRegionalClient()
+      Promise.all([initRegionalClient(), hydrateLanguage()])
         .then(followMailedLink)
         .then(
           (isForNewPassword) => {

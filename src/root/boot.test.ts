@@ -167,7 +167,7 @@ test.each([
   setCachedRole(role);
   const read = storage.get;
   vi.spyOn(storage, 'get').mockImplementation((key) =>
-    key === 'tavrel.language' ? new Promise(() => {}) : read(key),
+    key === 'onboarded_user_ids' ? new Promise(() => {}) : read(key),
   );
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const root = createRoot();

@@ -12,7 +12,7 @@ import {
 import { withTimeout } from '@/core/net';
 import { claimDataCachesFor } from '@/core/offline/caches';
 import { isDefinitiveAuthFailure } from '@/core/session';
-import { hydrateLanguage, startLanguageSync, stopLanguageSync } from '@/i18n/language';
+import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { hydrateOnboardedUsers, markOnboarded } from '@/onboarding/firstRun';
 import { network } from '@/platform/network';
 import { goOnAsKnown, loadMembership } from './membership';
@@ -44,7 +44,6 @@ export async function bootAuthGate(root: Root): Promise<void> {
     await hydrateOnboardedUsers();
     // Other members' country is that of the owner's business.
     if (getCachedCountry() && isOwner()) markOnboarded(getCachedUserId());
-    await hydrateLanguage();
     // Nobody can tell more without a network, and the client would try for long to refresh an expired session.
     if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
     const knownId = knownMemberId();
