@@ -128,7 +128,7 @@ test.each([
   await sees(t('dayClosure.allSet'));
 });
 
-test('a half that fails says so in the review, and the last one leaves a way out', async () => {
+test('what fails says so in the review, where its jobs can be sent again', async () => {
   await work('Ada', 40, { hasCard: true });
   await work('Ben', 50);
   open();
@@ -141,8 +141,7 @@ test('a half that fails says so in the review, and the last one leaves a way out
   backend.faults.next(BATCH, 'lost-answer');
   press(/^Charge/);
   await sees(t('dayClosure.invoiceAllFailed'));
-  await sees('Close');
-  expect(screen.queryByLabelText(t('common.loading'))).toBeNull();
+  await sees('Charge 1 ($40.00)');
 });
 
 test.each([

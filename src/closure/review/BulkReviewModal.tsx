@@ -96,7 +96,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
   }
 
   function page() {
-    const { notice, showProcessing, showBulkReview } = actions;
+    const { notice, showProcessing } = actions;
     if (showProcessing) {
       return (
         <RunView
@@ -108,7 +108,8 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
         />
       );
     }
-    if (showBulkReview) {
+    // Also after a run that sent nothing: its jobs are there again.
+    if (isOpened) {
       return (
         <ReviewList
           review={review}
@@ -122,15 +123,14 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
         />
       );
     }
-    const hasFailed = data.failed && !data.loading && !isOpened;
+    const hasFailed = data.failed && !data.loading;
     return (
       <ReviewPage
         title={t('dayClosure.review')}
         banners={[notice]}
         footer={<Button variant="quiet" label={t('common.close')} onPress={onClose} />}
       >
-        {hasFailed ? <LoadFailed message={t('common.connectionRetry')} onRetry={data.reload} /> : null}
-        {hasFailed || isOpened ? null : <Loading />}
+        {hasFailed ? <LoadFailed message={t('common.connectionRetry')} onRetry={data.reload} /> : <Loading />}
       </ReviewPage>
     );
   }
