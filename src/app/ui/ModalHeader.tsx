@@ -27,7 +27,7 @@ export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderPro
   const styles = useThemedStyles(makeStyles);
   const isInWords = backLabel && !backIcon;
   return (
-    <View style={[styles.header, isInWords && styles.withWords]}>
+    <View style={styles.header}>
       <View style={styles.side}>
         {!onBack ? null : isInWords ? (
           <LinkButton label={backLabel} disabled={isBackDisabled} onPress={onBack} />
@@ -38,6 +38,7 @@ export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderPro
             label={backLabel ?? t('common.close')}
             disabled={isBackDisabled}
             onPress={onBack}
+            style={styles.icon}
           />
         )}
       </View>
@@ -64,13 +65,13 @@ const makeStyles = (colors: ThemePalette) =>
       minHeight: 56,
       flexDirection: 'row',
       alignItems: 'center',
-      paddingHorizontal: Spacing.xs,
+      paddingHorizontal: Spacing.md,
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
       backgroundColor: colors.bgCard,
     },
-    // An icon has room around it, and words have none.
-    withWords: { paddingHorizontal: Spacing.md },
+    // It has room around it, which words have not.
+    icon: { marginLeft: Spacing.xs - Spacing.md },
     // Both sides are as wide, so that the title stands in the middle. A long one takes all between them.
     side: { flexGrow: 1, flexBasis: 64, alignItems: 'flex-start' },
     end: { alignItems: 'flex-end' },
