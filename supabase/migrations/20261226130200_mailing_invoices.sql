@@ -26,10 +26,11 @@ begin
     order by created_at desc limit 1;
 
   if mail.fingerprint = p_fingerprint then
-    -- After a day the mail service has forgotten the key.
+    -- After a day the mail service has forgotten the key. A reminder may be left over until then, and is better missed
+    -- than sent twice.
     if mail.status = 'pending' and mail.created_at > now() - interval '24 hours' then
       return json_build_object('id', mail.id, 'state', 'pending');
-    elsif p_kind = 'invoice_reminder' and mail.sent_at is not null then
+    elsif p_kind = 'invoice_reminder' and (mail.sent_at is not null or mail.status = 'pending') then
       return json_build_object('id', mail.id, 'state', 'sent');
     elsif p_kind = 'invoice_reminder' and mail.status = 'failed' then
       -- Each run of the day tries again, and the client's history would list all those tries. The new try gets an id

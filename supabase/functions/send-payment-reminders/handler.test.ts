@@ -173,6 +173,24 @@ test('a reminder whose answer was lost, and runs side by side, make one mail', a
   expect((await bill.now()).reminders_sent_count).toBe(1);
 });
 
+test('a reminder that may have gone is not sent anew on the next day, when its key is forgotten', async () => {
+  const { db } = backend.regions.AU;
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { invoice, mails } = await issued(3);
+  backend.faults.next(MAIL_EVENTS, 'cut');
+  backend.faults.next(MAIL_SERVICE, 'lost-answer', { times: 3 });
+  await remind();
+  warnings.mockRestore();
+  await db.query('update invoices set issue_date = issue_date - 1 where id = $1', [invoice.id]);
+  await db.query(
+    `update email_queue set fingerprint = fingerprint::date - 1, created_at = created_at - interval '24 hours'
+     where invoice_id = $1`,
+    [invoice.id],
+  );
+  expect(await remind()).toEqual({ success: true, sent: 0 });
+  expect(mails()).toHaveLength(1);
+});
+
 test('a reminder that the mail service refuses is listed once, and each try has its own key', async () => {
   const { db } = backend.regions.AU;
   const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
