@@ -108,12 +108,18 @@ test('the typed text can be kept, where the caller allows it', async () => {
   expect(onSelect).toHaveBeenCalledWith({ address: 'Lot 4, Back Creek', lat: null, lng: null });
 });
 
-test('a build without a key asks nobody', async () => {
+test("a browser needs our server's key alone", async () => {
   vi.stubEnv('EXPO_PUBLIC_PLACES_KEY', '');
-  open();
+  open({ biasLocation: HOME });
   type('12 wat');
+  await waitFor(() => expect(places()).toEqual([NEAR, FAR]));
+
+  const { settings } = backend.regions.AU;
+  const key = settings.PLACES_KEY!;
+  delete settings.PLACES_KEY;
+  type('12 watt');
   await screen.findByText('Address search unavailable');
-  expect(asked('input')).toEqual([]);
+  settings.PLACES_KEY = key;
 });
 
 test('a place without a position leaves the list standing, and of two taps the newer counts', async () => {

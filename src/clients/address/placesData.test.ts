@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { fetchPlaceAddress } from './placesData';
+import { fetchPlaceAddress, searchPlaces } from './placesData';
 
 vi.mock('@/platform/device', () => ({ isBrowser: false }));
 
@@ -15,4 +15,13 @@ test('an address is written in English also on a phone in Spanish', async () => 
   });
   const place = { place_id: '1', description: '12 Elm St, Austin, TX, EE. UU.' };
   expect((await fetchPlaceAddress(place, 'token')).address).toBe('12 Elm St, Austin, TX 78701');
+});
+
+test('a phone whose build has no key asks nobody', async () => {
+  vi.stubEnv('EXPO_PUBLIC_PLACES_KEY', '');
+  const ask = vi.spyOn(globalThis, 'fetch');
+  const scope = { token: 'token', country: 'us', bias: null };
+  expect(await searchPlaces('12 elm', scope, AbortSignal.timeout(1000))).toBe('missing_key');
+  expect(ask).not.toHaveBeenCalled();
+  vi.unstubAllEnvs();
 });

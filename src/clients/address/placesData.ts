@@ -26,7 +26,10 @@ const service = () => ({
   key: settings.placesKey(),
 });
 
-/** The places service answers no browser, so there our server asks it. */
+/** Browsers need no key, which everybody could read in the page: there our server asks with its own. */
+export const hasPlaces = (): boolean => isBrowser || !!settings.placesKey();
+
+/** The places service answers no browser. */
 const throughServer = (body: object, signal?: AbortSignal): Promise<unknown> =>
   replyOf(getClient().functions.invoke('find-places', { body, signal }));
 
@@ -49,7 +52,7 @@ export async function searchPlaces(
   scope: SearchScope,
   signal: AbortSignal,
 ): Promise<PlacePrediction[] | SearchFailure> {
-  if (!settings.placesKey()) return 'missing_key';
+  if (!hasPlaces()) return 'missing_key';
   try {
     const [nearby, anywhere] = await Promise.all([
       scope.bias ? requestPlaces(text, scope, signal, true) : [],
@@ -57,8 +60,9 @@ export async function searchPlaces(
     ]);
     return mergePlacePredictions(nearby, anywhere);
   } catch (failure) {
-    const isRefused = failure instanceof PlacesRefused || refusalOf(failure)?.code === 'places_refused';
-    return isRefused ? 'api' : 'network';
+    const code = refusalOf(failure)?.code;
+    if (code === 'places_missing') return 'missing_key';
+    return failure instanceof PlacesRefused || code === 'places_refused' ? 'api' : 'network';
   }
 }
 

@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
 import { resolvePlacesCountry, type BiasPoint, type PlacePrediction } from '@/clients/address/places';
-import { requestPlaces } from '@/clients/address/placesData';
+import { hasPlaces, requestPlaces } from '@/clients/address/placesData';
 import { getClientRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
-import { settings } from '@/core/settings';
 
 const LEAST_LETTERS = 3;
 const MOST_PLACES = 4;
@@ -14,7 +13,7 @@ const NONE: PlacePrediction[] = [];
 /** Addresses for what was typed, once the typing pauses. None when they can't be had: the user can type the place. */
 export function usePredictions(query: string, token: string, bias: BiasPoint | null) {
   const text = query.trim();
-  const isSearched = text.length >= LEAST_LETTERS && !!settings.placesKey();
+  const isSearched = text.length >= LEAST_LETTERS && hasPlaces();
   const [found, setFound] = useState({ text: '', places: NONE });
 
   useEffect(() => {

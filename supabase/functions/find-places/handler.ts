@@ -31,13 +31,11 @@ export const handler: Handler = async (request, env) => {
   // Also for owners who still set their business up.
   const subject = await signedInCaller(request, server);
   const question = await bodyOf(request, Question);
+  const key = env('PLACES_KEY');
+  if (!key) throw new Refusal('places_missing');
   await limit(server, { kind: 'places', subject, most: MOST_A_DAY, minutes: 24 * 60 });
 
-  const service = {
-    url: env('PLACES_URL') ?? '',
-    apiUrl: env('PLACES_API_URL') ?? '',
-    key: env('PLACES_KEY') ?? '',
-  };
+  const service = { url: env('PLACES_URL') ?? '', apiUrl: env('PLACES_API_URL') ?? '', key };
   const signal = AbortSignal.timeout(ANSWER_MS);
   try {
     if ('search' in question) {
