@@ -113,7 +113,9 @@ test.each([
   },
 );
 
-test("a business's many mails go in order, and don't hold up another business's", async () => {
+test("a business's many mails go in order, also when others keep the service busy, and don't hold up another business's", async () => {
+  const body = { statusCode: 429, name: 'rate_limit_exceeded' };
+  backend.faults.next({ ...MAIL_SERVICE, body: 'Second' }, { status: 429, body }, { times: 3 });
   const { db, outbox } = backend.regions.AU;
   const client = aClient();
   const nextDoor = aClient({ user_id: people.stranger.id });

@@ -23,10 +23,13 @@ export const handler: Handler = async (request, env) => {
     const mails: QueuedMail[] = (await post.server.rpc('claim_queued_mails', { p_most }).throwOnError()).data;
     if (!mails.length) break;
     const outcomes = await sendAll(post, mails, perSecond ? 1000 / perSecond : 0);
-    sent += outcomes.filter((outcome) => outcome?.fate === 'sent').length;
-    if (outcomes.some((outcome) => outcome?.fate === 'failed' && outcome.isBusy)) break;
-    for (const outcome of outcomes) {
-      if (outcome?.fate === 'sent') perSecond = outcome.perSecond ?? perSecond;
+    const taken = outcomes.filter((outcome) => outcome?.fate === 'sent');
+    sent += taken.length;
+    perSecond = taken.findLast((outcome) => outcome.perSecond)?.perSecond ?? perSecond;
+    if (outcomes.some((outcome) => outcome?.fate === 'failed' && outcome.isBusy)) {
+      if (!taken.length) break;
+      // What others send, such as reminders and a member's invoice, counts too.
+      perSecond = perSecond && Math.ceil(perSecond / 2);
     }
   }
   return Response.json({ success: true, sent });
