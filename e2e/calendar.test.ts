@@ -84,7 +84,7 @@ test('the owner rearranges the next days, and they stay so', async () => {
   await phone.reload();
   demo.backend.faults.next({ path: '/rest/v1/rpc/get_team_directory' }, 'cut', { times: Infinity });
   await openCalendar(phone);
-  const retry = button(phone, 'Could not load crew · Retry');
+  const retry = button(phone, 'Could not load crew Retry');
   await retry.waitFor();
   demo.backend.faults.reset();
   await retry.tap();
@@ -147,7 +147,7 @@ test('a visit moved without a network shows on its new day, and reaches the back
     return rows[0].scheduled_date;
   };
   await expect.poll(storedDay).toBe(dateIn(3).toString());
-  await button(phone, 'Retry').tap();
+  await button(phone, /^Showing saved jobs.*Retry$/).tap();
   await loaded(phone);
   await card(column(phone, 3), 'Chloe').waitFor();
 });

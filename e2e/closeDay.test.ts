@@ -38,7 +38,9 @@ test('the end of the day adds up, and never says that all is done when it could 
   await sees(sheet(phone), 'Check your connection and try again.');
   expect(await sheet(phone).innerText()).not.toMatch(/square|No upcoming|to invoice/);
   outage.release();
-  await button(sheet(phone), 'Retry').first().tap();
+  await button(sheet(phone), /Retry$/)
+    .first()
+    .tap();
   await sees(phone, '5 jobs to invoice · $275');
 });
 

@@ -46,11 +46,13 @@ interface BankFeedBadge {
   count: number;
   /** A bank needs the owner before its payments arrive again. */
   alert: boolean;
+  isLinked: boolean;
 }
 
 export const bankFeedBadge = (attention: BankFeedAttention | null): BankFeedBadge => ({
   count: attention ? attention.needsYes + attention.reversed : 0,
   alert: !!attention && attention.broken > 0,
+  isLinked: !!attention && attention.connections > 0,
 });
 
 /** Counted from the rows, with those from before the bank was linked. Throws when they can't be read either. */
@@ -80,5 +82,6 @@ export async function countBankFeedAttention(businessId: string): Promise<BankFe
     alert: connections.some(
       ({ status, sync_error }) => status === 'inactive' || (status === 'active' && !!sync_error),
     ),
+    isLinked: connections.some(({ status }) => status !== 'disconnected'),
   };
 }

@@ -57,7 +57,12 @@ test.each([
 ])('what waits for the owner, %s', async (_case, fails) => {
   await withBank({ status: 'inactive' });
   if (fails) backend.faults.next(RPC, BROKEN);
-  expect((await refreshed()).current).toMatchObject({ count: 3, broken: true, stale: false });
+  expect((await refreshed()).current).toMatchObject({
+    count: 3,
+    broken: true,
+    isLinked: true,
+    stale: false,
+  });
 });
 
 test('the last figures stay when nothing can be read, and go with the business', async () => {

@@ -7,11 +7,12 @@ interface Figures {
   count: number | null;
   /** Whether a bank connection is broken. */
   broken: boolean;
+  isLinked: boolean;
   /** Whether the last attempt to find out failed. */
   stale: boolean;
 }
 
-const UNKNOWN: Figures = { count: null, broken: false, stale: false };
+const UNKNOWN: Figures = { count: null, broken: false, isLinked: false, stale: false };
 
 /** What waits in the bank feed, for badges. It counts only when `refresh` is called, which never throws. */
 export function usePaymentAttention() {
@@ -22,10 +23,10 @@ export function usePaymentAttention() {
     if (!businessId) return setFigures(UNKNOWN);
     try {
       const attention = await loadBankFeedAttention();
-      const { count, alert } = attention
+      const { count, alert, isLinked } = attention
         ? bankFeedBadge(attention)
         : await countBankFeedAttention(businessId);
-      if (getCachedBusinessId() === businessId) setFigures({ count, broken: alert, stale: false });
+      if (getCachedBusinessId() === businessId) setFigures({ count, broken: alert, isLinked, stale: false });
     } catch {
       setFigures((before) => ({ ...before, stale: true }));
     }

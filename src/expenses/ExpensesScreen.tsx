@@ -6,6 +6,7 @@ import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
@@ -95,6 +96,9 @@ export function ExpensesScreen() {
           windowSize={5}
           ListHeaderComponent={
             <View style={styles.header}>
+              {data.hasFailed ? (
+                <RetryRow message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
+              ) : null}
               <ReceiptForwardCard country={data.operatorCountry} />
               <InlineError variant="banner" message={data.reviewCount ? t('expenses.reviewBanner') : null} />
             </View>

@@ -57,6 +57,7 @@ export function useExpensesData() {
   return {
     ...actions,
     loading: list.loading,
+    hasFailed: list.hasFailed,
     fetchExpenses: list.fetchExpenses,
     /** Whether there has been a list at all. */
     hasLoaded: list.loaded !== null,

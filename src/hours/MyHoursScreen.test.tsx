@@ -112,7 +112,7 @@ test('copies on the phone that cannot be read give way to the loaded week', asyn
 
   const answer = backend.faults.next(LINES, 'stall');
   await open();
-  await screen.findByRole('button', { name: /^Could not refresh your hours/ });
+  await screen.findByRole('progressbar');
   answer.release();
   await screen.findByRole('button', { name: 'Edit time for Shift' });
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Could not refresh/ })).toBeNull());
@@ -170,14 +170,13 @@ test('hours that could not be loaded come by themselves once the signal is back'
   await phone.addShift();
   const cut = backend.faults.next(LINES, 'cut', { times: Infinity });
   await open();
-  await screen.findByRole('button', { name: /^Could not refresh your hours/ });
-  await waitFor(() => expect(screen.queryByRole('progressbar')).toBeNull());
+  await screen.findByText(/^Could not refresh your hours/);
   expect(screen.queryByText(/^No hours/)).toBeNull();
 
   cut.release();
   resumeEvents._emit();
   await screen.findByRole('button', { name: 'Edit time for Shift' });
-  expect(screen.queryByRole('button', { name: /^Could not refresh/ })).toBeNull();
+  expect(screen.queryByText(/^Could not refresh/)).toBeNull();
 });
 
 test('once a day was sent, the week that is on show by then is loaded', async () => {

@@ -3,6 +3,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles } from '@/app/ui/textStyles';
@@ -45,7 +46,7 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
         }
         contentContainerStyle={[styles.body, { paddingBottom: bottom + Spacing.lg }]}
       >
-        {hours.hasFailed ? (
+        {hours.hasFailed && week ? (
           <RetryRow message={t('crewHours.loadFailed')} onRetry={() => void hours.reload()} />
         ) : null}
         {week && !hours.isShownWeek ? (
@@ -54,6 +55,9 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
         {week ? <Totals week={week} days={days} /> : null}
         {week ? days.map((day) => <DaySection key={day} day={day} week={week} hours={hours} />) : null}
         {isLoading && !week ? <Loading /> : null}
+        {hours.hasFailed && !isLoading && !week ? (
+          <LoadFailed message={t('crewHours.loadFailed')} onRetry={() => void hours.reload()} />
+        ) : null}
       </ScrollView>
       <HoursCorrectionSheet
         line={editing && correctedLine(editing)}

@@ -5,6 +5,7 @@ import { AppHeader } from '@/app/header/AppHeader';
 import type { Routes, ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Tabs } from '@/app/ui/Tabs';
@@ -41,6 +42,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
   const [range, setRange] = useState(() => weekOf(getBusinessToday()));
   const timesheet = useTimesheet(range, viewer);
   const { sections, loadedKey, isOfOtherRange, isLoading, canExport, reload } = timesheet;
+  const isKnown = loadedKey !== null && !isOfOtherRange;
   const [entry, setEntry] = useState<{ form: EntryForm; opening: number }>();
   const open = (form: EntryForm) => setEntry((before) => ({ form, opening: (before?.opening ?? 0) + 1 }));
   const share = useOneAtATime(async () => canExport && exportTimesheet(range, sections, viewer));
@@ -59,7 +61,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
       {/* Both stay, so that the other tab is found as it was left. */}
       <View style={tab === 'hours' ? styles.screen : styles.hidden}>
         <RangeBar range={range} onChange={setRange} />
-        <Notices timesheet={timesheet} />
+        {sections.length || isKnown ? <Notices timesheet={timesheet} /> : null}
         <FlatList
           data={sections}
           keyExtractor={({ userId }) => userId}
@@ -85,7 +87,13 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
             ) : undefined
           }
           ListEmptyComponent={
-            loadedKey !== null && !isOfOtherRange ? <NoHours /> : isLoading ? <Loading /> : undefined
+            isKnown ? (
+              <NoHours />
+            ) : isLoading ? (
+              <Loading />
+            ) : (
+              <LoadFailed message={t('timesheets.couldNotRefresh')} onRetry={() => void reload()} />
+            )
           }
           refreshControl={
             <PullToReload refreshing={isLoading && loadedKey !== null} onRefresh={() => void reload()} />

@@ -4,6 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { FigureRow } from '@/app/ui/FigureRow';
 import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Sheet } from '@/app/ui/Sheet';
 import { textStyles } from '@/app/ui/textStyles';
@@ -80,7 +81,7 @@ function Year({ ctx, year, today, onOpenDay }: YearProps) {
   // A new context must not load the year anew: that would close a reading that is being typed.
   const load = useStableCallback(() => loadYearReport(ctx, year));
   const { data: report, failure, reload } = useLoad(load, [load]);
-  if (failure) return <InlineError message={t('mileage.loadFailed')} />;
+  if (failure) return <LoadFailed message={t('mileage.loadFailed')} onRetry={reload} />;
   if (!report) return <Loading />;
 
   const share = async (): Promise<void> => {

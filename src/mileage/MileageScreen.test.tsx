@@ -174,7 +174,7 @@ test('a log that can’t be read says so, and comes with the next try', async ()
   open();
   await sees('Could not load your trips. Check your connection and try again.');
   cut.release();
-  press('Retry');
+  press(/Retry$/);
   await sees(/→ Ada$/);
 });
 

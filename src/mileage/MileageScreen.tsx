@@ -5,9 +5,10 @@ import { AppHeader } from '@/app/header/AppHeader';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import type { Routes } from '@/app/navigation/routes';
 import { ActionSheet } from '@/app/ui/ActionSheet';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Spacing, useTheme } from '@/app/ui/theme';
+import { useTheme } from '@/app/ui/theme';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
@@ -27,7 +28,6 @@ import { dayMarks } from '@/utils/mileage/tripLists';
 import { approveTrip } from '@/utils/mileage/tripWrites';
 import { ownershipMap } from '@/utils/mileage/vehicleData';
 import { DayTrips } from './day/DayTrips';
-import { LoadFailure } from './day/LoadFailure';
 import { StartPlaceSheet } from './day/StartPlace';
 import { useYearSoFar } from './day/useYearSoFar';
 import { FoundTrips } from './FoundTrips';
@@ -57,9 +57,7 @@ function Screen() {
       <AppHeader showBack title={t('mileage.title')} />
       {ctx && isMileageCountry(ctx.country) ? <MileageLog log={log} ctx={ctx} /> : null}
       {ctx || !failure ? null : (
-        <View style={styles.first}>
-          <LoadFailure message={t(failure)} onRetry={() => void load({ fresh: true })} />
-        </View>
+        <LoadFailed message={t(failure)} onRetry={() => void load({ fresh: true })} />
       )}
       {ctx || failure ? null : <Loading />}
     </View>
@@ -277,7 +275,4 @@ const readTripsToCheck = async (ctx: MileageContext) =>
 const logRuleOf = (ctx: MileageContext): InLog =>
   canManageMileage(ctx) ? businessLogRule(ctx.businessId, ownershipMap(ctx.allVehicles)) : () => true;
 
-const styles = StyleSheet.create({
-  screen: { flex: 1 },
-  first: { padding: Spacing.md },
-});
+const styles = StyleSheet.create({ screen: { flex: 1 } });

@@ -3,6 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { confirmDialog } from '@/core/dialogs';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -52,7 +53,7 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
   if (reminders === 'loading') {
     return <ActivityIndicator aria-label={t('common.loading')} style={styles.loading} />;
   }
-  if (reminders === 'failed') return <LinkButton label={t('common.retry')} onPress={load} />;
+  if (reminders === 'failed') return <RetryRow message={t('common.connectionRetry')} onRetry={load} />;
   if (reminders === 'off') {
     return (
       <View>

@@ -1,12 +1,13 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import { openScreen } from '@/app/navigation/ref';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { Button } from '@/app/ui/Button';
 import { chooseDialog, toast } from '@/core/dialogs';
-import { Icon, type IconName } from '@/app/ui/Icon';
-import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { Icon } from '@/app/ui/Icon';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { isOffice } from '@/core/identity';
@@ -66,22 +67,21 @@ export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist
         contentContainerStyle={styles.page}
       >
         {failure ? (
-          <Notice
-            icon="cloud-offline-outline"
+          <LoadFailed
             title={t('home.setupChecklistRefreshFailedTitle')}
-            body={t('home.setupChecklistRefreshFailedBody')}
-          >
-            {/* Browsers have no pulling down. */}
-            <Button label={t('common.retry')} onPress={reload} />
-          </Notice>
-        ) : !data ? (
-          <Notice icon="hourglass-outline" title={t('common.loading')} />
-        ) : !items.length ? (
-          <Notice
-            icon="checkmark-circle-outline"
-            title={t('home.setupChecklistAllSetTitle')}
-            body={t('home.setupChecklistAllSetBody')}
+            message={t('home.setupChecklistRefreshFailedBody')}
+            onRetry={reload}
           />
+        ) : !data ? (
+          <Loading />
+        ) : !items.length ? (
+          <View style={styles.allSet}>
+            <Icon name="checkmark-circle-outline" size={44} color={styles.text.color} />
+            <Text role="heading" style={styles.title}>
+              {t('home.setupChecklistAllSetTitle')}
+            </Text>
+            <Text style={[styles.text, styles.centred]}>{t('home.setupChecklistAllSetBody')}</Text>
+          </View>
         ) : (
           <>
             <Text style={styles.text}>{t('home.setupChecklistIntro')}</Text>
@@ -135,34 +135,12 @@ async function choosesCard(country?: string | null): Promise<boolean> {
   return isCard;
 }
 
-interface NoticeProps {
-  icon: IconName;
-  title: string;
-  body?: string;
-  children?: ReactNode;
-}
-
-/** Fills the place of the list. */
-function Notice({ icon, title, body, children }: NoticeProps) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <View style={styles.notice}>
-      <Icon name={icon} size={44} color={useTheme().textSecondary} />
-      <Text role="heading" style={styles.title}>
-        {title}
-      </Text>
-      {body ? <Text style={[styles.text, styles.centred]}>{body}</Text> : null}
-      {children}
-    </View>
-  );
-}
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCanvas },
     page: { flexGrow: 1, gap: Spacing.md, padding: Spacing.md, paddingBottom: Spacing.xl },
     text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
-    notice: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.md },
+    allSet: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.md },
     title: { ...boldText(20), textAlign: 'center', color: colors.textPrimary },
     centred: { textAlign: 'center' },
   });

@@ -130,9 +130,9 @@ test('dates that were typed without a signal load once there is one', async () =
   await type('Last date', '2026-11-30');
   expect(screen.queryByText('Enter two dates in YYYY-MM-DD order.')).toBeNull();
 
-  await screen.findByRole('button', { name: 'Retry' });
+  await screen.findByRole('button', { name: /Retry$/ });
   backend.faults.reset();
-  press('Retry');
+  press(/Retry$/);
   await screen.findByText('GST COLLECTED');
   await type('Last date', '2026-10-30');
   await waitFor(() => expect(screen.queryByLabelText('Loading')).toBeNull());

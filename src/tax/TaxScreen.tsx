@@ -4,6 +4,7 @@ import { TitledScreen } from '@/app/header/TitledScreen';
 import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
 import { Button } from '@/app/ui/Button';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -82,14 +83,7 @@ function TaxReport() {
       ) : null}
       <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
       {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
-      {hasFailed ? (
-        <SettingsGroup padded>
-          <Text role="alert" style={texts.body}>
-            {t('phase7.taxLoadFailed')}
-          </Text>
-          <Button variant="quiet" label={t('common.retry')} onPress={reload} />
-        </SettingsGroup>
-      ) : null}
+      {hasFailed ? <RetryRow message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
       {shown && pnl ? (
         <ReportFigures
           loaded={shown}

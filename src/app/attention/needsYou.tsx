@@ -13,6 +13,8 @@ import { NOTHING_FOUND } from './needsYouData';
 interface NeedsYou {
   counts: NeedsYouCounts;
   total: number;
+  /** A bank is linked, and it is known what waits of its payments. */
+  hasBankNews: boolean;
   /** Never fails. */
   refresh: () => Promise<void>;
   /** The same, unless the start's own count went well moments ago and nothing was written since. */
@@ -22,6 +24,7 @@ interface NeedsYou {
 const NeedsYouContext = createContext<NeedsYou>({
   counts: NO_COUNTS,
   total: 0,
+  hasBankNews: false,
   refresh: async () => {},
   refreshIfStale: async () => {},
 });
@@ -78,9 +81,10 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   // Also when a load finds the same: a reminder that could not be put off comes back.
   useEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
+  const hasBankNews = payments.isLinked && !payments.stale;
   const needsYou = useMemo(
-    () => ({ counts, total: totalOf(counts), refresh, refreshIfStale }),
-    [counts, refresh, refreshIfStale],
+    () => ({ counts, total: totalOf(counts), hasBankNews, refresh, refreshIfStale }),
+    [counts, hasBankNews, refresh, refreshIfStale],
   );
   return <NeedsYouContext value={needsYou}>{children}</NeedsYouContext>;
 }

@@ -5,9 +5,10 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   message: string;
-  /** What the tap does, if not "Retry" */
+  /** What the tap does, if not "Retry". Empty where the message says it. */
   action?: string;
-  onRetry: () => void;
+  /** Missing while it can't be tried again. */
+  onRetry?: () => void;
   /** Its place among its neighbours. */
   style?: StyleProp<ViewStyle>;
 }
@@ -18,6 +19,7 @@ export function RetryRow({ message, action = t('common.retry'), onRetry, style }
   return (
     <Pressable
       role="button"
+      disabled={!onRetry}
       onPress={onRetry}
       style={({ pressed }) => [styles.row, pressed && styles.pressed, style]}
     >

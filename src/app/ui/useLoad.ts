@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useRef, useState, type DependencyList } from 'react';
 import { humanizeDbError } from '@/core/dbErrors';
+import { isOfflineFailure } from '@/core/net';
+import { t } from '@/i18n/messages';
 
 interface Loaded<Data> {
   /** The dependencies it was loaded for, as their `reload`. */
@@ -13,6 +15,10 @@ interface Loaded<Data> {
 }
 
 const NOTHING = { data: undefined, failure: '' };
+
+/** The usual words for a lost connection say that nothing was changed, and a load changes nothing. */
+const wordsFor = (error: unknown): string =>
+  isOfflineFailure(error) ? t('common.connectionRetry') : humanizeDbError(error);
 
 /**
  * Loads when the screen appears and when a dependency changes: the dependencies name whose data it is.
@@ -39,7 +45,7 @@ export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>,
       const data = await load(isCurrent);
       settle(() => ({ data, latest: data, failure: '' }));
     } catch (error) {
-      settle(({ data }) => ({ data, failure: humanizeDbError(error) }));
+      settle(({ data }) => ({ data, failure: wordsFor(error) }));
     }
     // eslint-disable-next-line react/exhaustive-deps, react/use-memo -- the caller names them
   }, deps);

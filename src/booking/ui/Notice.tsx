@@ -6,7 +6,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
-  kind: 'done' | 'working' | 'unsure' | 'offline';
+  kind: 'done' | 'working' | 'unsure';
   title?: string;
   text: string;
   error?: string | null;
@@ -25,9 +25,6 @@ export function Notice({ kind, title, text, error, children }: Props) {
         {kind === 'working' ? <ActivityIndicator size="large" color={colors.textSecondary} /> : null}
         {kind === 'done' ? <Icon name="checkmark-circle" size={72} color={colors.success} /> : null}
         {kind === 'unsure' ? <Icon name="sync-circle" size={72} color={colors.warningDark} /> : null}
-        {kind === 'offline' ? (
-          <Icon name="cloud-offline-outline" size={72} color={colors.textSecondary} />
-        ) : null}
         {title ? (
           <Text role="heading" style={styles.title}>
             {title}

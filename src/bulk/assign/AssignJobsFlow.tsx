@@ -1,6 +1,6 @@
 import { Chip, ChipRow } from '@/app/ui/Chip';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
-import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
 import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -43,7 +43,7 @@ export function AssignJobsFlow({ visible, jobs, names, crewIds, onClose, ...prop
 
   function body() {
     if (flow.loading) return <Loading />;
-    if (flow.loadFailed) return <RetryRow message={t('assignJobs.loadFailed')} onRetry={flow.reload} />;
+    if (flow.loadFailed) return <LoadFailed message={t('assignJobs.loadFailed')} onRetry={flow.reload} />;
     if (flow.step === 3) return <ResultStep flow={flow} onClose={onClose} />;
     return (
       <>

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Chip, ChipRow } from '@/app/ui/Chip';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Notice } from '@/app/ui/Notice';
-import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -38,7 +38,7 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
 
   function body() {
     if (flow.loading) return <Loading />;
-    if (flow.loadFailed) return <RetryRow message={t('phaseM1.loadFailed')} onRetry={flow.reload} />;
+    if (flow.loadFailed) return <LoadFailed message={t('phaseM1.loadFailed')} onRetry={flow.reload} />;
     if (step === 3 && outcome)
       return <ResultStep flow={flow} outcome={outcome} onClose={close} onNotify={onNotify} />;
     return (

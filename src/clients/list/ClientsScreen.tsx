@@ -44,9 +44,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
     [filter, clients, archived, owing, autopay, query],
   );
   const whyEmpty = emptyKind({ filter, query, unknown, isLoading, isOffline, hasClients });
-  // Without a network and any saved client, the empty list says it all.
-  const saysAll = isOffline && !hasClients && !rows.length;
-  const failures = saysAll ? [] : failureKeys(filter, unknown, seeFinances);
+  const failures = failureKeys(filter, unknown, seeFinances);
   const missingCount = useMemo(() => countClientsWithoutLocation(rows), [rows]);
 
   const openClient = useStableCallback((clientId: string) =>
@@ -91,9 +89,11 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
         />
       ) : (
         <>
-          {failures.map((key) => (
-            <RetryRow key={key} message={t(key)} onRetry={reload} style={styles.retry} />
-          ))}
+          {rows.length
+            ? failures.map((key) => (
+                <RetryRow key={key} message={t(key)} onRetry={reload} style={styles.retry} />
+              ))
+            : null}
           <ClientList
             // Other rows are shown from their top.
             key={`${filter}:${query}`}
@@ -110,6 +110,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
             whenEmpty={
               <EmptyList
                 kind={whyEmpty}
+                failure={failures.at(-1)}
                 query={query}
                 canAdd={isManager}
                 onAdd={openAddSheet}

@@ -80,7 +80,7 @@ describe('with the columns', () => {
     const { save } = openEditor({ clientId: property.client_id, property, clientContact: { phone: '0411' } });
     await screen.findByText(/Couldn't load this property's billing details/);
     expect(screen.getByRole('button', { name: 'Save' })).toHaveProperty('disabled', true);
-    await findAndPress('Retry');
+    await findAndPress(/Retry$/);
 
     await fill('Invoice email', 'agent@b');
     await findAndPress('Save');

@@ -73,7 +73,7 @@ export function usePropertyEditor(props: PropertyEditorProps) {
     isNew: !property,
     billing,
     mayPassFees,
-    banner: billing.hasFailed ? t('phase5b.loadUnavailable') : banner,
+    banner,
     isWriting,
     setLabel: (label: string) => setFields({ label }),
     setAddress: ({ address, lat, lng }: ChosenAddress) =>

@@ -2,6 +2,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useBusinessId } from '@/app/useBusinessId';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
@@ -46,7 +47,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
       {data || failure ? null : (
         <ActivityIndicator aria-label={t('common.loading')} color={colors.textSecondary} />
       )}
-      {failure ? <LinkButton label={t('common.retry')} onPress={() => void reload()} /> : null}
+      {failure ? <RetryRow message={failure} onRetry={() => void reload()} /> : null}
       {crewDayRows(dayJobs, names, data ?? NO_CLOCK).map((row) => (
         <MemberCard
           key={row.id}

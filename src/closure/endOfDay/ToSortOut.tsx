@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
-import { LoadFailed } from '@/app/ui/LoadFailed';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { wholeAmount } from '@/core/money';
@@ -94,7 +94,7 @@ export function ToSortOut(props: Props) {
           onPress={props.onOverdue}
         />
       ) : null}
-      {failed ? <LoadFailed message={t('common.connectionRetry')} onRetry={data.reload} /> : null}
+      {failed ? <RetryRow message={t('common.connectionRetry')} onRetry={data.reload} /> : null}
     </Section>
   );
 }

@@ -1,8 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
-import { humanizeDbError } from '@/core/dbErrors';
-import { toastError } from '@/core/dialogs';
-import { t } from '@/i18n/messages';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { fetchOwnProfile, type OwnProfile } from './memberData';
 
@@ -14,7 +11,7 @@ export function useOwnProfile(): OwnProfile | undefined {
       const read = await fetchOwnProfile();
       setProfile((known) => read ?? known ?? NOBODY);
     } catch (failure) {
-      toastError(humanizeDbError(failure, t('settings.couldNotLoadProfile')));
+      console.warn('The own profile could not be read', failure); // the phone knows the name
     }
   });
   useEffect(() => void load(), [load]);

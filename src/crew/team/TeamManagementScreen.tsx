@@ -5,6 +5,7 @@ import { TitledScreen } from '@/app/header/TitledScreen';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { LoadFailed } from '@/app/ui/LoadFailed';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -63,6 +64,9 @@ export function TeamManagementScreen({ navigation }: ScreenProps<'TeamManagement
         )}
         ListHeaderComponent={
           <View style={styles.buttons}>
+            {team.failure && members.length ? (
+              <RetryRow message={team.failure} onRetry={() => void reload()} />
+            ) : null}
             <Button label={t('team.addMember')} onPress={form.open} />
             <Button
               variant="quiet"

@@ -2,8 +2,6 @@ import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday } from '@/core/businessDay';
-import { humanizeDbError } from '@/core/dbErrors';
-import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId, setCachedHasOperators } from '@/core/identity';
 import { getUserSafe } from '@/core/session';
 import { hasFieldCrew } from '../teamDirectory';
@@ -33,14 +31,9 @@ export function useTeam() {
   const { data, failure, reload } = useLoad(async () => {
     if (!businessId) return NOBODY;
     learnRest(businessId); // the list doesn't wait for it
-    try {
-      const members = await fetchMembers(businessId);
-      setCachedHasOperators(hasFieldCrew(members));
-      return members;
-    } catch (error) {
-      toastError(humanizeDbError(error));
-      throw error;
-    }
+    const members = await fetchMembers(businessId);
+    setCachedHasOperators(hasFieldCrew(members));
+    return members;
   }, [businessId, learnRest]);
 
   return {

@@ -1,15 +1,13 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useRef, useState } from 'react';
-import { humanizeDbError } from '@/core/dbErrors';
-import { toastError } from '@/core/dialogs';
 import { isNetReachable } from '@/core/net';
-import { t } from '@/i18n/messages';
 import { network } from '@/platform/network';
 import { type LoadedExpenses, loadExpenses } from './loadExpenses';
 
 /** Loads at each focus of the screen, and when the network is back. The last good list stays after a failure. */
 export function useExpenseList() {
   const [loading, setLoading] = useState(true);
+  const [hasFailed, setHasFailed] = useState(false);
   const [loaded, setLoaded] = useState<LoadedExpenses | null>(null);
   const attempts = useRef(0);
   const profile = useRef<LoadedExpenses['profile']>(null);
@@ -23,9 +21,10 @@ export function useExpenseList() {
       if (next && isWanted()) {
         profile.current = next.profile;
         setLoaded(next);
+        setHasFailed(false);
       }
-    } catch (error) {
-      if (isWanted()) toastError(humanizeDbError(error, t('expenses.couldNotLoad')));
+    } catch {
+      if (isWanted()) setHasFailed(true);
     }
     if (isWanted()) setLoading(false);
   }, []);
@@ -53,7 +52,7 @@ export function useExpenseList() {
     [],
   );
 
-  return { loading, loaded, change, fetchExpenses };
+  return { loading, hasFailed, loaded, change, fetchExpenses };
 }
 
 export type ExpenseList = ReturnType<typeof useExpenseList>;

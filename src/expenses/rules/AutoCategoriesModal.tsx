@@ -2,8 +2,10 @@ import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { PageSheet } from '@/app/ui/PageSheet';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
@@ -20,17 +22,21 @@ interface Props {
 /** The stores whose receipts are filed by themselves. The backend learns them; here a member can stop one. */
 export function AutoCategoriesModal({ visible, onClose }: Props) {
   const texts = useTextStyles();
-  const { rules, loading, isUnavailable, remove } = useVendorRules(visible);
+  const { rules, loading, hasFailed, isUnavailable, reload, remove } = useVendorRules(visible);
+  const failed = { message: t('expenses.rulesCouldNotLoad'), onRetry: () => void reload() };
   return (
     <PageSheet visible={visible} title={t('expenses.autoCategoriesTitle')} onClose={onClose}>
       <Text style={[texts.hint, styles.intro]}>{t('expenses.autoCategoriesIntro')}</Text>
       {loading ? (
         <Loading />
+      ) : hasFailed && !rules.length ? (
+        <LoadFailed {...failed} />
       ) : (
         <FlatList
           data={rules}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <RuleRow rule={item} onDelete={() => void remove(item)} />}
+          ListHeaderComponent={hasFailed ? <RetryRow {...failed} /> : undefined}
           ListEmptyComponent={
             <EmptyState
               text={t(isUnavailable ? 'expenses.autoCategoriesUnavailable' : 'expenses.autoCategoriesEmpty')}

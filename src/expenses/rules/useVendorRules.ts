@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
 import { isMissingRelationError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
@@ -9,32 +10,19 @@ import { deleteVendorRule, fetchVendorRules, prettyVendor, type VendorRule } fro
 /** Loaded anew at each opening. After a failure the last ones stay. */
 export function useVendorRules(isOpen: boolean) {
   const [rules, setRules] = useState<VendorRule[]>([]);
-  const [loading, setLoading] = useState(false);
-  const [isUnavailable, setIsUnavailable] = useState(false);
-
-  useEffect(() => {
-    const businessId = getCachedBusinessId();
-    if (!isOpen || !businessId) return;
-    let isCurrent = true;
-    async function load(id: string): Promise<void> {
-      setLoading(true);
-      let isMissing = false;
-      try {
-        const found = await fetchVendorRules(id);
-        if (isCurrent) setRules(found);
-      } catch (error) {
-        if (!isCurrent) return;
-        isMissing = isMissingRelationError(error);
-        if (isMissing) setRules([]);
-        else toastError(t('expenses.rulesCouldNotLoad'));
-      }
-      if (!isCurrent) return;
-      setIsUnavailable(isMissing);
-      setLoading(false);
-    }
-    void load(businessId);
-    return () => void (isCurrent = false);
-  }, [isOpen]);
+  const { data, failure, reload } = useLoad(
+    async (isCurrent) => {
+      const businessId = getCachedBusinessId();
+      if (!isOpen || !businessId) return 'known';
+      const found = await fetchVendorRules(businessId).catch((error: unknown) => {
+        if (isMissingRelationError(error)) return null;
+        throw error;
+      });
+      if (isCurrent()) setRules(found ?? []);
+      return found ? 'known' : 'unavailable';
+    },
+    [isOpen],
+  );
 
   async function remove(rule: VendorRule): Promise<void> {
     const isSure = await confirmDialog({
@@ -59,5 +47,12 @@ export function useVendorRules(isOpen: boolean) {
     }
   }
 
-  return { rules, loading, isUnavailable, remove };
+  return {
+    rules,
+    loading: !data && !failure,
+    hasFailed: !!failure,
+    isUnavailable: data === 'unavailable',
+    reload,
+    remove,
+  };
 }

@@ -29,7 +29,7 @@ export function SupportTab({ thread, isChatAttached, onDetach, typed, onType, on
   const failed = { message: t('support.loadFailed'), onRetry: () => void refresh() };
   const empty = !loaded ? <Loading /> : loadError ? <LoadFailed {...failed} /> : null;
   const below = loadError ? (
-    <RetryRow action={t('support.retry')} {...failed} />
+    <RetryRow {...failed} />
   ) : status === 'sorted' ? (
     <Text style={styles.note}>{t('support.sortedNote')}</Text>
   ) : null;

@@ -75,7 +75,7 @@ test('an approval without an answer can only be sent again, also after a restart
   expect(reasonField().value).toBe('Fine');
   expect(reasonField().readOnly).toBe(true);
   expect(screen.queryByRole('button', { name: /^(Approve|Decline)/ })).toBeNull();
-  press('Retry');
+  press(/Retry$/);
   await screen.findByText('Approved');
   expect(await statuses()).toEqual([{ status: 'approved', decision_reason: 'Fine' }]);
 });
@@ -109,9 +109,9 @@ test('a record that has changed since is not approved, not even by an earlier ap
 
   await review();
   screen.getByText(/^Current record: 7:00.* · 8h 30m$/);
-  press('Retry');
+  press(/Retry$/);
   await waitFor(async () => expect(await statuses()).toMatchObject([{ status: 'conflict' }]));
-  await waitFor(() => expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull());
+  await waitFor(() => expect(screen.queryByRole('button', { name: /Retry$/ })).toBeNull());
 });
 
 test('a conflict leaves the owner to decline', async () => {
@@ -121,6 +121,16 @@ test('a conflict leaves the owner to decline', async () => {
   expect([isOff('Approve correction'), isOff('Decline')]).toEqual([true, false]);
 });
 
+test('a first load that fails does not say that nothing waits', async () => {
+  const outage = backend.faults.next(HOURS_CALLS, { status: 503 }, { times: Infinity });
+  render(panel());
+  await screen.findByText(/^Could not refresh requests/);
+  expect(screen.queryByText('No hours requests to review')).toBeNull();
+  outage.release();
+  press('Retry');
+  await screen.findByRole('button', { name: ROW });
+});
+
 test('without the latest record nothing can be decided', async () => {
   render(panel());
   backend.faults.next({ path: '/rest/v1/rpc/hours_request_current' }, { status: 503 }, { times: Infinity });
@@ -128,7 +138,7 @@ test('without the latest record nothing can be decided', async () => {
   await screen.findByText(/^Could not check the latest record/);
   expect([isOff('Approve correction'), isOff('Decline')]).toEqual([true, true]);
   backend.faults.reset();
-  press('Retry');
+  press(/Retry$/);
   await waitFor(() => expect(isOff('Approve correction')).toBe(false));
 });
 

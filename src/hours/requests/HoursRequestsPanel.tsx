@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -69,7 +70,7 @@ function Requests({ active, onResolved }: Required<Props>) {
                 onPress={toggle}
               />
             </View>
-            {hasFailed ? (
+            {hasFailed && requests.length ? (
               <RetryRow message={t('crewHours.requestsLoadFailed')} onRetry={() => void retry()} />
             ) : null}
           </View>
@@ -77,6 +78,8 @@ function Requests({ active, onResolved }: Required<Props>) {
         ListEmptyComponent={
           isLoading ? (
             <Loading />
+          ) : hasFailed ? (
+            <LoadFailed message={t('crewHours.requestsLoadFailed')} onRetry={() => void retry()} />
           ) : (
             <EmptyState text={t(isHistory ? 'crewHours.noRequestHistory' : 'crewHours.noRequests')} />
           )

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -31,6 +32,7 @@ export function InvoiceSetupPanel({ request, onRetry, onCancel, onComplete }: Pr
 
   function body() {
     if (loading) return <Loading />;
+    if (failed) return <LoadFailed message={t('firstRun.taxLoadError')} onRetry={onRetry} />;
     if (profile && owner) {
       return (
         <TaxDetailsForm
@@ -43,7 +45,7 @@ export function InvoiceSetupPanel({ request, onRetry, onCancel, onComplete }: Pr
     }
     return (
       <>
-        <Text style={texts.body}>{t(failed ? 'firstRun.taxLoadError' : 'firstRun.taxOwnerRequired')}</Text>
+        <Text style={texts.body}>{t('firstRun.taxOwnerRequired')}</Text>
         <Button label={t('common.retry')} onPress={onRetry} />
       </>
     );
@@ -51,8 +53,8 @@ export function InvoiceSetupPanel({ request, onRetry, onCancel, onComplete }: Pr
 
   return (
     <View style={styles.panel}>
-      {/* Every invoice passes the loading state, and only the first is to be called so. */}
-      {loading ? null : (
+      {/* Every invoice is checked, and only the first is to be called so. */}
+      {loading || failed ? null : (
         <Text role="heading" style={texts.heading}>
           {t('firstRun.taxTitle')}
         </Text>

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { isAdmin } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
@@ -102,12 +103,7 @@ function Panel({
   return (
     <View style={[styles.card, variant === 'sheet' && styles.inSheet, showing > 0 && styles.highlighted]}>
       {failed ? (
-        <PhotosLine
-          icon="cloud-offline-outline"
-          text={t('invoicePhotos.loadFailed')}
-          color={colors.danger}
-          onRetry={reload}
-        />
+        <RetryRow message={t('invoicePhotos.loadFailed')} onRetry={reload} />
       ) : (
         <PhotosLine
           icon={showing ? 'eye' : 'images-outline'}

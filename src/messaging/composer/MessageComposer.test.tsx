@@ -82,15 +82,15 @@ test('offline the known contact can be texted; a group waits for a retry', async
     initialChannel: 'text',
     onWayText: 'Coming',
   });
-  await screen.findByText('Could not load clients. Retry');
+  await screen.findByText('Could not load clients.');
   await findAndPress('Open text for Ada');
   await screen.findByText('Result');
 
   change({ clientId: null, knownContact: undefined, defaultAudience: 'all' });
-  await screen.findByText('Could not load clients. Retry');
+  await screen.findByText('Could not load clients.');
   expect(screen.queryByText('Next')).toBeNull();
   offline.release();
-  press('Could not load clients. Retry');
+  press('Retry');
   await screen.findByText('All clients (1)');
 });
 

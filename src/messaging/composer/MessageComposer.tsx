@@ -1,7 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -44,6 +45,7 @@ function Sheets({ store, visible, onClose, onContactSaved }: Shown & { store: Co
   const isEditing = !!editor && editor.status !== 'closed';
   const isBarred = isCrew && !options.clientId;
   const isUsable = load === 'loaded' || canUseCachedSingle(options.clientId, options.knownContact);
+  const failed = { message: t('phase6.loadFailed'), onRetry: () => void loadComposerData(store) };
 
   return (
     <>
@@ -61,13 +63,7 @@ function Sheets({ store, visible, onClose, onContactSaved }: Shown & { store: Co
             <ActivityIndicator aria-label={t('common.loading')} color={texts.hint.color} />
           ) : null}
           {isBarred ? <Text style={texts.body}>{t('phase6.groupOwnerOffice')}</Text> : null}
-          {load === 'failed' ? (
-            <Button
-              label={`${t('phase6.loadFailed')} ${t('common.retry')}`}
-              variant="warning"
-              onPress={() => void loadComposerData(store)}
-            />
-          ) : null}
+          {load !== 'failed' ? null : isUsable ? <RetryRow {...failed} /> : <LoadFailed {...failed} />}
           {isUsable && !isBarred ? <Steps store={store} draft={draft} onClose={onClose} /> : null}
         </View>
       </Sheet>

@@ -3,8 +3,9 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { EmptyState } from '@/app/ui/EmptyState';
-import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
@@ -20,11 +21,11 @@ export function ClientRepliesScreen({ navigation }: ScreenProps<'ClientReplies'>
   const [isPulled, whilePulled] = useBusy();
   const { bottom } = useSafeAreaInsets();
   const styles = useThemedStyles(makeStyles);
+  const failed = { message: t('clientReplies.loadFailed'), onRetry: reload };
 
   return (
     <View style={styles.screen}>
       <AppHeader showBack title={t('clientReplies.title')} />
-      <InlineError message={hasFailed ? t('clientReplies.loadFailed') : null} variant="banner" />
       {replies ? (
         <FlatList
           data={replies}
@@ -37,10 +38,13 @@ export function ClientRepliesScreen({ navigation }: ScreenProps<'ClientReplies'>
               }
             />
           )}
-          ListEmptyComponent={hasFailed ? undefined : <EmptyState text={t('clientReplies.empty')} />}
+          ListHeaderComponent={hasFailed ? <RetryRow {...failed} /> : undefined}
+          ListEmptyComponent={<EmptyState text={t('clientReplies.empty')} />}
           refreshControl={<PullToReload refreshing={isPulled} onRefresh={() => whilePulled(reload)} />}
           contentContainerStyle={[styles.list, { paddingBottom: bottom + Spacing.md }]}
         />
+      ) : hasFailed ? (
+        <LoadFailed {...failed} />
       ) : (
         <Loading />
       )}

@@ -5,7 +5,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { fetchUnreadSmsReplies, type UnreadSmsReply } from '../smsInboxData';
 
 interface Replies {
-  /** Missing until the first answer. A failed read leaves what was shown. */
+  /** Missing until the first answer. */
   replies?: UnreadSmsReply[];
   hasFailed: boolean;
 }
@@ -20,7 +20,7 @@ export function useReplies() {
     const businessId = getCachedBusinessId();
     const found = businessId ? await fetchUnreadSmsReplies(businessId) : [];
     if (load !== loads.current) return;
-    setState(({ replies = [] }) => ({ replies: found ?? replies, hasFailed: !found }));
+    setState(({ replies }) => ({ replies: found ?? replies, hasFailed: !found }));
   }, []);
 
   // An opened conversation counts as read only a moment later, so the list follows the bell's count too.

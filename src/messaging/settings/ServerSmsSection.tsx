@@ -1,8 +1,6 @@
 import { useEffect, useState } from 'react';
-import { Text, View } from 'react-native';
-import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
-import { useTextStyles } from '@/app/ui/textStyles';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { t } from '@/i18n/messages';
 import { onAppStateChange } from '@/platform/appState';
 import { fetchServerSmsStatus, useServerSmsStatus, useServerSmsUnavailable } from '../serverSms';
@@ -13,7 +11,6 @@ import { TextingStatus } from './ui/TextingStatus';
 export const ServerSmsSection = ({ enabled }: { enabled: boolean }) => (enabled ? <Texting /> : null);
 
 function Texting() {
-  const texts = useTextStyles();
   const status = useServerSmsStatus(true);
   const unavailable = useServerSmsUnavailable();
   const [isLoaded, setIsLoaded] = useState(false);
@@ -36,12 +33,5 @@ function Texting() {
   if (!isLoaded) return <Loading />;
   if (unavailable === 'not_open') return <ComingSoon />;
   if (unavailable !== 'error') return null;
-  return (
-    <View>
-      <Text role="alert" style={texts.quiet}>
-        {t('sms.loadFailed')}
-      </Text>
-      <LinkButton label={t('sms.retry')} onPress={() => void retry()} />
-    </View>
-  );
+  return <RetryRow message={t('sms.loadFailed')} onRetry={() => void retry()} />;
 }

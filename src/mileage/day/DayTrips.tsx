@@ -11,7 +11,6 @@ import { orderDay } from '@/utils/mileage/tripLists';
 import { type TripCardProps, TripList } from '../TripList';
 import type { useMileageLog } from '../useMileageLog';
 import type { useRecorderStatus } from '../useRecorderStatus';
-import { LoadFailure } from './LoadFailure';
 import { RecorderNotice } from './RecorderNotice';
 import { StartPlace } from './StartPlace';
 import { TotalsCard } from './TotalsCard';
@@ -65,7 +64,7 @@ export function DayTrips({ log, ctx, card, day, recorder, ...props }: Props) {
             onToggle={props.onToggleTotals}
           />
           {isLoading ? <Loading /> : null}
-          {failure ? <LoadFailure message={t(failure)} onRetry={() => void load({ fresh: true })} /> : null}
+          {failure ? <RetryRow message={t(failure)} onRetry={() => void load({ fresh: true })} /> : null}
           {isIncomplete && !failure ? (
             <RetryRow
               message={t('mileage.rebuildFailed')}

@@ -5,7 +5,8 @@ import type { ScreenProps } from '@/app/navigation/routes';
 import { AddButton } from '@/app/ui/AddButton';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
-import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import { getCachedCountry } from '@/core/identity';
@@ -21,7 +22,7 @@ import { QuoteSheet } from './ui/QuoteSheet';
 /** Follows each quote from its draft to its booking. */
 export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   const styles = useThemedStyles(makeStyles);
-  const { list, hasLoaded, isLoading, isRefreshing, reload, refresh } = useQuoteList();
+  const { list, hasLoaded, hasFailed, isLoading, isRefreshing, reload, refresh } = useQuoteList();
   const { bookingWizard, invoiceWizard, writeNew, edit } = useQuoteWizards(reload);
   const hasOpenedClient = useRef(false);
 
@@ -40,6 +41,9 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   return (
     <View style={styles.screen}>
       <AppHeader title={t('quotes.title')} />
+      {hasLoaded && hasFailed ? (
+        <RetryRow message={t('quotes.couldNotLoad')} onRetry={reload} style={styles.failure} />
+      ) : null}
       {hasLoaded ? (
         <QuoteGroups
           list={list}
@@ -73,4 +77,7 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
 }
 
 const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({ screen: { flex: 1, backgroundColor: colors.bgCanvas } });
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    failure: { marginHorizontal: Spacing.md, marginTop: Spacing.sm },
+  });

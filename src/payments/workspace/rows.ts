@@ -1,6 +1,6 @@
 import { isOneOf, NO_MONEY_STATES } from '@/core/states';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
-import type { InvoiceHistoryRow } from './history/types';
+import type { InvoiceHistoryRow, StatusFilter } from './history/types';
 
 /** No money has moved for it yet. */
 export const isOpenRow = (row: InvoiceHistoryRow): boolean => isOneOf(NO_MONEY_STATES, row.payment_status);
@@ -20,13 +20,21 @@ export function wizardJobOf(row: InvoiceHistoryRow): WizardJob {
   return { ...job, scheduled_date, invoice_id: row._invoiceId, _isStandaloneInvoice: true };
 }
 
+/** As the backend sorts them. */
+const PILL_STATES = {
+  unpaid: ['unpaid'],
+  invoiced: ['invoiced', 'failed', 'processing'],
+  paid: ['paid'],
+} as const;
+
 /** Searches the rows at hand, until the backend has answered. */
-export function rowsMatching(rows: InvoiceHistoryRow[], search: string): InvoiceHistoryRow[] {
+export function rowsMatching(rows: InvoiceHistoryRow[], search: string, status: StatusFilter) {
   const wanted = search.trim().toLowerCase();
-  if (!wanted) return rows;
-  return rows.filter(({ client, service_type, invoice }) =>
-    [client?.name, service_type, invoice?.invoice_number && `INV-${invoice.invoice_number}`].some(
-      (text) => text && text.toLowerCase().includes(wanted),
-    ),
+  return rows.filter(
+    ({ client, service_type, invoice, payment_status }) =>
+      (status === 'all' || isOneOf(PILL_STATES[status], payment_status)) &&
+      [client?.name, service_type, invoice?.invoice_number && `INV-${invoice.invoice_number}`].some((text) =>
+        (text || '').toLowerCase().includes(wanted),
+      ),
   );
 }

@@ -101,7 +101,7 @@ test('a retry gets past a remembered failure; roads that are switched off offer 
     legs: [],
   }));
   await show();
-  fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  fireEvent.click(screen.getByRole('button', { name: /Retry$/ }));
   screen.getByText('Drawing your drive…');
   await wait(0);
   screen.getByText('Your stops');

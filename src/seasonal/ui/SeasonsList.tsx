@@ -2,8 +2,9 @@ import { useMemo, useState } from 'react';
 import { Pressable, SectionList, StyleSheet, Text, View } from 'react-native';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { filterRowsByClientQuery } from '@/clients/details/clientSearch';
 import { money } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
@@ -60,7 +61,9 @@ export function SeasonsList({ seasonals, query, alwaysShowsTotals, onOpen, onBoo
       ListHeaderComponent={
         <View style={styles.top}>
           {seeFinances && (alwaysShowsTotals || seasonals.summary.running) ? <Totals {...seasonals} /> : null}
-          {seasonals.loadFailed ? <RefreshFailed onRetry={() => refresh({ pull: true })} /> : null}
+          {seasonals.loadFailed ? (
+            <RetryRow action="" message={t('seasonals.loadFailed')} onRetry={() => refresh({ pull: true })} />
+          ) : null}
         </View>
       }
       renderSectionHeader={({ section: { section, count } }) => (
@@ -98,20 +101,6 @@ const Totals = ({ summary: { running, monthlyCents, seasonCents } }: Seasonals) 
     ]}
   />
 );
-
-function RefreshFailed({ onRetry }: { onRetry: () => void }) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <Pressable
-      role="button"
-      onPress={onRetry}
-      style={({ pressed }) => [styles.failed, pressed && styles.pressed]}
-    >
-      <Icon name="cloud-offline-outline" size={18} color={styles.failedText.color} />
-      <Text style={styles.failedText}>{t('seasonals.loadFailed')}</Text>
-    </Pressable>
-  );
-}
 
 interface TitleProps {
   section: SeasonalSection;
@@ -153,17 +142,6 @@ const makeStyles = (colors: ThemePalette) =>
     list: { flex: 1 },
     content: { flexGrow: 1, paddingHorizontal: Spacing.md, paddingBottom: Spacing.md },
     top: { gap: Spacing.sm },
-    failed: {
-      minHeight: 48,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 10,
-      paddingHorizontal: 14,
-      borderRadius: Radius.md,
-      backgroundColor: colors.warningBg,
-    },
-    pressed: { opacity: 0.5 },
-    failedText: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.warningText },
     title: { ...textStyles(colors).title, paddingVertical: 12 },
     fold: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
   });

@@ -4,6 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { EmailField, Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
@@ -32,6 +33,7 @@ export const AccountantSection = memo(function AccountantSection() {
     <View style={styles.section}>
       <Text style={texts.body}>{t('settings.accountantDesc', { tax: taxName(getCachedCountry()) })}</Text>
       <Text style={texts.hint}>{t('settings.accountantLoginHint')}</Text>
+      {failure ? <RetryRow message={failure} onRetry={reload} /> : null}
       {invitations.map((invitation) => (
         <InvitationRow key={invitation.id} {...invitation} onRevoked={reload} />
       ))}

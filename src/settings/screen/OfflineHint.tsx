@@ -1,43 +1,12 @@
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
-import { LinkButton } from '@/app/ui/LinkButton';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useBusy } from '@/app/ui/useOneAtATime';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { t } from '@/i18n/messages';
 import { useSettingsStore } from './useSettingsStore';
 
-/** Shown while the settings could not be loaded for want of a network. */
-export function OfflineHint() {
+/** Shown while the settings could not be loaded for want of a network, also in the place of a view of them. */
+export function OfflineHint({ isWhole = false }: { isWhole?: boolean }) {
   const { store, settings } = useSettingsStore();
-  const [isLoading, whileLoading] = useBusy();
-  const styles = useThemedStyles(makeStyles);
   if (!settings.isOffline) return null;
-  return (
-    <View style={styles.hint}>
-      <Icon name="cloud-offline-outline" size={20} color={styles.text.color} />
-      <Text role="alert" style={styles.text}>
-        {t('settings.offlinePaused')}
-      </Text>
-      {isLoading ? (
-        <ActivityIndicator color={styles.text.color} style={styles.busy} />
-      ) : (
-        <LinkButton label={t('common.retry')} onPress={() => void whileLoading(store.fetchInitialData)} />
-      )}
-    </View>
-  );
+  const Look = isWhole ? LoadFailed : RetryRow;
+  return <Look message={t('settings.offlinePaused')} onRetry={() => void store.fetchInitialData()} />;
 }
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    hint: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: Spacing.sm,
-      paddingHorizontal: 14,
-      paddingVertical: Spacing.sm,
-      borderRadius: Radius.md,
-      backgroundColor: colors.warningBg,
-    },
-    text: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.warningText },
-    busy: { width: 48, height: 48 },
-  });

@@ -101,10 +101,12 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
           contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
         >
           {OpenView ? (
-            <>
-              {isUnknown(view, settings) ? <OfflineHint /> : null}
+            // Its fields would show defaults as what is set.
+            settings.isOffline && isUnknown(view, settings) ? (
+              <OfflineHint isWhole />
+            ) : (
               <OpenView onShow={(next) => void goOn(next)} />
-            </>
+            )
           ) : (
             <>
               <SettingsList search={search} onOpen={open} onSendReport={() => void sendReport()} />

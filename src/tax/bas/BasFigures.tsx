@@ -3,6 +3,7 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
@@ -29,14 +30,7 @@ export function BasFigures({ businessId, start, end, canLodge, revision, isFull,
   const texts = useTextStyles();
   const styles = useThemedStyles(makeStyles);
   const { report, failure, retry, run, running, actionFailure } = useBas(businessId, start, end, revision);
-  if (failure) {
-    return (
-      <>
-        <InlineError message={failure} />
-        <LinkButton label={t('common.retry')} onPress={retry} />
-      </>
-    );
-  }
+  if (failure) return <RetryRow message={failure} onRetry={retry} />;
   if (!report) return <ActivityIndicator aria-label={t('common.loading')} />;
 
   const { period, business, components, lodgement, warnings } = report;

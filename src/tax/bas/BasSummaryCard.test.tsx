@@ -102,9 +102,9 @@ test('without a signal it says so and loads again; what the backend says is show
   render(card());
   await screen.findByText("Couldn't load the BAS. Check your connection and try again.");
   backend.faults.next(report, { status: 400, body: { code: 'P0001', message: 'Closed for maintenance' } });
-  press('Retry');
+  press(/Retry$/);
   await screen.findByText('Closed for maintenance');
-  press('Retry');
+  press(/Retry$/);
   await screen.findByText('1A GST on sales');
 });
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -26,9 +26,7 @@ export function SetAsideSheet({ state, reload, loadFigures, setPct, setReminders
       <Text style={styles.notice}>{t('setAside.disclaimer')}</Text>
       {cfg ? <PercentCard state={state} setPct={setPct} /> : null}
       {status === 'error' ? (
-        <Pressable role="button" onPress={() => void reload()}>
-          <InlineError variant="banner" message={t('setAside.loadFailed')} />
-        </Pressable>
+        <RetryRow action="" message={t('setAside.loadFailed')} onRetry={() => void reload()} />
       ) : isWaiting ? (
         <ActivityIndicator aria-label={t('common.loading')} />
       ) : null}

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { PageSheet } from '@/app/ui/PageSheet';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
@@ -25,9 +26,12 @@ export function TaxSetAsideCard({ visible }: { visible: boolean }) {
     // eslint-disable-next-line react/exhaustive-deps -- opening the sheet loads the settings, and they the figures
   }, [version]);
   if (!visible || status === 'unsupported') return null;
+  if (status === 'error' && !isOpen) {
+    return <RetryRow action="" message={t('setAside.loadFailed')} onRetry={() => void reload()} />;
+  }
 
   function press(): void {
-    if (status !== 'error') setIsOpen(true);
+    setIsOpen(true);
     void reload();
   }
   return (
@@ -58,7 +62,6 @@ export function TaxSetAsideCard({ visible }: { visible: boolean }) {
 }
 
 function titleOf({ status, pct, canEditPct, cfg, windows }: TaxSetAsideState): string {
-  if (status === 'error') return t('setAside.loadFailed');
   if (status !== 'ready' || !cfg) return t('setAside.stripTitle');
   if (pct === null) return t(canEditPct ? 'setAside.stripChoose' : 'setAside.stripTitle');
   return windows?.due

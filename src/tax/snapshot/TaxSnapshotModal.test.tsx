@@ -76,7 +76,7 @@ test('shows the current quarter, and the last report while another period loads'
   await screen.findByText('Could not load this report. Retry to see complete figures.');
   expect(amountOf('TOTAL INCOME (EX GST)')).toBe('$1,500.00');
 
-  press('Retry');
+  press(/Retry$/);
   await waitFor(() => expect(amountOf('TOTAL INCOME (EX GST)')).toBe('$50.00'));
   expect(screen.queryByText('EXPENSES')).toBeNull();
   expect(screen.queryByText(/^Showing the last/)).toBeNull();

@@ -3,6 +3,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-nat
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { PageSheet } from '@/app/ui/PageSheet';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
@@ -67,14 +68,11 @@ function TaxSnapshot({ onClose }: Pick<Props, 'onClose'>) {
           {t(shown?.report.ledgerUnavailable ? 'tax.disclaimerLiveAfter' : 'tax.disclaimerAfter')}
         </Text>
         {failure ? (
-          <>
-            {/* The loader's own word for too many records */}
-            <InlineError
-              variant="banner"
-              message={t(failure === 'report_incomplete' ? 'tax.reportIncomplete' : 'tax.loadFailed')}
-            />
-            <Button variant="quiet" label={t('common.retry')} onPress={reload} />
-          </>
+          <RetryRow
+            // The loader's own word for too many records
+            message={t(failure === 'report_incomplete' ? 'tax.reportIncomplete' : 'tax.loadFailed')}
+            onRetry={reload}
+          />
         ) : null}
         {data?.report.ledgerUnavailable ? (
           <ReportLedgerWarning periodHasRefunds={data.report.periodHasRefunds} />

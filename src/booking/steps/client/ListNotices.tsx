@@ -1,16 +1,10 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { Icon } from '@/app/ui/Icon';
-import { LinkButton } from '@/app/ui/LinkButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { ClientSource } from './useClientList';
-
-const SOURCE_TEXTS = {
-  cache: 'quickAdd.offlineSavedClients',
-  offline: 'quickAdd.offline',
-  error: 'quickAdd.clientListUnavailable',
-} as const;
 
 interface SourceProps {
   source: ClientSource;
@@ -18,27 +12,20 @@ interface SourceProps {
   onRetry: () => void;
 }
 
-/** Says so when the list may not be the business's present one. */
+/** Says so when the list is the phone's copy. */
 export function SourceNotice({ source, isLoading, onRetry }: SourceProps) {
   const styles = useThemedStyles(makeStyles);
   if (source === 'live') return null;
-  const { color } = styles.noticeText;
   return (
-    <View style={styles.notice}>
-      <Icon name={source === 'error' ? 'alert-circle' : 'cloud-offline-outline'} size={18} color={color} />
-      <Text role="alert" style={styles.noticeText}>
-        {t(SOURCE_TEXTS[source])}
-      </Text>
-      {isLoading ? (
-        <ActivityIndicator aria-label={t('common.loading')} color={color} />
-      ) : (
-        <LinkButton label={t('common.retry')} onPress={onRetry} />
-      )}
-    </View>
+    <RetryRow
+      message={t(source === 'error' ? 'quickAdd.clientListUnavailable' : 'quickAdd.offlineSavedClients')}
+      onRetry={isLoading ? undefined : onRetry}
+      style={styles.notice}
+    />
   );
 }
 
-interface EmptyProps extends Omit<SourceProps, 'onRetry'> {
+interface EmptyProps extends SourceProps {
   hasClients: boolean;
   isSearching: boolean;
   /** Missing where no client can be added. */
@@ -46,7 +33,7 @@ interface EmptyProps extends Omit<SourceProps, 'onRetry'> {
 }
 
 /** In place of a list without rows: why there are none. */
-export function NoRows({ source, isLoading, hasClients, isSearching, onAdd }: EmptyProps) {
+export function NoRows({ source, isLoading, onRetry, hasClients, isSearching, onAdd }: EmptyProps) {
   const styles = useThemedStyles(makeStyles);
   if (isLoading && !hasClients) {
     return (
@@ -56,14 +43,16 @@ export function NoRows({ source, isLoading, hasClients, isSearching, onAdd }: Em
       </View>
     );
   }
-  if (!hasClients && (source === 'offline' || source === 'error')) {
+  if (!hasClients && source === 'error') {
+    return <LoadFailed message={t('quickAdd.couldntLoadClients')} onRetry={onRetry} />;
+  }
+  if (!hasClients && source === 'offline') {
     return (
-      <View style={styles.empty}>
-        <Text style={styles.title}>
-          {t(source === 'error' ? 'quickAdd.couldntLoadClients' : 'quickAdd.clientListUnavailableOffline')}
-        </Text>
-        {source === 'offline' ? <Text style={styles.hint}>{t('quickAdd.cacheClientsHint')}</Text> : null}
-      </View>
+      <LoadFailed
+        title={t('quickAdd.clientListUnavailableOffline')}
+        message={t('quickAdd.cacheClientsHint')}
+        onRetry={onRetry}
+      />
     );
   }
   return (
@@ -76,15 +65,7 @@ export function NoRows({ source, isLoading, hasClients, isSearching, onAdd }: Em
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    notice: {
-      minHeight: 48,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: Spacing.sm,
-      paddingHorizontal: Spacing.md,
-      backgroundColor: colors.warningBg,
-    },
-    noticeText: { flex: 1, ...boldText(14), color: colors.warningText },
+    notice: { marginHorizontal: Spacing.md, marginBottom: Spacing.sm },
     empty: { flex: 1, alignItems: 'center', gap: Spacing.md, padding: Spacing.xl, overflow: 'hidden' },
     title: { ...boldText(18), textAlign: 'center', color: colors.textPrimary },
     hint: { fontSize: 15, lineHeight: 21, textAlign: 'center', color: colors.textSecondary },

@@ -23,7 +23,9 @@ function show(props: Partial<StepClientProps> = {}) {
   return onSelect;
 }
 
-const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent;
+const ICONS = /\p{Co}/gu;
+const nameOf = (button: HTMLElement) =>
+  button.getAttribute('aria-label') ?? button.textContent.replace(ICONS, '');
 const expectButtons = (...names: string[]) =>
   waitFor(() => expect(screen.queryAllByRole('button').map(nameOf)).toEqual(names));
 
@@ -61,27 +63,24 @@ test('offline it shows the phone’s copy, and the live list once the network is
   await mergeServerClients([zoe, gone]);
   const offline = setOnline(false);
   show({ isReschedule: true });
-  await expectButtons('Retry', 'Zoe Hill, 1 Bay St');
-  screen.getByText('Offline — showing saved clients');
+  await expectButtons('Offline — showing saved clients Retry', 'Zoe Hill, 1 Bay St');
 
   offline.mockRestore();
-  await findAndPress('Retry');
+  await findAndPress(/Retry$/);
   await expectButtons(...LIVE);
 });
 
 test.each([
-  ['offline', () => setOnline(false), "You're offline", /Open the Clients tab once/],
+  ['offline', () => setOnline(false), /Open the Clients tab once/],
   [
     'refused',
     () => backend.faults.next({ method: 'GET', path: '/rest/v1/clients' }, { status: 400 }),
-    "Can't reach your client list",
     "Couldn't load your clients",
   ],
-])('a list that is %s isn’t taken for an empty one', async (_case, spoil, notice, reason) => {
+])('a list that is %s isn’t taken for an empty one', async (_case, spoil, reason) => {
   spoil();
   show();
   await expectButtons('Retry', 'New Client');
-  screen.getByText(notice);
   screen.getByText(reason);
 });
 

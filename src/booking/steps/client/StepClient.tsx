@@ -70,7 +70,7 @@ export function StepClient(props: StepClientProps) {
           onChangeText={setTyped}
         />
       </View>
-      <SourceNotice source={source} isLoading={isLoading} onRetry={reload} />
+      {clients.length ? <SourceNotice source={source} isLoading={isLoading} onRetry={reload} /> : null}
 
       {found.length ? (
         // Each search begins at its top.
@@ -85,6 +85,7 @@ export function StepClient(props: StepClientProps) {
         <NoRows
           source={source}
           isLoading={isLoading}
+          onRetry={reload}
           hasClients={clients.length > 0}
           isSearching={!!(typed || query)}
           onAdd={add}

@@ -1,13 +1,14 @@
 import { useRef } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { CrewOption } from '../../types';
 import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '@/jobs/fields/StepTitle';
-import { TapToRetry, Waiting } from '../workload/Notices';
+import { Waiting } from '../workload/Notices';
 import { jobToPlace, type DaySearch } from '../workload/jobToPlace';
 import { CrewRow } from './CrewRow';
 import { useCrewScores } from './useCrewScores';
@@ -41,7 +42,7 @@ export function StepCrew(props: StepCrewProps) {
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
         <StepTitle title={t('quickAdd.crewTitle')} />
-        {hasFailed ? <TapToRetry text={t('quickAdd.crewLoadError')} onPress={retry} /> : null}
+        {hasFailed ? <RetryRow action="" message={t('quickAdd.crewLoadError')} onRetry={retry} /> : null}
         {isLoading ? (
           <Waiting text={t('quickAdd.scoringCrew')} />
         ) : (

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { zoneOrNone } from '@/core/businessDay';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
@@ -9,7 +10,7 @@ import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import { dayLoadOf, dayLoadText } from '../workload/dayLoad';
-import { TapToRetry, Waiting } from '../workload/Notices';
+import { Waiting } from '../workload/Notices';
 import { DayJobList } from './DayJobList';
 import type { StepDateProps } from './types';
 
@@ -26,7 +27,7 @@ export function ChosenDay(props: StepDateProps & { date: string }) {
 
   if (props.loadingSchedule) return <Waiting text={t('quickAdd.loadingSchedule')} />;
   if (props.scheduleError) {
-    return <TapToRetry text={t('quickAdd.scheduleLoadError')} onPress={props.onRetrySchedule} />;
+    return <RetryRow action="" message={t('quickAdd.scheduleLoadError')} onRetry={props.onRetrySchedule} />;
   }
   return (
     <>

@@ -2,6 +2,7 @@ import { type ReactNode, useMemo } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { getBusinessToday, isoDayWeekday } from '@/core/businessDay';
 import { MonthCalendar } from '@/app/ui/MonthCalendar';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
@@ -11,7 +12,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '@/jobs/fields/StepTitle';
-import { TapToRetry, Waiting, Warning } from '../workload/Notices';
+import { Waiting, Warning } from '../workload/Notices';
 import { useQuickAddWorkload } from '../workload/useQuickAddWorkload';
 import { workloadMarks } from '../workload/workloadMarks';
 import { ChosenDay } from './ChosenDay';
@@ -103,7 +104,9 @@ function Calendar({ choice, homePos }: { choice: DayChoice } & Pick<StepDateProp
   return (
     <>
       {/* Without a network the week's notice stands right above, and tries both again. */}
-      {error && !week.error ? <TapToRetry text={t('quickAdd.scheduleLoadError')} onPress={retry} /> : null}
+      {error && !week.error ? (
+        <RetryRow action="" message={t('quickAdd.scheduleLoadError')} onRetry={retry} />
+      ) : null}
       <View style={styles.calendar}>
         <MonthCalendar
           month={month}

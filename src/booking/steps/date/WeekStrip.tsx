@@ -1,9 +1,10 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { briefDay, onOneLine, weekdayAndDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
-import { TapToRetry, Waiting } from '../workload/Notices';
+import { Waiting } from '../workload/Notices';
 import { DayPick, PICK_HEIGHT } from './DayPick';
 import { weekName } from './dayTexts';
 import type { DayChoice } from './useDayChoice';
@@ -59,7 +60,8 @@ export function WeekStrip(props: Props) {
 function Picks({ choice, isDirectionKnown }: Props) {
   const { week, picks, best, chosen, today, choose, retryFailed } = choice;
   const styles = useThemedStyles(makeStyles);
-  if (week.error) return <TapToRetry text={t('quickAdd.scheduleLoadError')} onPress={retryFailed} />;
+  if (week.error)
+    return <RetryRow action="" message={t('quickAdd.scheduleLoadError')} onRetry={retryFailed} />;
   if (week.loading || !isDirectionKnown) return <Waiting text={t('quickAdd.checkingWeek')} />;
   if (!picks.length) return <Text style={styles.text}>{t('quickAdd.noWeekAvailability')}</Text>;
   return (

@@ -1,9 +1,9 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { TapToRetry } from '../workload/Notices';
 import { SlotCard } from './SlotCard';
 import type { StepTimeProps } from './types';
 
@@ -30,12 +30,13 @@ export function SlotList(props: Props) {
   return (
     <>
       {props.scheduleError ? (
-        <TapToRetry
-          text={t('quickAdd.scheduleLoadError')}
-          onPress={disabled ? undefined : props.onRetrySchedule}
+        <RetryRow
+          action=""
+          message={t('quickAdd.scheduleLoadError')}
+          onRetry={disabled ? undefined : props.onRetrySchedule}
         />
       ) : null}
-      {slotOptions.length ? null : (
+      {slotOptions.length || props.scheduleError ? null : (
         <View style={styles.nothing}>
           <Icon name="calendar-outline" size={40} color={styles.hint.color} />
           <Text style={styles.noSlots}>{t('quickAdd.noSlots')}</Text>

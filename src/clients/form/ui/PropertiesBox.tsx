@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { t } from '@/i18n/messages';
@@ -17,7 +18,7 @@ import { Hint, Labelled } from './FormField';
 export function PropertiesBox({ form }: { form: ClientForm }) {
   const styles = useThemedStyles(makeStyles);
   const { clientId } = form.opening;
-  const { data: properties, reload } = useLoad(() => fetchClientProperties(clientId), [clientId]);
+  const { data: properties, failure, reload } = useLoad(() => fetchClientProperties(clientId), [clientId]);
   const [editor, setEditor] = useState({ visible: false, property: null as ClientProperty | null });
   const edit = (property: ClientProperty | null) => setEditor({ visible: true, property });
 
@@ -37,7 +38,8 @@ export function PropertiesBox({ form }: { form: ClientForm }) {
       {properties?.map((property) => (
         <PropertyRow key={property.id} property={property} onPress={() => edit(property)} />
       ))}
-      {properties?.length ? null : (
+      {failure ? <RetryRow message={t('phase5.propertiesLoadFailed')} onRetry={reload} /> : null}
+      {properties?.length || failure ? null : (
         <View style={styles.row}>{properties ? <Hint>{t('clientForm.noProperties')}</Hint> : null}</View>
       )}
       <PropertyEditorModal

@@ -1,9 +1,9 @@
-import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
-import { Icon, type IconName } from '@/app/ui/Icon';
+import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
@@ -19,6 +19,8 @@ const TEXT_KEYS: Partial<Record<EmptyKind, TextKey>> = {
 
 interface Props {
   kind: EmptyKind;
+  /** What couldn't be read, where that is why. */
+  failure?: TextKey;
   query: string;
   canAdd: boolean;
   onAdd: () => void;
@@ -26,26 +28,31 @@ interface Props {
   onRetry: () => void;
 }
 
-export function EmptyList({ kind, query, canAdd, onAdd, onImport, onRetry }: Props) {
+export function EmptyList({ kind, failure, query, canAdd, onAdd, onImport, onRetry }: Props) {
+  const { textMuted } = useTheme();
   const styles = useThemedStyles(makeStyles);
   if (kind === 'loading') return <Loading />;
   if (kind === 'offline') {
     return (
-      <Notice
-        icon="cloud-offline-outline"
+      <LoadFailed
         title={t('clients.offlineEmptyTitle')}
-        body={t('clients.offlineEmptyBody')}
-      >
-        <Button label={t('common.retry')} onPress={onRetry} style={styles.button} />
-      </Notice>
+        message={t('clients.offlineEmptyBody')}
+        onRetry={onRetry}
+      />
     );
   }
+  if (kind === 'unknown') return failure ? <LoadFailed message={t(failure)} onRetry={onRetry} /> : null;
   if (kind === 'all') {
     return (
-      <Notice icon="people-outline" title={t('clients.emptyTitle')} body={t('clients.emptySub')}>
+      <View style={styles.notice}>
+        <Icon name="people-outline" size={56} color={textMuted} />
+        <Text role="heading" style={styles.title}>
+          {t('clients.emptyTitle')}
+        </Text>
+        <Text style={styles.body}>{t('clients.emptySub')}</Text>
         {canAdd ? <Button label={t('clients.emptyCta')} onPress={onAdd} style={styles.button} /> : null}
         {canAdd ? <LinkButton label={t('clients.emptyImport')} onPress={onImport} /> : null}
-      </Notice>
+      </View>
     );
   }
   const key = TEXT_KEYS[kind];
@@ -55,27 +62,6 @@ export function EmptyList({ kind, query, canAdd, onAdd, onImport, onRetry }: Pro
       <EmptyState text={t(key, { query })} />
     </View>
   ) : null;
-}
-
-interface NoticeProps {
-  icon: IconName;
-  title: string;
-  body: string;
-  children: ReactNode;
-}
-
-function Notice({ icon, title, body, children }: NoticeProps) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <View style={styles.notice}>
-      <Icon name={icon} size={56} color={useTheme().textMuted} />
-      <Text role="heading" style={styles.title}>
-        {title}
-      </Text>
-      <Text style={styles.body}>{body}</Text>
-      {children}
-    </View>
-  );
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -5,7 +5,7 @@ import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
-import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { popupStyles } from '@/app/ui/popupStyles';
 import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
@@ -38,7 +38,9 @@ export function PropertyCard({ title, editor, onSearch, onClose }: Props) {
         </Text>
         <InlineError variant="banner" message={editor.banner} />
         <ScrollView bounces={false} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
-          {billing.hasFailed ? <LinkButton label={t('common.retry')} onPress={billing.retry} /> : null}
+          {billing.hasFailed ? (
+            <RetryRow message={t('phase5b.loadUnavailable')} onRetry={billing.retry} />
+          ) : null}
           <Field
             label={t('clientForm.propertyLabel')}
             placeholder={t('clientForm.propertyLabelPlaceholder')}

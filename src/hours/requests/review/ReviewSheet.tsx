@@ -2,6 +2,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -55,10 +56,11 @@ function Body({ review, request, zone }: BodyProps) {
       </View>
       {request.conflict ? <ChangedRecord request={request} zone={zone} /> : null}
       {reviewReason ? <Text style={styles.text}>{reviewReason}</Text> : null}
-      <InlineError message={message && t(message)} />
       {record === 'failed' ? (
-        <Button variant="quiet" label={t('common.retry')} onPress={() => void review.open(request)} />
-      ) : null}
+        <RetryRow message={t('crewHours.reviewLoadFailed')} onRetry={() => void review.open(request)} />
+      ) : (
+        <InlineError message={message && t(message)} />
+      )}
       {record === 'loading' ? (
         <ActivityIndicator aria-label={t('common.loading')} color={styles.hint.color} />
       ) : null}

@@ -44,7 +44,6 @@ export function useReview(onDecided: () => Promise<void>) {
     } catch {
       if (opening !== openings.current) return;
       setRecord('failed');
-      setMessage('crewHours.reviewLoadFailed');
     }
   }
 

@@ -142,7 +142,6 @@ export const quickAdd = {
   noSlotsHint: 'Try picking a different date.',
   noUser: 'No user found',
   noWeekAvailability: 'No room for this job. Try the next week or choose a date below.',
-  offline: "You're offline",
   offlineBookingNotSaved: "Booking wasn't saved. Your details are still here; try again.",
   offlineEndOfDayOnly:
     "This job can't sync right now, so it can only go at the end of the day. Tap Confirm to save it there.",

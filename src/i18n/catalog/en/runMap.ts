@@ -9,7 +9,6 @@ export const runMap = {
   missingStops: 'Some stops have no map location. Showing available pins.',
   noHome: 'Save your home base to show the drive.',
   pinsOnly: 'Your stops',
-  retry: 'Retry',
   stop: 'Stop {number}',
   unavailable: 'Drive line unavailable. Your stops are still shown.',
 };

@@ -146,7 +146,6 @@ export const settings = {
   couldNotAddService: 'Could not add service.',
   couldNotDeleteService: 'Could not delete service.',
   couldNotLoad: 'Could not load settings.',
-  couldNotLoadProfile: 'Could not load profile.',
   couldNotOpenBrowser: 'Could not open browser: {message}',
   couldNotUpdateService: 'Could not update service.',
   couldNotUploadLogo: 'Could not upload logo.',

@@ -111,7 +111,6 @@ export const sms = {
     one: '{count} text waits until you buy more texts or the month rolls over.',
     other: '{count} texts wait until you buy more texts or the month rolls over.',
   },
-  retry: 'Try again',
   routeLabel: 'How to send',
   sandboxNote: 'Sandbox number: texts only reach verified numbers.',
   scheduleButton: {

@@ -11,7 +11,6 @@ export const support = {
   offerLine: "I can't sort this one from here. Tap Talk to a Human to send this chat to the Tavrel team.",
   placeholder: 'What do you need help with?',
   placeholderFollowUp: 'Write a message...',
-  retry: 'Retry',
   sending: 'Sending...',
   sent: 'Sent',
   sortedNote: 'Marked as sorted. Write again any time.',

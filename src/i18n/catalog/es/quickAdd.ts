@@ -145,7 +145,6 @@ export const quickAdd: Translation<typeof english> = {
   noSlotsHint: 'Prueba con otra fecha.',
   noUser: 'No se encontró el usuario',
   noWeekAvailability: 'No hay espacio para este trabajo. Prueba la próxima semana o elige una fecha abajo.',
-  offline: 'Sin conexión',
   offlineBookingNotSaved: 'La reserva no se guardó. Tus datos siguen aquí; vuelve a intentarlo.',
   offlineEndOfDayOnly:
     'Este trabajo no se puede sincronizar ahora, así que solo puede ir al final del día. Toca Confirmar para guardarlo ahí.',

@@ -12,7 +12,6 @@ export const runMap: Translation<typeof english> = {
   missingStops: 'Algunas paradas no tienen ubicación en el mapa. Se muestran las demás.',
   noHome: 'Guarda tu punto de partida para ver el viaje.',
   pinsOnly: 'Tus paradas',
-  retry: 'Reintentar',
   stop: 'Parada {number}',
   unavailable: 'No se pudo trazar el viaje. Tus paradas siguen en el mapa.',
 };

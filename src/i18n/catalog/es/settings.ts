@@ -151,7 +151,6 @@ export const settings: Translation<typeof english> = {
   couldNotAddService: 'No se pudo agregar el servicio.',
   couldNotDeleteService: 'No se pudo eliminar el servicio.',
   couldNotLoad: 'No se pudieron cargar los ajustes.',
-  couldNotLoadProfile: 'No se pudo cargar el perfil.',
   couldNotOpenBrowser: 'No se pudo abrir el navegador: {message}',
   couldNotUpdateService: 'No se pudo actualizar el servicio.',
   couldNotUploadLogo: 'No se pudo subir el logo.',

@@ -118,7 +118,6 @@ export const sms: Translation<typeof english> = {
     one: '{count} mensaje espera hasta que compres más o empiece otro mes.',
     other: '{count} mensajes esperan hasta que compres más o empiece otro mes.',
   },
-  retry: 'Reintentar',
   routeLabel: 'Cómo enviar',
   sandboxNote: 'Número de prueba: los mensajes solo llegan a números verificados.',
   scheduleButton: {

@@ -16,7 +16,6 @@ export const support: Translation<typeof english> = {
     'Esto no lo puedo resolver desde aquí. Toca Hablar con una persona para enviarle este chat al equipo de Tavrel.',
   placeholder: '¿En qué te ayudamos?',
   placeholderFollowUp: 'Escribe un mensaje...',
-  retry: 'Reintentar',
   sending: 'Enviando...',
   sent: 'Enviado',
   sortedNote: 'Marcado como resuelto. Escribe otra vez cuando quieras.',

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '@/app/ui/Button';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useLoad } from '@/app/ui/useLoad';
 import { canOfferRebook, canOfferReschedule } from '@/booking/rules/invoiceVisits';
 import { logger } from '@/core/logging/logger';
@@ -50,11 +51,7 @@ export function FollowUp(props: Props) {
   }, [nextJobId, offersRebook]);
 
   if (future.failure && !isDismissed) {
-    return (
-      <Prompt title={t('invoiceWizard.nextVisitLookupFailed')}>
-        <Button variant="quiet" label={t('common.retry')} onPress={future.reload} style={inPrompt} />
-      </Prompt>
-    );
+    return <RetryRow action="" message={t('invoiceWizard.nextVisitLookupFailed')} onRetry={future.reload} />;
   }
 
   if (nextVisit) {

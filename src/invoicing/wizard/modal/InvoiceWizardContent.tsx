@@ -1,6 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Spacing } from '@/app/ui/theme';
 import { Notice } from '@/booking/ui/Notice';
@@ -18,14 +19,11 @@ export function InvoiceWizardContent({ wizard }: { wizard: InvoiceWizard }) {
 
   if (state.loadError) {
     return (
-      <Notice
-        kind="offline"
+      <LoadFailed
         title={t(isQuote ? 'invoiceWizard.loadErrorTitleQuote' : 'invoiceWizard.loadErrorTitleInvoice')}
-        text={t('invoiceWizard.loadErrorBody')}
-      >
-        <Button label={t('common.retry').toUpperCase()} onPress={state.retryLoad} />
-        <Button variant="quiet" label={t('common.close')} onPress={wizard.close} />
-      </Notice>
+        message={t('invoiceWizard.loadErrorBody')}
+        onRetry={state.retryLoad}
+      />
     );
   }
 

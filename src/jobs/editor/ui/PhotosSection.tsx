@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
-import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
@@ -100,7 +100,7 @@ export function PhotosSection({ jobId, canDelete }: Props) {
           </Text>
         </>
       ) : failed ? (
-        <LinkButton icon="refresh" label={t('jobCard.photosFailed')} onPress={reload} />
+        <RetryRow action="" message={t('jobCard.photosFailed')} onRetry={reload} />
       ) : (
         <Text style={[styles.text, { color: colors.textSecondary }]}>{t('jobCard.noPhotosYet')}</Text>
       )}

@@ -172,9 +172,9 @@ test('a list that can’t be read whole is not shown, and can be read again', as
   await phone.client({ name: 'Ada' }, on(2));
   const broken = backend.faults.next({ path: '/rest/v1/jobs' }, { status: 500 }, { times: Infinity });
   open();
-  await screen.findByText('Could not load clients. Retry');
+  await screen.findByText('Could not load clients.');
   broken.release();
-  press('Could not load clients. Retry');
+  press('Retry');
   await listed();
   row('Ada');
 });

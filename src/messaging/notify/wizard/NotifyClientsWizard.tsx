@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -80,13 +80,7 @@ function Opening({ onClose, ...options }: WizardOptions & Pick<Props, 'onClose'>
   // Before the rest: it holds texts to open, which a new load at midnight must not take away.
   if (wizard.sent) return <ResultStep wizard={wizard} sent={wizard.sent} onDone={onClose} />;
   if (wizard.hasFailed) {
-    return (
-      <Button
-        label={`${t('phase6.loadFailed')} ${t('common.retry')}`}
-        variant="warning"
-        onPress={() => void wizard.reload()}
-      />
-    );
+    return <LoadFailed message={t('phase6.loadFailed')} onRetry={() => void wizard.reload()} />;
   }
   if (!wizard.listed) return <Loading />;
   const { Step, nameKey } = STEPS[wizard.step];

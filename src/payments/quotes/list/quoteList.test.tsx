@@ -138,17 +138,15 @@ test('an older load that answers last is dropped', async () => {
   expect(listed(id).status).toBe('void');
 });
 
-test('a failed load keeps the list, and loads again on "Retry"', async () => {
+test('a failed load keeps the list and says so, until one goes well', async () => {
   const { id } = await aQuote();
-  const { listed, reload } = await open();
+  const { now, listed, reload } = await open();
   await change(id, `status = 'void'`);
-  backend.faults.next(QUOTES, { status: 400 }, { times: 2 });
-  ask.mockResolvedValueOnce(false);
+  backend.faults.next(QUOTES, { status: 400 });
   await reload();
-  expect(listed(id).status).toBe('sent');
+  expect([listed(id).status, now().hasFailed]).toEqual(['sent', true]);
   await reload();
-  expect(listed(id).status).toBe('void');
-  expect(ask).toHaveBeenCalledTimes(2);
+  expect([listed(id).status, now().hasFailed]).toEqual(['void', false]);
 });
 
 test('while bookings are unknown the old ones stay, nothing is voided, and "Schedule" reloads first', async () => {

@@ -11,10 +11,9 @@ const BY_STATUS: Record<StatusFilter, TextKey> = {
 /** Why the list is empty. It never says "nothing" before the backend has answered for these filters. */
 export function invoiceEmptyStateKey(
   resultsMatchScope: boolean,
-  isStale: boolean,
   search: string,
   status: StatusFilter,
 ): TextKey {
-  if (!resultsMatchScope) return isStale ? 'phaseB1.searchRefreshFailed' : 'phaseB1.searching';
+  if (!resultsMatchScope) return 'phaseB1.searching';
   return search.trim() ? 'invoices.emptySearch' : BY_STATUS[status];
 }

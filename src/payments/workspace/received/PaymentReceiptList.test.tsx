@@ -118,3 +118,8 @@ test('the office is told that the bank feed is the owner’s', async () => {
   screen.getByText('Bank matching is currently available to the owner only.');
   expect(screen.queryByText(/^Bank payments/)).toBeNull();
 });
+
+test('payments of a bank that is not linked, or not read, are not called matched', async () => {
+  open({ hasFeed: true });
+  await screen.findByRole('button', { name: 'Bank payments' });
+});

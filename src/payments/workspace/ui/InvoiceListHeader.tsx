@@ -1,5 +1,5 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { Button } from '@/app/ui/Button';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { getCachedCountry, isOwner } from '@/core/identity';
@@ -46,6 +46,9 @@ export function InvoiceListHeader({ workspace, cardSize, hasRows }: Props) {
 
   return (
     <View style={styles.header}>
+      {history.staleDataWarning && (hasRows || history.resultsMatchScope) ? (
+        <RetryRow message={history.staleDataWarning} onRetry={workspace.reload} />
+      ) : null}
       <InvoiceWorkspaceControls
         selected={statusFilter}
         onSelect={history.setStatusFilter}
@@ -59,12 +62,11 @@ export function InvoiceListHeader({ workspace, cardSize, hasRows }: Props) {
         restricted={!!history.searchQuery.trim() || filterType !== 'all'}
         onClear={history.clearFilters}
       />
-      {isStale ? <Button variant="quiet" label={t('common.retry')} onPress={workspace.reload} /> : null}
       {toInvoice > 1 && isOwner() ? <BulkSendStrip count={toInvoice} onPress={reviewInBulk} /> : null}
       {history.loading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
-      {hasRows && !history.resultsMatchScope ? (
+      {hasRows && !isStale && !history.resultsMatchScope ? (
         <Text aria-live="polite" style={texts.hint}>
-          {t(isStale ? 'phaseB1.searchRefreshFailed' : 'phaseB1.searching')}
+          {t('phaseB1.searching')}
         </Text>
       ) : null}
     </View>

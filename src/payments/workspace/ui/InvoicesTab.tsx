@@ -4,7 +4,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
-import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
@@ -32,7 +32,6 @@ export function InvoicesTab({ workspace }: { workspace: Workspace }) {
   const hasReports = !TAX_REPORT_ENABLED && workspace.seeFinances && canOpenTaxSnapshot();
   return (
     <>
-      <InlineError variant="banner" message={history.staleDataWarning} />
       <View style={styles.search}>
         <InvoiceWorkspaceSearch search={history.searchQuery} onSearch={history.setSearchQuery} />
       </View>
@@ -68,7 +67,7 @@ function InvoiceList({ workspace }: { workspace: Workspace }) {
   const hasTimes = useRecordedJobTimes(jobIds);
 
   if (!cardSize.ready || (history.loading && !listData.length)) return <Loading />;
-  const rows = resultsMatchScope ? listData : rowsMatching(listData, searchQuery);
+  const rows = resultsMatchScope ? listData : rowsMatching(listData, searchQuery, statusFilter);
   return (
     <FlatList
       data={rows}
@@ -85,7 +84,11 @@ function InvoiceList({ workspace }: { workspace: Workspace }) {
         <InvoiceListHeader workspace={workspace} cardSize={cardSize} hasRows={rows.length > 0} />
       }
       ListEmptyComponent={
-        <EmptyState text={t(invoiceEmptyStateKey(resultsMatchScope, isStale, searchQuery, statusFilter))} />
+        isStale && !resultsMatchScope ? (
+          <LoadFailed message={t('phaseB1.searchRefreshFailed')} onRetry={workspace.reload} />
+        ) : (
+          <EmptyState text={t(invoiceEmptyStateKey(resultsMatchScope, searchQuery, statusFilter))} />
+        )
       }
       ListFooterComponent={<ListEnd {...history} />}
       // After a failure only the button asks again, or a phone without signal would ask at every scroll.

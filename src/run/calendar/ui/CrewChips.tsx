@@ -1,5 +1,5 @@
 import { ScrollView, StyleSheet } from 'react-native';
-import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId } from '@/core/identity';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
@@ -32,11 +32,7 @@ export function CrewChips({ chosen, onChoose }: Props) {
         {team.map(({ user_id, display_name }) => chip(user_id, firstNameOf(display_name) || t('term.crew')))}
       </ScrollView>
       {failure ? (
-        <LinkButton
-          label={`${t('calendar.crewLoadFailed')} · ${t('common.retry')}`}
-          onPress={reload}
-          style={styles.retry}
-        />
+        <RetryRow message={t('calendar.crewLoadFailed')} onRetry={reload} style={styles.retry} />
       ) : null}
     </>
   );
@@ -51,5 +47,5 @@ async function loadTeam() {
 const styles = StyleSheet.create({
   scroller: { flexGrow: 0, flexShrink: 0 },
   chips: { gap: 6, paddingHorizontal: 12 },
-  retry: { paddingHorizontal: 12 },
+  retry: { marginHorizontal: 12 },
 });

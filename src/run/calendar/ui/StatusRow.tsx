@@ -1,27 +1,26 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Colors, Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { WeekData } from '../weekData';
 
 /** How far the days on screen can be trusted. */
 export function StatusRow({ week: { loading, isOffline, refresh } }: { week: WeekData }) {
-  const isCopy = isOffline && !loading;
-  const usual = loading ? 'calendar.loadingSchedule' : 'calendar.capacityIncludesTravel';
+  if (isOffline && !loading) {
+    return <RetryRow message={t('calendar.savedSchedule')} onRetry={refresh} style={styles.copy} />;
+  }
   return (
-    <View aria-live="polite" style={[styles.row, isCopy && styles.copyRow]}>
+    <View aria-live="polite" style={styles.row}>
       {loading ? <ActivityIndicator aria-hidden size="small" color={Colors.textSecondary} /> : null}
-      <Text style={[styles.text, isCopy && styles.copyText]}>
-        {t(isCopy ? 'calendar.savedSchedule' : usual)}
+      <Text style={styles.text}>
+        {t(loading ? 'calendar.loadingSchedule' : 'calendar.capacityIncludesTravel')}
       </Text>
-      {isCopy ? <LinkButton label={t('common.retry')} onPress={refresh} /> : null}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
+  copy: { marginHorizontal: 12, marginVertical: Spacing.xs },
   row: { minHeight: 28, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingHorizontal: 12 },
-  copyRow: { backgroundColor: Colors.warningBg },
   text: { flex: 1, fontSize: 12, color: Colors.textSecondary },
-  copyText: { fontSize: 14, color: Colors.warningText },
 });

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { logger } from '@/core/logging/logger';
@@ -88,9 +89,7 @@ export function PhotoRows({ photos, onView }: { photos: CardPhotos; onView: () =
           onPress={() => void retryPendingPhotos(true).then(reload)}
         />
       ) : null}
-      {hasFailed ? (
-        <Row icon="refresh" text={t('jobCard.photosFailed')} color={Colors.danger} onPress={() => reload()} />
-      ) : null}
+      {hasFailed ? <RetryRow action="" message={t('jobCard.photosFailed')} onRetry={() => reload()} /> : null}
     </View>
   );
 }

@@ -2,9 +2,10 @@ import type { ReactElement } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { EmptyState } from '@/app/ui/EmptyState';
-import { Icon, type IconName } from '@/app/ui/Icon';
+import { Icon } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
-import { type Tone, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
@@ -59,11 +60,10 @@ export function HomeCrewView(props: Props) {
           <ActivityIndicator aria-label={t('common.loading')} color={colors.textSecondary} />
         ) : null}
         {failed ? (
-          <Banner
-            tone="warning"
-            icon="refresh"
-            text={t(failed === 'rates' ? 'phaseB3.teamRatesRetry' : 'phaseB3.teamDirectoryRetry')}
-            onPress={reload}
+          <RetryRow
+            action=""
+            message={t(failed === 'rates' ? 'phaseB3.teamRatesRetry' : 'phaseB3.teamDirectoryRetry')}
+            onRetry={reload}
           />
         ) : null}
         {rows.length ? null : <EmptyState text={t('phase8.crewEmpty')} />}
@@ -83,33 +83,14 @@ export function HomeCrewView(props: Props) {
 
 function OwedBanner({ owedCount, owedTotal, onInvoices }: Props) {
   const { declined } = useNeedsYou().counts;
+  const { color, backgroundColor } = toneColors(useTheme(), declined ? 'danger' : 'primary');
   const owed = t('phase8.crewOwed', { count: owedCount, amount: wholeAmount(owedTotal) });
   return (
-    <Banner
-      tone={declined ? 'danger' : 'primary'}
-      icon="chevron-forward"
-      text={declined ? owed + t('admin.declinedSuffix', { count: declined }) : owed}
-      onPress={() => onInvoices()}
-    />
-  );
-}
-
-function Banner({
-  tone,
-  icon,
-  text,
-  onPress,
-}: {
-  tone: Tone;
-  icon: IconName;
-  text: string;
-  onPress: () => void;
-}) {
-  const { color, backgroundColor } = toneColors(useTheme(), tone);
-  return (
-    <Pressable role="button" onPress={onPress} style={[styles.banner, { backgroundColor }]}>
-      <Text style={[styles.bannerText, { color }]}>{text}</Text>
-      <Icon name={icon} size={20} color={color} />
+    <Pressable role="button" onPress={() => onInvoices()} style={[styles.banner, { backgroundColor }]}>
+      <Text style={[styles.bannerText, { color }]}>
+        {declined ? owed + t('admin.declinedSuffix', { count: declined }) : owed}
+      </Text>
+      <Icon name="chevron-forward" size={20} color={color} />
     </Pressable>
   );
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
@@ -9,12 +10,13 @@ import type { EmptyCase } from './emptyCase';
 
 interface Props {
   emptyCase: EmptyCase;
+  onRetry: () => void;
   onCloseDay: () => void;
   onAddClient: () => void;
 }
 
 /** Stands in the place of a tab's jobs. */
-export function EmptyList({ emptyCase, onCloseDay, onAddClient }: Props) {
+export function EmptyList({ emptyCase, onRetry, onCloseDay, onAddClient }: Props) {
   const { success } = useTheme();
   switch (emptyCase) {
     case 'allDone':
@@ -40,6 +42,8 @@ export function EmptyList({ emptyCase, onCloseDay, onAddClient }: Props) {
       return <Notice icon="calendar-outline" titleKey="home.noJobs" textKey="home.noJobsSub" />;
     case 'noBusiness':
       return <Notice icon="add-circle-outline" titleKey="home.tapPlusFirst" textKey="home.tapPlusFirstSub" />;
+    case 'unknown':
+      return <LoadFailed message={t('calendar.loadDayFailed')} onRetry={onRetry} />;
     case 'loading':
       return <Loading />;
     case 'nothingCompleted':

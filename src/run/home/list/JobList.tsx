@@ -144,10 +144,11 @@ function Tools({ scope, tab, counts, deleting, onReviewInvoices }: RunListProps)
 
 function Empty(props: RunListProps) {
   const { scope, tab, activeClientCount, isGuideActive, onAddClient } = props;
-  const { hasDayJobs, userProfile: profile } = scope.data;
+  const { hasDayJobs, isOffline, userProfile: profile, fetchRemoteData } = scope.data;
   const emptyCase = emptyCaseOf(tab, {
     counts: tabCounts(props),
     hasDayJobs,
+    isOffline,
     profile,
     activeClientCount,
     isGuideActive,
@@ -155,6 +156,7 @@ function Empty(props: RunListProps) {
   return (
     <EmptyList
       emptyCase={emptyCase}
+      onRetry={() => void fetchRemoteData()}
       onCloseDay={() => scope.modals.setDayClosureVisible(true)}
       onAddClient={onAddClient}
     />

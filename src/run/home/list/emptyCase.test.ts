@@ -4,6 +4,7 @@ import { emptyCaseOf } from './emptyCase';
 const QUIET_DAY = {
   counts: { pending: 0, completed: 0 },
   hasDayJobs: true,
+  isOffline: false,
   profile: { business_name: 'Sam’s Mowing' },
   activeClientCount: 4,
   isGuideActive: false,
@@ -17,6 +18,7 @@ test.each([
   ['the guide asks for the first client already', { activeClientCount: 0, isGuideActive: true }, 'guided'],
   ['the business has no name', { activeClientCount: 0, profile: {} }, 'noBusiness'],
   ['the profile is on its way', { profile: null }, 'loading'],
+  ['the phone’s copy alone has none', { isOffline: true, profile: null }, 'unknown'],
   ['the day’s jobs are on their way', { hasDayJobs: false }, 'loading'],
 ])('an empty run when %s', (_case, facts, expected) => {
   expect(emptyCaseOf('pending', { ...QUIET_DAY, ...facts })).toBe(expected);

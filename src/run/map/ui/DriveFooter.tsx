@@ -1,6 +1,7 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
-import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { Colors, Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { ROUTE_BLUE, ROUTE_RED } from '../itinerary';
 import type { RunMap } from '../useRunMap';
@@ -32,16 +33,17 @@ interface NoDriveProps {
 }
 
 /** Why there is no line. */
-export const NoDrive = (props: NoDriveProps) => (
-  <View style={styles.noDrive}>
-    <Text style={[styles.text, styles.reason]}>{t(reasonKey(props))}</Text>
-    {props.run.route?.status === 'unavailable' && (
-      <Pressable role="button" onPress={props.run.retry} style={styles.retry}>
-        <Text style={styles.retryText}>{t('runMap.retry')}</Text>
-      </Pressable>
-    )}
-  </View>
-);
+export function NoDrive(props: NoDriveProps) {
+  const reason = t(reasonKey(props));
+  if (props.run.route?.status === 'unavailable') {
+    return <RetryRow message={reason} onRetry={props.run.retry} />;
+  }
+  return (
+    <View style={styles.noDrive}>
+      <Text style={styles.text}>{reason}</Text>
+    </View>
+  );
+}
 
 function reasonKey({ run, routeIncomplete, hasHome }: NoDriveProps): TextKey {
   if (routeIncomplete) return 'runMap.missingStops';
@@ -60,8 +62,5 @@ const styles = StyleSheet.create({
   swatch: { width: 14, height: 4, borderRadius: 2 },
   text: { fontSize: 13, lineHeight: 17, color: Colors.textPrimary },
   attribution: { fontSize: 10, color: Colors.textSecondary },
-  noDrive: { ...footer, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
-  reason: { flex: 1, paddingVertical: Spacing.xs },
-  retry: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
-  retryText: { ...boldText(16), color: ROUTE_BLUE },
+  noDrive: { ...footer, justifyContent: 'center', paddingVertical: Spacing.xs },
 });

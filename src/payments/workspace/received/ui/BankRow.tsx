@@ -4,16 +4,16 @@ import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
 import { type Tone, toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 
-function bankNews(isBroken: boolean, waiting: number): [text: string, tone: Tone] {
+function bankNews(isBroken: boolean, waiting: number, isRead: boolean): [text: string, tone: Tone] {
   if (isBroken) return [t('phase7.bankRowBroken'), 'danger'];
   if (waiting > 0) return [t('phase7.bankRowToMatch', { count: waiting }), 'warning'];
-  return [t('phase7.bankRowAllMatched'), 'success'];
+  return isRead ? [t('phase7.bankRowAllMatched'), 'success'] : [t('phase7.bankSheetTitle'), 'quiet'];
 }
 
 /** Says whether the bank feed needs the owner, and leads to it. */
 export function BankRow({ onPress }: { onPress: () => void }) {
-  const { bankBroken, bank } = useNeedsYou().counts;
-  const [text, tone] = bankNews(bankBroken > 0, bank);
+  const { counts, hasBankNews } = useNeedsYou();
+  const [text, tone] = bankNews(counts.bankBroken > 0, counts.bank, hasBankNews);
   const { color, backgroundColor } = toneColors(useTheme(), tone);
   return (
     <Pressable role="button" aria-label={text} onPress={onPress} style={[styles.row, { backgroundColor }]}>
