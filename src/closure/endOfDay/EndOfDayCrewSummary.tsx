@@ -13,10 +13,11 @@ import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { loadTeamPayRates } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
 import { fetchShifts } from '@/run/home/crew/crewData';
+import { crewJobsOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { nowIn } from '@/scheduling/clock';
 import { crewShiftHours } from '../crewShiftHours';
-import { type CrewClock, type CrewDayRow, crewDayRows, jobsOfDay, priceSpread } from './crewDay';
+import { type CrewClock, type CrewDayRow, crewDayRows, priceSpread } from './crewDay';
 
 interface Props {
   date: string;
@@ -38,7 +39,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
     () => loadCrewClock(businessId, date, seePay),
     [businessId, date, seePay],
   );
-  const dayJobs = jobsOfDay(jobs, date);
+  const dayJobs = crewJobsOf(jobs, date);
   if (!dayJobs.length) return null;
 
   const spread = seeFinances && priceSpread(dayJobs);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
+import { crewJobsOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
-import { crewDayRows, hasPriceOutlier, jobsOfDay, priceSpread } from './crewDay';
+import { crewDayRows, hasPriceOutlier, priceSpread } from './crewDay';
 
 const names = new Map([
   ['tom', 'Tom'],
@@ -49,7 +50,7 @@ test.each([
   [[40, 400], null],
 ])('prices of %s', (prices, spread) => {
   const otherDay = done(1, { scheduled_date: '2025-01-07' });
-  const found = priceSpread(jobsOfDay([...prices.map((price) => done(price)), otherDay], '2025-01-06'));
+  const found = priceSpread(crewJobsOf([...prices.map((price) => done(price)), otherDay], '2025-01-06'));
   expect(found && [found.lowest.price, found.highest.price]).toEqual(spread);
 });
 

@@ -13,9 +13,6 @@ export interface CrewClock {
 
 export type CrewDayRow = ReturnType<typeof crewDayRows>[number];
 
-export const jobsOfDay = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
-  jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
-
 /** A row for each member who has one of the day's jobs, or helps on one. */
 export const crewDayRows = (
   dayJobs: readonly HomeJob[],

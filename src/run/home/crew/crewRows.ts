@@ -40,13 +40,17 @@ const showCrewCard = (creditedVisits: number, pending: number, dayHasPending: bo
 const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
   jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
 
+/** What the crew had to do on a day: rain takes work off it, a skipped visit stays. */
+export const crewJobsOf = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
+  jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
+
 export function crewRows(
   shown: readonly HomeJob[],
   date: string,
   names: ReadonlyMap<string, string>,
   team: Team,
 ): CrewCardRow[] {
-  const jobs = shown.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
+  const jobs = crewJobsOf(shown, date);
   const people: Person[] = crewRoster(names, team.directory, jobs);
   if (jobs.some((job) => !job.assigned_to)) people.push({ id: null, name: t('home.unassigned') });
   return people

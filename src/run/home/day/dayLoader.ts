@@ -3,7 +3,7 @@ import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
 import type { OrderSaver } from '../actions/orderSaver';
 import { cleanupStaleAnchorKeys, showAnchorTime } from './anchorTime';
 import { loadDay } from './loadDay';
-import { jobsOfDay } from './dayRules';
+import { jobsShownOn } from './dayRules';
 import type { DayStore } from './dayStore';
 import { readCachedBusiness, readCachedJobs } from './deviceCopies';
 
@@ -32,7 +32,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
     await prepared;
     const jobs = await readCachedJobs();
     if (isViewed(day) && store.get().jobsDay !== day) {
-      store.showJobs(jobs, jobsOfDay(jobs, day, store.today()).length ? day : null);
+      store.showJobs(jobs, jobsShownOn(jobs, day, store.today()).length ? day : null);
     }
     store.set({ isCopyRead: true });
   }

@@ -31,7 +31,7 @@ export function homeJobsWindowFilter(day: string, today: string, startUtc: strin
 }
 
 /** In run order. Today also has the jobs of other days that were finished today. */
-export function jobsOfDay<Job extends ShownJob>(jobs: Job[], day: string, today: BusinessDayRange): Job[] {
+export function jobsShownOn<Job extends ShownJob>(jobs: Job[], day: string, today: BusinessDayRange): Job[] {
   const isFinishedToday = ({ status, completed_at }: Job) => {
     const at = Date.parse(completed_at ?? '');
     return status === 'completed' && at >= Date.parse(today.startUtc) && at < Date.parse(today.endUtc);

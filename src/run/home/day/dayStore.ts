@@ -3,7 +3,7 @@ import { listenersOf } from '@/core/store';
 import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import type { HomeJob } from '../types';
-import { type DaySchedule, jobsOfDay, leftovers } from './dayRules';
+import { type DaySchedule, jobsShownOn, leftovers } from './dayRules';
 
 export interface DayState {
   /** The day that is viewed. */
@@ -64,7 +64,7 @@ export function createDayStore(day: string) {
       const all = changes.layOver(read);
       const range = today();
       set({
-        jobs: jobsOfDay(all, state.day, range),
+        jobs: jobsShownOn(all, state.day, range),
         jobsDay,
         pastPendingJobs: leftovers(all, range.todayDateStr),
       });

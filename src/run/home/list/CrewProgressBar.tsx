@@ -9,7 +9,7 @@ import { firstNameOf } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 import { ProgressTrack } from '../ui/ProgressTrack';
-import { crewProgress, jobsOfDay, type PickPerson } from './people';
+import { crewProgress, scheduledJobs, type PickPerson } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -23,7 +23,7 @@ export function CrewProgressBar({ scope, view, onPick }: Props) {
   const { seePay, seeFinances } = useOfficePermissions();
   const [isExpanded, setIsExpanded] = useState(false);
   const { crewIds, operatorMap } = scope.data;
-  const { done, total, earned, byOperator } = crewProgress(jobsOfDay(scope), operatorMap);
+  const { done, total, earned, byOperator } = crewProgress(scheduledJobs(scope), operatorMap);
   if (view !== 'run' || !crewIds.size || !total) return null;
 
   function pick(id: string, name: string): void {

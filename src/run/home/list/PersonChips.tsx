@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView, PersonFilter } from '../types';
-import { chipCounts, jobsOfDay, type PickPerson } from './people';
+import { chipCounts, scheduledJobs, type PickPerson } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -17,7 +17,7 @@ interface Props {
 export function PersonChips({ scope, view, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (view !== 'run' || !scope.data.crewIds.size) return null;
-  const { all, members, unassigned } = chipCounts(jobsOfDay(scope), scope.data.operatorMap);
+  const { all, members, unassigned } = chipCounts(scheduledJobs(scope), scope.data.operatorMap);
 
   function chip(person: PersonFilter, name: string, label: string) {
     const isActive = person === scope.filter;

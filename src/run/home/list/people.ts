@@ -9,7 +9,7 @@ type Names = ReadonlyMap<string, string>;
 export type PickPerson = (filter: PersonFilter, name: string) => void;
 
 /** Everybody's jobs of the viewed day, without those of other days that were finished on it. */
-export const jobsOfDay = ({ data, day }: HomeScope): HomeJob[] =>
+export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
 /** How many of a day's jobs each chip stands for. A helped job counts for both who do it. */
