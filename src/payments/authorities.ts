@@ -1,11 +1,11 @@
 import { getClient } from '@/core/backend/state';
 import { readAllPages } from '@/core/readAllPages';
 
-/** The clients whose card AutoPay may charge now. */
+/** The saved cards and bank accounts that AutoPay may charge now. */
 export const readAuthorities = (businessId: string) =>
   getClient()
     .from('payment_authorities')
-    .select('client_id, brand')
+    .select('client_id, brand, max_amount_cents')
     .eq('merchant_id', businessId)
     .eq('mandate_status', 'active')
     .eq('is_paused', false)

@@ -4,6 +4,7 @@ import { amountWithCents, fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
+import { readAuthorities } from '@/payments/authorities';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
@@ -40,20 +41,7 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
       backend.from('profiles').select('default_autopay_limit').eq('id', businessId).maybeSingle(),
       READ_MS,
     ),
-    dataOf(
-      backend
-        .from('payment_authorities')
-        .select('id, max_amount_cents')
-        .eq('client_id', clientId)
-        .eq('merchant_id', businessId)
-        .eq('mandate_status', 'active')
-        .eq('is_paused', false)
-        .not('platform_customer_id', 'is', null)
-        .not('platform_payment_method_id', 'is', null)
-        .limit(1)
-        .maybeSingle(),
-      READ_MS,
-    ),
+    dataOf(readAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
   ]);
   if (!authority) return null;
   const limit = client?.autopay_limit ?? business?.default_autopay_limit ?? USUAL_LIMIT;

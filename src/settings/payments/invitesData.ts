@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
+import { fetchAutopayClientIds } from '@/payments/authorities';
 
 export interface Invitee {
   id: string;
@@ -28,18 +29,9 @@ export async function fetchInvitees(businessId: string, clientIds: string[]): Pr
 
 /** The clients with an e-mail address who can't be charged by AutoPay yet. */
 export async function fetchWithoutAutopay(businessId: string): Promise<Invitee[]> {
-  const [clients, authorities] = await Promise.all([
+  const [clients, onAutopay] = await Promise.all([
     readAllPages(() => clientsOf(businessId).not('archived', 'is', true).order('name').order('id')),
-    readAllPages(() =>
-      getClient()
-        .from('payment_authorities')
-        .select('client_id')
-        .match({ merchant_id: businessId, mandate_status: 'active', is_paused: false })
-        .not('platform_customer_id', 'is', null)
-        .not('platform_payment_method_id', 'is', null)
-        .order('id'),
-    ),
+    fetchAutopayClientIds(businessId),
   ]);
-  const onAutopay = new Set(authorities.map(({ client_id }) => client_id));
   return withEmail(clients).filter(({ id }) => !onAutopay.has(id));
 }
