@@ -22,6 +22,7 @@ test.each([
     'common.dbErrAlreadyExists',
   ],
   ['expense_not_updated', 'expenses.couldNotSaveExpense'],
+  ['assigned_to is not an active member', 'common.dbErrWorkerNotActive'],
   // Each of these fits a later wording too.
   ['permission denied for table network_links', 'common.dbErrNoPermission'],
   ['seasonal_quote_plan_unavailable: fetch again', 'client.quoteNeedsReview'],

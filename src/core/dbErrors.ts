@@ -77,7 +77,7 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/that client is not on this account/i, 'common.dbErrClientNotOnAccount'],
   [/Property mismatch/i, 'common.dbErrLocationNotOnClient'],
   [/helper_id cannot be the owner/i, 'common.dbErrCannotAddSelfHelper'],
-  [/helper_id is not an active member/i, 'common.dbErrWorkerNotActive'],
+  [/is not an active member/i, 'common.dbErrWorkerNotActive'],
   [/Job not found/i, 'common.dbErrJobNotFound'],
   [/not an undoable prepaid visit/i, 'common.dbErrVisitNotUndoable'],
   [/Prepaid credit history conflicts/i, 'common.dbErrPrepaidCreditConflict'],

@@ -84,10 +84,14 @@ begin
     select * from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) where not archived;
 end $$;
 
-/** The visit, which has the service's old price, with its new one. */
-create function private.with_service_price(visit public.jobs, old_price numeric, new_price numeric) returns public.jobs
-  language plpgsql immutable set search_path = '' as $$
+/** The visit with the service's new price, if it has the old one. */
+create function private.with_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
+  returns public.jobs
+  language plpgsql stable set search_path = '' as $$
 begin
+  if not private.has_service_price(visit, service, old_price, new_price) then
+    return visit;
+  end if;
   -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text, and
   -- `jsonb_set` would give its keys another order.
   if private.has_template_price(visit) then
@@ -110,25 +114,28 @@ create function change_service_price(p_service_name text, p_old_price numeric, p
 declare
   business public.profiles := private.require_owner();
 begin
-  -- A visit with a price or a template of its own keeps it. Those that are booked after it have the series' price.
-  update public.jobs visit
-    set (recurring_items, agreed) = (
-      select
-        case when visit.agreed::jsonb ? 'recurring_items' then visit.recurring_items else series.recurring_items end,
-        (select json_object_agg(key, value) from json_each(row_to_json(series))
-          where key in (select json_object_keys(visit.agreed)))
-      from private.with_service_price(json_populate_record(visit, visit.agreed), p_old_price, p_new_price) series)
-    where user_id = business.id and status = 'pending' and agreed::jsonb ?| '{price, recurring_items}'
-      and private.has_service_price(json_populate_record(visit, agreed), p_service_name, p_old_price, p_new_price);
   return query
     with changed as (
       update public.jobs visit
-      set (price, recurring_items) = (
-        select price, recurring_items from private.with_service_price(visit, p_old_price, p_new_price))
+      set (price, recurring_items, agreed) = (
+        select own.price, own.recurring_items, private.agreed_beside(own, series)
+        from private.with_service_price(visit, p_service_name, p_old_price, p_new_price) own,
+          private.with_service_price(
+            json_populate_record(visit, visit.agreed), p_service_name, p_old_price, p_new_price) series)
       from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) found
       where visit.id = found.id
         -- They may have been changed a moment ago.
         and visit.price = found.price and visit.status = 'pending'
       returning visit.*)
     select * from changed where not archived;
+  -- A visit that is paid, or has a price of its own, keeps it. Those that are booked after it have the series' price.
+  update public.jobs visit
+    set (recurring_items, agreed) = (
+      select own.recurring_items, private.agreed_beside(own, series)
+      from private.with_service_price(
+          json_populate_record(visit, visit.agreed), p_service_name, p_old_price, p_new_price) series,
+        private.with_columns(visit, series,
+          case when (visit.agreed::jsonb ? 'recurring_items') is not true then '{recurring_items}'::text[] end) own)
+    where user_id = business.id and status = 'pending'
+      and private.has_service_price(json_populate_record(visit, agreed), p_service_name, p_old_price, p_new_price);
 end $$;
