@@ -1,17 +1,17 @@
-import { Chip, ChipRow } from '@/app/ui/Chip';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Sheet } from '@/app/ui/Sheet';
 import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { StepChips } from '../StepChips';
 import type { Seed } from './assignDay';
 import type { Worker } from './types';
 import { ResultStep } from './ui/ResultStep';
 import { ReviewStep } from './ui/ReviewStep';
 import { WhichStep } from './ui/WhichStep';
 import { WhoStep } from './ui/WhoStep';
-import { type AssignJobsFlowState, useAssignJobsFlow } from './useAssignJobsFlow';
+import { useAssignJobsFlow } from './useAssignJobsFlow';
 
 interface Props {
   visible: boolean;
@@ -47,7 +47,7 @@ export function AssignJobsFlow({ visible, jobs, names, crewIds, onClose, ...prop
     if (flow.step === 3) return <ResultStep flow={flow} onClose={onClose} />;
     return (
       <>
-        <StepChips flow={flow} />
+        <StepChips flow={flow} labels={['assignJobs.which', 'assignJobs.who', 'assignJobs.assign']} />
         {flow.step === 0 ? <WhichStep flow={flow} date={props.date} fromWorker={props.fromWorker} /> : null}
         {flow.step === 1 ? <WhoStep flow={flow} fromWorker={props.fromWorker} /> : null}
         {flow.step === 2 && flow.readyToAssign ? <ReviewStep flow={flow} /> : null}
@@ -67,24 +67,3 @@ export function AssignJobsFlow({ visible, jobs, names, crewIds, onClose, ...prop
     </Sheet>
   );
 }
-
-const STEPS = [
-  [0, 'assignJobs.which'],
-  [1, 'assignJobs.who'],
-  [2, 'assignJobs.assign'],
-] as const;
-
-const StepChips = ({ flow }: { flow: AssignJobsFlowState }) => (
-  <ChipRow>
-    {STEPS.map(([step, label]) => (
-      <Chip
-        key={step}
-        fills
-        label={t(label)}
-        selected={step === flow.step}
-        disabled={flow.busy || step > flow.furthest || (step > 0 && !flow.tickedJobs.length)}
-        onPress={() => flow.goStep(step)}
-      />
-    ))}
-  </ChipRow>
-);

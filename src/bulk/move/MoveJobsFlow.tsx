@@ -1,18 +1,18 @@
 import { useState } from 'react';
-import { Chip, ChipRow } from '@/app/ui/Chip';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Notice } from '@/app/ui/Notice';
 import { Sheet } from '@/app/ui/Sheet';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { StepChips } from '../StepChips';
 import type { MoveJobsOptions } from './flow/state';
 import type { MovedVisitNotice } from './types';
 import { ConfirmStep } from './ui/ConfirmStep';
 import { ResultStep } from './ui/ResultStep';
 import { WhereStep } from './ui/WhereStep';
 import { WhichStep } from './ui/WhichStep';
-import { type MoveJobsFlowState, useMoveJobsFlow } from './useMoveJobsFlow';
+import { useMoveJobsFlow } from './useMoveJobsFlow';
 
 interface Props extends Omit<MoveJobsOptions, 'seeds' | 'ownerId'> {
   jobs: MoveJobsOptions['seeds'];
@@ -43,7 +43,7 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
       return <ResultStep flow={flow} outcome={outcome} onClose={close} onNotify={onNotify} />;
     return (
       <>
-        <StepChips flow={flow} />
+        <StepChips flow={flow} labels={['phaseM1.which', 'phaseM1.where', 'phaseM1.move']} />
         {flow.offlineList ? <Notice tone="warning" text={t('phaseM1.offlineList')} /> : null}
         {step === 0 ? <WhichStep flow={flow} scopeLabel={options.scopeLabel} /> : null}
         {step === 1 ? <WhereStep flow={flow} /> : null}
@@ -73,24 +73,3 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
     </Sheet>
   );
 }
-
-const STEPS = [
-  [0, 'phaseM1.which'],
-  [1, 'phaseM1.where'],
-  [2, 'phaseM1.move'],
-] as const;
-
-const StepChips = ({ flow }: { flow: MoveJobsFlowState }) => (
-  <ChipRow>
-    {STEPS.map(([step, labelKey]) => (
-      <Chip
-        key={step}
-        fills
-        label={t(labelKey)}
-        selected={step === flow.step}
-        disabled={flow.busy || step > flow.furthest || (step > 0 && !flow.tickedJobs.length)}
-        onPress={() => flow.goStep(step)}
-      />
-    ))}
-  </ChipRow>
-);

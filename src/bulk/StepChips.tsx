@@ -1,0 +1,32 @@
+import { Chip, ChipRow } from '@/app/ui/Chip';
+import { t, type TextKey } from '@/i18n/messages';
+
+const STEPS = [0, 1, 2] as const;
+
+interface Props {
+  flow: {
+    step: number;
+    /** The user may go back and forth up to here. */
+    furthest: number;
+    busy: boolean;
+    tickedJobs: readonly unknown[];
+    goStep: (step: (typeof STEPS)[number]) => void;
+  };
+  labels: readonly [TextKey, TextKey, TextKey];
+}
+
+/** The steps of a flow that begins with a choice of jobs. */
+export const StepChips = ({ flow, labels }: Props) => (
+  <ChipRow>
+    {STEPS.map((step) => (
+      <Chip
+        key={step}
+        fills
+        label={t(labels[step])}
+        selected={step === flow.step}
+        disabled={flow.busy || step > flow.furthest || (step > 0 && !flow.tickedJobs.length)}
+        onPress={() => flow.goStep(step)}
+      />
+    ))}
+  </ChipRow>
+);
