@@ -144,13 +144,16 @@ export async function fetchNextRun(businessId: string, day: string) {
   return { date, jobs };
 }
 
+const readWholeJobs = () =>
+  getClient()
+    .from('jobs')
+    .select(`*, ${BILLED_CLIENT}, sent_invoice:invoices!jobs_invoice_id_fkey(id)`)
+    .or(...WENT_OUT);
+
 /** This day's jobs that are done or were skipped. */
 export const fetchDayJobs = (businessId: string, day: string) =>
   dataOf(
-    getClient()
-      .from('jobs')
-      .select(`*, ${BILLED_CLIENT}, sent_invoice:invoices!jobs_invoice_id_fkey(id)`)
-      .or(...WENT_OUT)
+    readWholeJobs()
       .eq('user_id', businessId)
       .eq('scheduled_date', day)
       .in('status', ['completed', 'skipped'])
@@ -160,14 +163,7 @@ export const fetchDayJobs = (businessId: string, day: string) =>
 
 /** One of them anew; null when it is gone. */
 export const fetchDayJob = (id: string): Promise<ClosureDayJob | null> =>
-  dataOf(
-    getClient()
-      .from('jobs')
-      .select(`*, ${BILLED_CLIENT}, sent_invoice:invoices!jobs_invoice_id_fkey(id)`)
-      .or(...WENT_OUT)
-      .eq('id', id)
-      .maybeSingle(),
-  );
+  dataOf(readWholeJobs().eq('id', id).maybeSingle());
 
 export const fetchClockEntries = (businessId: string, day: string) =>
   dataOf(
