@@ -7,7 +7,7 @@ import type { OutboxMessage } from './outbox.ts';
 
 // The mail service: takes mails, and reports what became of them in signed events.
 
-export type MailReport = 'delivered' | 'bounced' | 'complained';
+export type MailReport = 'delivered' | 'bounced' | 'complained' | 'suppressed';
 
 const Addresses = z.union([z.email().transform((one) => [one]), z.array(z.email()).min(1)]);
 const Email = z.object({
@@ -70,7 +70,7 @@ export function mailService(setup: RegionSetup): Service {
 
 /** As with the service's own test addresses: "bounced@…" and "bounced+kim@…" bounce, "complained@…" complains. */
 const fateAt = (address: string) =>
-  (/^(bounced|complained)[+@]/.exec(address)?.[1] ?? 'delivered') as MailReport;
+  (/^(bounced|complained|suppressed)[+@]/.exec(address)?.[1] ?? 'delivered') as MailReport;
 
 /** Sends the event about one recipient of a mail. Tests call it for a report that comes late, or twice. */
 export function reportMail(

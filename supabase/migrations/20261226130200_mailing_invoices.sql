@@ -131,7 +131,8 @@ begin
   update public.invoices set email_status = p_status
     where id = mail.invoice_id and resend_message_id = p_message_id
       and private.mail_rank(p_status) > private.mail_rank(email_status);
-  update public.jobs set email_status = p_status
+  -- "suppressed": the mail service held it back, as an earlier mail to that address bounced. The client wasn't told.
+  update public.jobs set email_status = case p_status when 'suppressed' then 'bounced' else p_status end
     where (invoice_id = mail.invoice_id or id = mail.job_id) and resend_message_id = p_message_id
       and private.mail_rank(p_status) > private.mail_rank(email_status);
 end $$;

@@ -26,6 +26,11 @@ test.each([
   expect(Date.parse(found.job.updated_at)).toBe(Date.parse(job.updated_at));
 });
 
+test('a mail that is held back, as one before it bounced, has bounced for its visit', async () => {
+  const { now } = await mailedTo('suppressed@clients.example');
+  expect(await now()).toMatchObject({ email_status: 'suppressed', job: { email_status: 'bounced' } });
+});
+
 test("a copy that bounces is not the client's bounce", async () => {
   const { now, mail } = await mailedTo('ada@clients.example', 'son@clients.example');
   await reportMail(backend.regions.AU, mail, 'bounced', 'son@clients.example');
