@@ -109,8 +109,8 @@ export interface SettingsState extends WeekForm {
 
   /** The first load has ended, well or not. */
   hasLoadedOnce: boolean;
-  /** The last load failed for want of a network. */
-  isOffline: boolean;
+  /** Why the last load failed, in words, or empty. */
+  failure: string;
   /** A save is writing. */
   isSaving: boolean;
   /** How often "All changes saved" was to be shown. */

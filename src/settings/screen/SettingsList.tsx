@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { openScreen } from '@/app/navigation/ref';
 import { Button } from '@/app/ui/Button';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { SearchField } from '@/app/ui/SearchField';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
@@ -19,7 +20,6 @@ import { bankFeedsRowState } from '../rows/bankFeedsRow';
 import { SettingRow } from '../ui/SettingRow';
 import { SettingsGroup } from '../ui/SettingsGroup';
 import { noteExclusiveWork, useExclusiveWork } from './exclusiveWork';
-import { OfflineHint } from './OfflineHint';
 import { prepareToRestartForUpdate } from './prepareToRestart';
 import { ProfileCard } from './ProfileCard';
 import { SetupStepsCard } from './SetupStepsCard';
@@ -39,6 +39,7 @@ interface Props {
 export function SettingsList({ search: { typed, search, matches }, onOpen, onSendReport }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { openHelp } = useHelp();
+  const { store, settings } = useSettingsStore();
   const isShown = useShownRows();
   const isFound = (key: string) => !matches || matches.has(key);
   // A word may match only rows that this owner doesn't have.
@@ -58,7 +59,9 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
           onChange={search}
         />
       </View>
-      <OfflineHint />
+      {settings.failure ? (
+        <RetryRow message={settings.failure} onRetry={() => void store.fetchInitialData()} />
+      ) : null}
       {isAnyFound ? null : (
         <>
           <Text style={styles.nothing}>{t('settings.noMatches')}</Text>

@@ -3,6 +3,7 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Fault } from '../../../local/faults.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
@@ -17,7 +18,7 @@ import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole } from '@/core/identity';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { SettingsScreen } from './SettingsScreen';
 import { settingsStore } from './store';
 
@@ -149,17 +150,22 @@ test('so does a link from one view to another', async () => {
   });
 });
 
-test('settings that can’t be loaded say so, and show no default as what is set', async () => {
+test.each<[string, Fault, TextKey]>([
+  ['without a network', 'cut', 'settings.offlinePaused'],
+  ['by a server that fails', { status: 500, body: {} }, 'settings.couldNotLoad'],
+])('settings that can’t be loaded %s say so, and show no default as what is set', async (_, fault, words) => {
   await setBusiness(backend, { stripe_onboarded: true });
-  const outage = backend.faults.next({ path: '/rest/v1/profiles' }, 'cut', { times: Infinity });
+  const outage = backend.faults.next({ path: '/rest/v1/profiles' }, fault, { times: Infinity });
   await open();
-  await screen.findByText(t('settings.offlinePaused'));
+  await screen.findByText(t(words));
   await findAndPress('Getting paid');
   await shows('Getting paid');
-  screen.getByText(t('settings.offlinePaused'));
+  screen.getByText(t(words));
+  expect(screen.queryByRole('switch')).toBeNull();
+  expect(phone.toasts).toEqual([]);
   outage.release();
   press(t('common.retry'));
-  await waitFor(() => expect(screen.queryByText(t('settings.offlinePaused'))).toBeNull());
+  await waitFor(() => expect(screen.queryByText(t(words))).toBeNull());
   press('Back');
   await screen.findByRole('button', { name: /^Getting paid\. Stripe connected/ });
 });

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
@@ -14,7 +15,6 @@ import { PullToReload } from '@/platform/pullToReload';
 import { AppearanceSetting } from '../AppearanceSetting';
 import { askToSendReport, sendDebugReport } from './debugReport';
 import { useExclusiveWork } from './exclusiveWork';
-import { OfflineHint } from './OfflineHint';
 import { SavedBanner } from './SavedBanner';
 import { SettingsList } from './SettingsList';
 import { isUnknown } from './summaries';
@@ -102,8 +102,8 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
         >
           {OpenView ? (
             // Its fields would show defaults as what is set.
-            settings.isOffline && isUnknown(view, settings) ? (
-              <OfflineHint isWhole />
+            settings.failure && isUnknown(view, settings) ? (
+              <LoadFailed message={settings.failure} onRetry={() => void store.fetchInitialData()} />
             ) : (
               <OpenView onShow={(next) => void goOn(next)} />
             )

@@ -282,7 +282,11 @@ test('edits made before anything could be loaded are saved after the first load,
   );
   backend.faults.next(PROFILES, 'cut', { times: 2 });
   await settings.fetchInitialData();
-  expect(settings.get()).toMatchObject({ isOffline: true, hasLoadedOnce: true, row: null });
+  expect(settings.get()).toMatchObject({
+    failure: t('settings.offlinePaused'),
+    hasLoadedOnce: true,
+    row: null,
+  });
   settings.setUseCustomSchedule(true);
   settings.updateScheduleDay(SATURDAY, 'is_active', false);
   await pass(2000);
@@ -292,7 +296,7 @@ test('edits made before anything could be loaded are saved after the first load,
 
   await settings.fetchInitialData();
   expect(settings.get()).toMatchObject({
-    isOffline: false,
+    failure: '',
     profile: { phone: '123', business_name: 'Fern & Field' },
   });
   await pass(2000);

@@ -65,7 +65,7 @@ const NOTHING_LOADED: SettingsState = {
   canEditTemplates: false,
   quoteTerms: null,
   hasLoadedOnce: false,
-  isOffline: false,
+  failure: '',
   isSaving: false,
   savedBanners: 0,
 };
@@ -127,8 +127,11 @@ function createStore(ownerId: string): SettingsStore {
         if (isDirty()) saveIn(PAUSE_MS);
       }
     } catch (failure) {
-      if (isOfflineFailure(failure)) set({ isOffline: true });
-      else if (isSignedIn()) toastError(humanizeDbError(failure, t('settings.couldNotLoad')));
+      set({
+        failure: isOfflineFailure(failure)
+          ? t('settings.offlinePaused')
+          : humanizeDbError(failure, t('settings.couldNotLoad')),
+      });
     }
     isLoading = false;
     set({ hasLoadedOnce: true });
@@ -149,7 +152,7 @@ function createStore(ownerId: string): SettingsStore {
       profile: { ...stored, ...only(state.profile, isEdited), payment_instructions },
       services,
       clientCount: clientCount ?? state.clientCount,
-      isOffline: false,
+      failure: '',
     });
     setCachedSmsCopyMode(row.sms_copy_to_clipboard);
     // It may have been changed on another phone, or by a request whose answer was lost.
