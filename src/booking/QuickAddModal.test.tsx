@@ -5,7 +5,7 @@ import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { aClient } from '../../tests/support/records.ts';
+import { aClient, anInvoice } from '../../tests/support/records.ts';
 import { findAndPress } from '../../tests/support/taps.ts';
 import { aWizard } from '../../tests/support/wizard.ts';
 import { QuickAddModal } from './QuickAddModal';
@@ -88,6 +88,21 @@ test.each([
 ])('work at %s is booked there again', async (_case, initialPropertyId, name) => {
   render(wizard({ initialClient: rae, initialPropertyId }));
   expect((await button(name)).getAttribute('aria-pressed')).toBe('true');
+});
+
+test('the work of a quote is booked at its address, also when that is archived since', async () => {
+  const quote = anInvoice({
+    type: 'quote',
+    client_id: rae.id,
+    invoice_number: 1001,
+    items: [{ description: 'Fence wash', price: 80 }],
+    quote_meta: { property_id: barn },
+  });
+  await backend.insert('invoices', [quote]);
+  render(wizard({ initialClient: rae }));
+  await button('Shop');
+  await findAndPress(/^Quote #1001/);
+  expect((await button('Barn (archived)')).getAttribute('aria-pressed')).toBe('true');
 });
 
 test('more work names its invoice, and neither its client nor its kind can change', async () => {

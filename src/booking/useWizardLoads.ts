@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { fetchClientProperties } from '@/clients/properties/properties';
+import { readClientProperties } from '@/clients/properties/properties';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -16,7 +16,7 @@ import type { Wizard, WizardState } from './types';
 
 /** What the steps can do without: a read that fails leaves the wizard with what it had. */
 export function useWizardLoads(w: Wizard): void {
-  const { client, isQuote, step } = useWizardState(w);
+  const { client, isQuote, selectedLocationId, step } = useWizardState(w);
   const clientId = client?.id;
   const dayStart = useDayStartTime(w.props.dayStartTime);
   const visits = seasonVisits(w)?.visits;
@@ -35,11 +35,11 @@ export function useWizardLoads(w: Wizard): void {
     if (visits) w.store.set({ endCondition: { type: 'after_visits', value: visits } });
   }, [w, visits]);
 
+  useEffect(() => w.store.set({ properties: [] }), [w, clientId]);
+
   useEffect(() => {
-    w.store.set({ properties: [] });
-    if (clientId && !w.props.jobToReschedule)
-      return fill(w, readProperties(clientId, w.store.get().selectedLocationId));
-  }, [w, clientId]);
+    if (clientId && !w.props.jobToReschedule) return fill(w, readProperties(clientId, selectedLocationId));
+  }, [w, clientId, selectedLocationId]);
 
   useEffect(() => {
     w.store.set({ clientNote: w.store.get().client?.notes ?? '', loadedClientNote: null });
@@ -84,9 +84,9 @@ async function readPresets(): Read {
   };
 }
 
-/** Work that is booked again may be at an address archived since: `chosenId`. */
+/** Work that is booked again, or from a quote, may be at an address archived since: `chosenId`. */
 const readProperties = async (clientId: string, chosenId: string | null): Read => ({
-  properties: await fetchClientProperties(clientId, chosenId),
+  properties: await readClientProperties(clientId, chosenId),
 });
 
 async function readClientNote(clientId: string): Read {

@@ -2,7 +2,7 @@ import { buildLocationOptions } from '@/clients/properties/properties';
 import { isAdmin } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
-import { selectedProperty, showsNotesFields } from '../derived';
+import { showsNotesFields } from '../derived';
 import { chooseClient, chooseQuote, goBack, leaveFrequency, leaveService } from '../moves';
 import { onServiceSelected } from '../rules/savedService';
 import { StepClient } from '../steps/client/StepClient';
@@ -58,7 +58,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
       clientId={isGuided ? undefined : client?.id}
       onQuoteSelected={(quoteId) => chooseQuote(w, quoteId)}
       locations={properties.length ? buildLocationOptions(client, properties) : undefined}
-      selectedLocationId={selectedProperty(w)?.id ?? null}
+      selectedLocationId={state.selectedLocationId}
       onSelectLocation={(selectedLocationId) => set({ selectedLocationId })}
       notes={state.notes}
       setNotes={(notes) => set({ notes })}

@@ -136,10 +136,6 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     onServiceSelected?.(service);
   }
 
-  /** The one of the client's further addresses for which the quote was written. */
-  const placeIdOf = (quote?: ClientQuote): string | null =>
-    locations.find(({ id }) => id && id === Object(quote?.quote_meta).property_id)?.id ?? null;
-
   function copyQuote(quote: ClientQuote): void {
     const items = invoiceItemsToLineItems(quote.items);
     const name = items[0]?.description;
@@ -339,6 +335,9 @@ function UsualTime(props: StepServiceDetailsProps & { onUse: (minutes: string) =
     </Pressable>
   );
 }
+
+/** The client's further address for which the quote was written. `locations` may lack it, as it can be archived since. */
+const placeIdOf = (quote?: ClientQuote): string | null => Object(quote?.quote_meta).property_id ?? null;
 
 async function loadServices(): Promise<UserService[]> {
   const businessId = getCachedBusinessId();
