@@ -40,6 +40,53 @@ begin
   return private.season_summary(plan);
 end $$;
 
+/** Lines of a visit at a share of their amounts, rounded from sum to sum, so that no cent gets lost between them. */
+create function private.share_of_lines(lines json, share numeric) returns json
+  language sql immutable set search_path = '' as $$
+  select json_agg(
+      case when line ? 'unit_price' then line || jsonb_build_object(
+          'unit_price', round(private.number_of(line ->> 'unit_price') * share, 2), 'total', part)
+        else line || jsonb_build_object('price', part) end
+      order by place)
+  from (
+    select line, place,
+      round(sum(amount) over upto * share, 2) - round((sum(amount) over upto - amount) * share, 2) as part
+    from jsonb_path_query(lines::jsonb, '$[*] ? (@.type() == "object")') with ordinality list (line, place)
+    cross join private.number_of(coalesce(line ->> 'total', line ->> 'price')) amount
+    window upto as (order by place)
+  ) shares
+$$;
+
+/**
+ * A season's price holds its tax. In the United States and Canada a single visit gets tax on top, as `taxesOf` in
+ * `_shared/invoices/financials.ts` has it: this is the visit at the price whose total comes nearest to the agreed one
+ * without exceeding it.
+ */
+create function private.as_single_visit(visit public.jobs) returns public.jobs
+  language plpgsql stable set search_path = '' as $$
+declare
+  agreed integer := visit.price * 100;
+  tax numeric;
+  second_tax numeric;
+  before_tax integer;
+begin
+  select case when percent > 0 then percent when business.country = 'CA' then 5 else 0 end / 100,
+      case when business.secondary_tax_label <> '' then greatest(business.secondary_tax_rate, 0) else 0 end / 100
+    into tax, second_tax
+    from public.profiles business left join public.clients client on client.id = visit.client_id
+    cross join coalesce(client.custom_tax_rate, business.custom_tax_rate) percent
+    where business.id = visit.user_id and business.is_gst_registered and business.country in ('US', 'CA');
+  if agreed > 0 and tax + second_tax > 0 then
+    select max(cents) into before_tax
+      from generate_series(-1, 1) near cross join floor(agreed / (1 + tax + second_tax) + near) cents
+      where cents + round(cents * tax) + round(cents * second_tax) <= agreed;
+    visit.price := before_tax / 100.0;
+    visit.extra_items := private.share_of_lines(visit.extra_items, before_tax::numeric / agreed);
+    visit.unit_line_items := private.share_of_lines(visit.unit_line_items, before_tax::numeric / agreed);
+  end if;
+  return visit;
+end $$;
+
 /**
  * No more bills go out, and the visits without invoice or payment come off the calendar. Work that is owed, though no
  * bill has asked for it, becomes single visits, which can be invoiced. The caller holds the business's `lock_series`.
@@ -48,7 +95,8 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
   language sql set search_path = '' as $$
   update public.jobs visit
     set payment_status = 'unpaid', seasonal_plan_id = null, frequency = null, agreed = null, visit_number = null,
-      end_after_visits = null, end_on_date = null
+      end_after_visits = null, end_on_date = null, (price, extra_items, unit_line_items) = (
+        select price, extra_items, unit_line_items from private.as_single_visit(visit))
     from public.seasonal_plans plan
     where is_work_owed and plan.id = plan_id and visit.seasonal_plan_id = plan.id and not visit.archived
       and private.is_unbilled_work(visit, plan);
