@@ -1,3 +1,5 @@
+import { normalizeContractFrequency } from '../../supabase/functions/_shared/contracts/visits';
+
 // How often a job repeats, under the names that its row stores.
 
 export const PRIMARY_FREQUENCIES = ['Daily', 'Weekly', 'Fortnightly', '3 Weekly', 'Monthly (4w)'] as const;
@@ -6,14 +8,6 @@ export const MORE_FREQUENCIES = ['6 Weekly', 'Bi-Monthly (8w)', 'Quarterly', '6 
 export const DB_FREQUENCIES = [...PRIMARY_FREQUENCIES, ...MORE_FREQUENCIES] as const;
 
 export type Frequency = (typeof DB_FREQUENCIES)[number];
-
-const OLDER_NAMES = new Map<string, Frequency>([
-  ['3 Weeks', '3 Weekly'],
-  ['Bi-Monthly', 'Bi-Monthly (8w)'],
-  ['6 Monthly', '6 Months'],
-  ['Every 4 Weeks', 'Monthly (4w)'],
-  ['Monthly', 'Monthly (4w)'],
-]);
 
 /** The days from one visit to the next. */
 export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string, number>> = {
@@ -32,7 +26,4 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
 };
 
 /** Null for a job that doesn't repeat, and for an unknown name. */
-export function normalizeFrequency(stored: unknown): Frequency | null {
-  const name = typeof stored === 'string' ? stored.trim() : '';
-  return DB_FREQUENCIES.find((known) => known === name) ?? OLDER_NAMES.get(name) ?? null;
-}
+export const normalizeFrequency: (stored: unknown) => Frequency | null = normalizeContractFrequency;
