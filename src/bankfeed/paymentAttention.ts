@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
 import { countedOf, dataOf } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
+import { SETTLED_ACTIONS } from '../../supabase/functions/_shared/bank/types';
 
 // What in the bank feed waits for the owner.
 
@@ -64,9 +65,7 @@ export async function countBankFeedAttention(businessId: string): Promise<BankFe
       .eq('user_id', businessId)
       .gt('amount_cents', 0);
   const asking = received().in('match_action', ['best_guess', 'review']).neq('status', 'void');
-  const reversed = received()
-    .in('match_action', ['auto_confirmed', 'confirmed'])
-    .eq('match_reason', 'reversed');
+  const reversed = received().in('match_action', SETTLED_ACTIONS).eq('match_reason', 'reversed');
   const banks = getClient()
     .from('bank_feed_connections')
     .select('status, sync_error')

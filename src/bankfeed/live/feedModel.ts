@@ -1,8 +1,10 @@
+import { isOneOf } from '@/core/states';
 import {
   type LiveFeed,
   type LiveFeedTransaction,
   MATCH_REASONS,
   type MatchReason,
+  SETTLED_ACTIONS,
 } from '../../../supabase/functions/_shared/bank/types';
 import { bankFeedRowCurrency } from '../region';
 import type { FeedAllocation, FeedInvoice, FeedPayment } from '../types';
@@ -76,8 +78,7 @@ type Verdict = Pick<FeedPayment, 'action'>;
 export const asks = ({ action }: Verdict): boolean => action === 'best_guess' || action === 'review';
 
 /** Its invoices are marked paid. */
-export const isMatched = ({ action }: Verdict): boolean =>
-  action === 'auto_confirmed' || action === 'confirmed';
+export const isMatched = ({ action }: Verdict): boolean => isOneOf(SETTLED_ACTIONS, action);
 
 /** The lines that ask, apart from those `earlier` than the link with the bank. */
 export function splitNeedsYou(

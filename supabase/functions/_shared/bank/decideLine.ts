@@ -17,6 +17,7 @@ import { carriesTax, discountableForShort, hasUnitLines } from './invoiceFacts.t
 import { isRepeat } from './lineClues.ts';
 import { learnablePayer } from './payerKeys.ts';
 import { invoiceIdsOf, refusalIn, settleLine } from './settleLine.ts';
+import { SETTLED_ACTIONS } from './types.ts';
 
 // What the owner decides about a line of the bank.
 
@@ -80,7 +81,7 @@ async function setAside(
     })
     .eq('id', line.id)
     // It may have been matched at this moment.
-    .not('match_action', 'in', '(auto_confirmed,confirmed)')
+    .notIn('match_action', SETTLED_ACTIONS)
     .select('id');
   if (!(await change.throwOnError()).data.length) throw new Refusal('bank_feed_not_found');
 }

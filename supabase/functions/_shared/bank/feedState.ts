@@ -6,16 +6,17 @@ import { advisedDeposits } from '../statements/advisedDeposits.ts';
 import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
 import { faceCentsOf, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
 import { reversedIn } from './reversals.ts';
-import type {
-  ClientIdentity,
-  DifferenceKind,
-  FeedLine,
-  MatchAction,
-  OpenInvoice,
-  OwnerIdentity,
-  PaidInvoice,
-  Payable,
-  RecentPayment,
+import {
+  type ClientIdentity,
+  type DifferenceKind,
+  type FeedLine,
+  type MatchAction,
+  type OpenInvoice,
+  type OwnerIdentity,
+  type PaidInvoice,
+  type Payable,
+  type RecentPayment,
+  SETTLED_ACTIONS,
 } from './types.ts';
 
 // All that the business's bank lines can be matched to, read side by side.
@@ -221,7 +222,7 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 });
 
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
-  match_action === 'auto_confirmed' || match_action === 'confirmed';
+  SETTLED_ACTIONS.some((action) => action === match_action);
 
 const TRANSFER_DAYS = 3;
 

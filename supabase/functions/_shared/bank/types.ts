@@ -1,6 +1,8 @@
 // What the app and the server tell each other of the bank feed. Amounts are whole cents, days "YYYY-MM-DD".
 
 export type MatchAction = 'auto_confirmed' | 'confirmed' | 'waiting' | 'ignored' | 'best_guess' | 'review';
+/** Of a line whose invoices are marked paid. */
+export const SETTLED_ACTIONS = ['auto_confirmed', 'confirmed'] as const satisfies readonly MatchAction[];
 
 export const MATCH_REASONS = [
   'reference',

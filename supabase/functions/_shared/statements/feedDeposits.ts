@@ -1,5 +1,5 @@
 import { normalizePayer } from '../bank/payerText.ts';
-import type { StatementCredit } from '../bank/types.ts';
+import { SETTLED_ACTIONS, type StatementCredit } from '../bank/types.ts';
 import { daysAfter, daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import type { Bookkeeper } from './bookkeeper.ts';
@@ -25,7 +25,7 @@ export async function settledLines(
     .from('bank_feed_transactions')
     .select('description, amount_cents, posted_on')
     .eq('user_id', business.id)
-    .in('match_action', ['auto_confirmed', 'confirmed'])
+    .in('match_action', SETTLED_ACTIONS)
     .gte('posted_on', daysAfter(day, -SAME_DEPOSIT_DAYS))
     .order('posted_on');
   return (await (matchedSince ? settled.gte('matched_at', matchedSince) : settled).throwOnError()).data;
