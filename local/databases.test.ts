@@ -64,6 +64,18 @@ test('the data of an edited migration is set aside, whatever is typed next, and 
   expect(await accounts()).toEqual(['ada@example.com']);
 });
 
+test('a migration that gets another name keeps the data, and is not run again', async () => {
+  const name = 'renamed';
+  onTestFinished(() => dropDatabase(server(), name));
+  const open = (version: string) =>
+    openDatabase(server(), name, [
+      { file: `${version}_notes.sql`, version, name: 'notes', sql: 'create table notes (a text)' },
+    ]);
+  await open('1');
+  expect(await open('2')).toBeUndefined();
+  expect(await open('1')).toBeUndefined();
+});
+
 test('migrations may put policies, triggers and links on the tables of the services, and no more', async () => {
   const db = await openNew('services');
   await db.query(`

@@ -158,11 +158,13 @@ async function readApplied(client: pg.Client): Promise<Map<string, string | unde
 const migrate = (server: Reach, database: string, migrations: readonly Migration[]) =>
   withClient(server, database, 'postgres', async (client) => {
     const applied = await readApplied(client);
+    const texts = new Set(applied.values());
     for (const { file, sql, version, name } of migrations) {
       if (applied.has(version)) continue;
       await client.query('begin');
       try {
-        await client.query(sql);
+        // Under another name it has run already.
+        if (!texts.has(sql)) await client.query(sql);
         await client.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
           version,
           name,
