@@ -1,11 +1,11 @@
 import { Linking, Platform } from 'react-native';
+import { forIphone } from './forIphone';
 import type { Links } from './types';
 
 export const links: Links = {
   canOpen: (url) => Linking.canOpenURL(url),
   async open(url) {
-    // After "?body=" an iPhone may open an empty text.
-    await Linking.openURL(Platform.OS === 'ios' ? url.replace(/^(sms:[^?]*)\?body=/, '$1&body=') : url);
+    await Linking.openURL(Platform.OS === 'ios' ? forIphone(url) : url);
   },
   openSettings: () => Linking.openSettings(),
 };

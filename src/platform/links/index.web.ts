@@ -1,4 +1,5 @@
 import { keep, readKept } from '../simulatedPhone/kept';
+import { forIphone } from './forIphone';
 import type { Links } from './types';
 
 const WEB = /^https?:/i;
@@ -8,7 +9,7 @@ export const links: Links = {
   canOpen: async (url) => WEB.test(url) || OTHER_APPS.test(url),
   async open(url) {
     if (OTHER_APPS.test(url)) {
-      window.location.href = url;
+      window.location.href = /iPhone|iPad/.test(navigator.userAgent) ? forIphone(url) : url;
       return;
     }
     // Not `noopener`: with it the answer is null, whether a window opened or was blocked.

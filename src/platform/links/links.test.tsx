@@ -8,3 +8,15 @@ test('opens no scripts, and a blocked window is a failure', async () => {
   expect(open).not.toHaveBeenCalled();
   await expect(links.open('https://maps.example')).rejects.toThrow();
 });
+
+test.each([
+  ['iPhone; CPU iPhone OS 18_0 like Mac OS X', 'sms:0400111222&body=On%20my%20way?'],
+  ['Linux; Android 15; Pixel 9', 'sms:0400111222?body=On%20my%20way?'],
+])('a text is written out in a browser on %s', async (device, address) => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Mozilla/5.0 (${device})`);
+  const location = { href: '' };
+  vi.stubGlobal('window', { location });
+  await links.open('sms:0400111222?body=On%20my%20way?');
+  vi.unstubAllGlobals();
+  expect(location.href).toBe(address);
+});

@@ -1,0 +1,2 @@
+/** After "?body=" an iPhone may open an empty text. */
+export const forIphone = (url: string): string => url.replace(/^(sms:[^?]*)\?body=/, '$1&body=');
