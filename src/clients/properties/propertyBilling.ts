@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { isMissingColumnError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
@@ -22,19 +23,11 @@ const PROPERTY_BILLING_SELECT =
   'id, client_id, billing_name, invoice_email, invoice_delivery, pass_fees, autopay_enabled, phones, emails';
 
 const IDS_PER_READ = 100;
-const BILLING_COLUMN = /billing_name|invoice_email|invoice_delivery|pass_fees|autopay_enabled|phones|emails/i;
 
 export class PropertyBillingUnavailable extends Error {
   constructor(options?: ErrorOptions) {
     super('property_billing_unavailable', options);
   }
-}
-
-/** Whether the backend is older than the billing of properties. */
-function isMissingBillingColumns(failure: unknown): boolean {
-  const { code, message } = Object(failure);
-  if (code === '42703' || code === 'PGRST204') return true;
-  return BILLING_COLUMN.test(message) && /does not exist|could not find/i.test(message);
 }
 
 const unavailable = (cause: unknown) =>
@@ -49,7 +42,7 @@ export async function hasBillingColumns(): Promise<boolean> {
     await dataOf(billingRows().limit(1), 8000);
     return true;
   } catch (failure) {
-    if (isMissingBillingColumns(failure)) return false;
+    if (isMissingColumnError(failure)) return false;
     throw failure;
   }
 }
@@ -70,7 +63,7 @@ export async function loadPropertyBillings(
     const rows = (await Promise.all(reads)).flat();
     return new Map(rows.filter(isBilledApart).map((row) => [row.id, row]));
   } catch (failure) {
-    if (isMissingBillingColumns(failure)) return new Map();
+    if (isMissingColumnError(failure)) return new Map();
     throw unavailable(failure);
   }
 }
@@ -127,7 +120,7 @@ export async function savePropertyBilling(
     await updateProperty({ id: propertyId, businessId, clientId }, withTrimmedTexts(columns));
     return { ok: true };
   } catch (failure) {
-    return { ok: false, reason: isMissingBillingColumns(failure) ? 'unavailable' : 'failed' };
+    return { ok: false, reason: isMissingColumnError(failure) ? 'unavailable' : 'failed' };
   }
 }
 
