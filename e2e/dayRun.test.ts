@@ -115,6 +115,17 @@ test('a double tap on Done leaves the job that moves up under the finger open', 
   await listed(phone).toBe('Nora Lee Ivy Gus Pia Bo');
 });
 
+test.each([
+  ['Skip', 'Weather'],
+  ['Delete Job', 'Delete All Future'],
+])('a double tap on %s chooses nothing of what opens under the finger', async (action, choice) => {
+  await button(card(phone, 'Nora'), 'Job actions').tap();
+  await doubleTap(phone, button(sheet(phone), action));
+  await button(sheet(phone), choice).tap({ trial: true });
+  await button(sheet(phone), 'Cancel').tap();
+  await statusOf('Nora').toBe('pending');
+});
+
 test('a card counts a photo from the editor, and one that had to wait for the signal', async () => {
   const buffer = await phone.screenshot();
   async function addFromGallery() {

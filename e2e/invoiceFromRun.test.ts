@@ -135,6 +135,8 @@ test('an invoice that is edited or closed while its send waits on a weak signal 
   await wizard.getByText('SEND INVOICE · $1.00').waitFor();
   await waitingSend(async () => {
     await button(wizard, 'Close').tap();
+    await button(phone, 'Discard').waitFor();
+    await phone.clock.runFor(1000); // a question takes no taps at first
     await button(phone, 'Discard').tap();
   });
 

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { Sheet } from './Sheet';
+import { OpeningGuard } from './TapGuard';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from './theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -68,6 +69,7 @@ export function ActionSheet({ visible, title, items, dense, onClose, children, f
         <Pressable role="button" onPress={onClose} style={styles.cancel}>
           <Text style={styles.label}>{t('common.cancel')}</Text>
         </Pressable>
+        <OpeningGuard />
       </View>
     </Sheet>
   );

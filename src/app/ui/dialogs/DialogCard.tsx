@@ -6,6 +6,7 @@ import { Button } from '../Button';
 import { IconButton } from '../IconButton';
 import { KeyboardSafeView } from '../KeyboardSafeView';
 import { popupStyles } from '../popupStyles';
+import { OpeningGuard } from '../TapGuard';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '../theme';
 import type { ChooseRequest, DialogRequest } from '@/core/dialogs';
 
@@ -96,6 +97,7 @@ function Card({ request, onAnswer, onLeave }: CardProps) {
           onPress={() => onAnswer(mainAnswer)}
           style={styles.button}
         />
+        <OpeningGuard />
       </View>
       <IconButton
         icon="close"

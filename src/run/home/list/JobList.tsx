@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
+import { TapGuard } from '@/app/ui/TapGuard';
 import { Spacing } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { PullToReload } from '@/platform/pullToReload';
@@ -15,7 +16,6 @@ import { completedRows, LEADING_ROWS, listOf, type ListRow, pendingRows, skipped
 import { ScrollTopPill } from './ScrollTopPill';
 import { SkippedTools } from './SkippedTools';
 import { StatusTabs } from './StatusTabs';
-import { TapGuard } from './TapGuard';
 import { ToInvoiceStrip } from './ToInvoiceStrip';
 import { useListScroll } from './useListScroll';
 import { useSettling } from './useSettling';

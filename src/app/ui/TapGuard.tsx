@@ -1,0 +1,21 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+/** The taps of a slow double tap are half a second apart. */
+const DOUBLE_TAP_MS = 600;
+
+/** Lies over what it stands in and takes its taps; a list still scrolls. */
+export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
+
+/**
+ * The same, until a double tap would be over. It keeps the second half of one from choosing what has just opened under
+ * the finger, such as "Delete all".
+ */
+export function OpeningGuard() {
+  const [isOver, setIsOver] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsOver(true), DOUBLE_TAP_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isOver ? null : <TapGuard />;
+}
