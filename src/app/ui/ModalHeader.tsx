@@ -65,6 +65,7 @@ const makeStyles = (colors: ThemePalette) =>
       minHeight: 56,
       flexDirection: 'row',
       alignItems: 'center',
+      gap: Spacing.sm,
       paddingHorizontal: Spacing.md,
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
@@ -72,8 +73,8 @@ const makeStyles = (colors: ThemePalette) =>
     },
     // It has room around it, which words have not.
     icon: { marginLeft: Spacing.xs - Spacing.md },
-    // Both sides are as wide, so that the title stands in the middle. A long one takes all between them.
-    side: { flexGrow: 1, flexBasis: 64, alignItems: 'flex-start' },
+    // Both sides are as wide, so that the title stands in the middle. Only long words on one of them push it aside.
+    side: { flexGrow: 1, minWidth: 64, alignItems: 'flex-start' },
     end: { alignItems: 'flex-end' },
     titles: { flexShrink: 1 },
     title: { ...textStyles(colors).title, textAlign: 'center' },

@@ -97,7 +97,7 @@ function TransactionCard({ amountCents, currency, description, status, dateTime 
 }
 
 const styles = StyleSheet.create({
-  notice: { paddingHorizontal: Spacing.md },
+  notice: { paddingHorizontal: Spacing.md, paddingTop: Spacing.sm },
   page: { flex: 1, gap: Spacing.sm, padding: Spacing.md },
   list: { gap: Spacing.sm, padding: Spacing.md },
 });

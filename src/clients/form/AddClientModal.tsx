@@ -52,7 +52,7 @@ export function AddClientModal(props: Props) {
           label={t('common.save')}
           busy={form.saving}
           onPress={() => void save.handleSave()}
-          style={!form.canSave && styles.dimmed}
+          style={[styles.save, !form.canSave && styles.dimmed]}
         />
       }
       onShow={form.onShown}
@@ -129,5 +129,6 @@ function useViewLog({ isVisible, clientToEdit, autoOpenImport }: Props): void {
 const styles = StyleSheet.create({
   guide: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   form: { gap: Spacing.lg, padding: Spacing.md },
+  save: { justifyContent: 'flex-end' },
   dimmed: { opacity: 0.5 },
 });

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor, within } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork } from '../../../tests/support/billing.ts';
@@ -126,6 +126,22 @@ test.each([
   if (!closed) await sees(t('dayClosure.noHomeAddress'));
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(closed));
   await sees(t('dayClosure.allSet'));
+});
+
+test('the sheet stays while the last batch is on its way, and can be left after it', async () => {
+  await work('Ben', 50);
+  const { onClose } = open();
+  await sees('Send 1 invoice');
+  const batch = backend.faults.next(BATCH, 'stall');
+  press('Send 1 invoice');
+  await sees(t('dayClosure.hangTight'));
+  const leave = () => fireEvent.keyUp(document, { key: 'Escape' });
+  leave();
+  expect(onClose).not.toHaveBeenCalled();
+  batch.release();
+  await sees(t('dayClosure.allSet'));
+  leave();
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 test('what fails says so in the review, where its jobs can be sent again', async () => {

@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from 'react';
+import { useContext, useEffect, useLayoutEffect, useState } from 'react';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
@@ -40,14 +40,27 @@ export function BulkReviewModal(props: Props) {
   // Each showing begins anew: what comes late for one that was closed can't open the review of the next.
   const [showing, setShowing] = useState({ visible, number: 0 });
   if (visible !== showing.visible) setShowing({ visible, number: showing.number + Number(visible) });
+  const [isRunning, setRunning] = useState(false);
   return (
-    <PageSheet ownHeader reachesEdge visible={visible} title={t('dayClosure.review')} onClose={onClose}>
-      <BulkReview key={showing.number} {...props} />
+    <PageSheet
+      ownHeader
+      reachesEdge
+      visible={visible}
+      title={t('dayClosure.review')}
+      isLocked={isRunning}
+      onClose={onClose}
+    >
+      <BulkReview key={showing.number} {...props} onRunning={setRunning} />
     </PageSheet>
   );
 }
 
-function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
+interface ReviewProps extends Props {
+  /** While the last batch is on its way, the sheet stays to tell how it went. */
+  onRunning: (isRunning: boolean) => void;
+}
+
+function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: ReviewProps) {
   const insets = useContext(SafeAreaInsetsContext);
   const data = useDayClosureData({ visible, uninvoicedWindowDays: WINDOW_DAYS });
   const gate = useInvoiceSetup();
@@ -69,6 +82,13 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
     readJob: fetchUninvoicedJob,
   });
   const isOpened = useOpening(data, actions.handleOpenBulkReview, onClose);
+
+  const isRunning = actions.showProcessing && !actions.batchComplete;
+  // Before the page can be seen, so that nobody leaves it in between.
+  useLayoutEffect(() => {
+    onRunning(isRunning);
+    return () => onRunning(false);
+  }, [isRunning, onRunning]);
 
   const { cancel } = gate;
   useEffect(() => {
@@ -102,7 +122,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose }: Props) {
         <RunView
           {...bulkRunWords(actions)}
           notice={notice}
-          isBusy={!actions.batchComplete}
+          isBusy={isRunning}
           onHeadHome={() => void headHome()}
           onClose={onClose}
         />

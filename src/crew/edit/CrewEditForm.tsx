@@ -2,17 +2,18 @@ import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
-import { InlineError } from '@/app/ui/InlineError';
+import { FooterBar } from '@/app/ui/FooterBar';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
+import { useIsOpen } from '@/app/ui/useIsOpen';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { isIsoDay } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
-import { toast } from '@/core/dialogs';
+import { toast, toastError } from '@/core/dialogs';
 import { localDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { ServiceSelector } from '@/invoicing/lines/ServiceSelector';
@@ -36,6 +37,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
   const [edit, setEdit] = useState(() => openEdit(job));
   const [failure, setFailure] = useState('');
   const [isSaving, whileSaving] = useBusy();
+  const isOpen = useIsOpen();
   const { data: presets = [] } = useLoad(() => loadPresets(true), []);
   const change = (fields: Partial<CrewEdit>) => setEdit((before) => ({ ...before, ...fields }));
 
@@ -44,53 +46,59 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
     change({ service, ...(preset && { minutes: String(preset.duration ?? USUAL_MINUTES) }) });
   }
 
+  const fail = (message: string) => (isOpen.current ? setFailure(message) : toastError(message));
+
   async function save(): Promise<void> {
     setFailure('');
     try {
       const written = await saveCrewEdit(job, edit);
       onUpdate();
-      if (written === 'refused') return setFailure(t('phase3.bookingChanged'));
+      if (written === 'refused') return fail(t('phase3.bookingChanged'));
       if (written === 'queued') toast(t('alerts.savedOfflineSync'));
-      onClose();
+      // The member may be in another job's editor by now.
+      if (isOpen.current) onClose();
     } catch (error) {
-      setFailure(humanizeDbError(error));
+      fail(humanizeDbError(error));
     }
   }
 
   return (
-    <KeyboardSafeScrollView contentContainerStyle={styles.form}>
-      <Text style={texts.heading}>{job.clients?.name || t('quotes.unknownClient')}</Text>
-      <Section title={t('crew.scheduledLabel')}>
-        <Text style={texts.body}>
-          {isIsoDay(job.scheduled_date) ? localDay(job.scheduled_date, LONG_DAY) : t('crew.noDate')}
-        </Text>
-      </Section>
-      <ServiceSelector value={edit.service} presets={presets} onSelect={changeService} />
-      <JobTimeVisits
-        active
-        hideWhenEmpty={job.status === 'pending'}
-        jobId={job.id}
-        scheduledDate={job.scheduled_date}
-      />
-      <Section title={t('crew.durationMinsLabel')}>
-        <Field
-          label={t('crew.durationMinsLabel')}
-          placeholder={String(USUAL_MINUTES)}
-          inputMode="numeric"
-          maxLength={4}
-          value={edit.minutes}
-          onChangeText={(minutes) => change({ minutes })}
+    <>
+      <KeyboardSafeScrollView contentContainerStyle={styles.form}>
+        <Text style={texts.heading}>{job.clients?.name || t('quotes.unknownClient')}</Text>
+        <Section title={t('crew.scheduledLabel')}>
+          <Text style={texts.body}>
+            {isIsoDay(job.scheduled_date) ? localDay(job.scheduled_date, LONG_DAY) : t('crew.noDate')}
+          </Text>
+        </Section>
+        <ServiceSelector value={edit.service} presets={presets} onSelect={changeService} />
+        <JobTimeVisits
+          active
+          hideWhenEmpty={job.status === 'pending'}
+          jobId={job.id}
+          scheduledDate={job.scheduled_date}
         />
-        <UsualTime job={job} serviceType={edit.service} onUse={(minutes) => change({ minutes })} />
-      </Section>
-      <JobNotesFields
-        visitNote={edit.note}
-        onVisitNoteChange={(note) => change({ note })}
-        clientNote={job.client_instructions || job.clients?.notes || null}
-      />
-      <InlineError variant="banner" message={failure} />
-      <Button label={t('crew.saveChangesButton')} busy={isSaving} onPress={() => void whileSaving(save)} />
-    </KeyboardSafeScrollView>
+        <Section title={t('crew.durationMinsLabel')}>
+          <Field
+            label={t('crew.durationMinsLabel')}
+            placeholder={String(USUAL_MINUTES)}
+            inputMode="numeric"
+            maxLength={4}
+            value={edit.minutes}
+            onChangeText={(minutes) => change({ minutes })}
+          />
+          <UsualTime job={job} serviceType={edit.service} onUse={(minutes) => change({ minutes })} />
+        </Section>
+        <JobNotesFields
+          visitNote={edit.note}
+          onVisitNoteChange={(note) => change({ note })}
+          clientNote={job.client_instructions || job.clients?.notes || null}
+        />
+      </KeyboardSafeScrollView>
+      <FooterBar error={failure}>
+        <Button label={t('crew.saveChangesButton')} busy={isSaving} onPress={() => void whileSaving(save)} />
+      </FooterBar>
+    </>
   );
 }
 

@@ -31,9 +31,14 @@ afterEach(cleanup);
 async function openEditor() {
   const id = await phone.book('Abe', { service_type: 'Mowing', duration_minutes: 45, notes: 'Gate 5528' });
   const run = await phone.open();
-  await act(async () => render(<OperatorEditJobModal visible job={run.store.findRow(id)!} {...calls} />));
+  const draw = (visible: boolean) => (
+    <OperatorEditJobModal visible={visible} job={run.store.findRow(id)!} {...calls} />
+  );
+  const { rerender } = await act(async () => render(draw(true)));
+  show = (visible) => act(async () => rerender(draw(visible)));
   return id;
 }
+let show: (visible: boolean) => Promise<void>;
 
 const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
@@ -84,6 +89,26 @@ test('a job that was given to somebody else stays in the editor, which says so',
   expect(calls.onClose).not.toHaveBeenCalled();
   expect((await phone.read(id)).notes).toBe('Gate 5528');
 });
+
+test.each([
+  ['is saved', { assigned_to: people.crew.id }, []],
+  ['is refused', { assigned_to: people.office.id }, [t('phase3.bookingChanged')]],
+])(
+  'an editor that was left before its change %s does not close the next one',
+  async (_end, elsewhere, toasts) => {
+    const id = await openEditor();
+    await phone.elsewhere(id, elsewhere);
+    type('THIS VISIT', 'Dog inside');
+    const held = backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'stall');
+    save();
+    await show(false);
+    await show(true);
+    held.release();
+    await until(() => expect(calls.onUpdate).toHaveBeenCalledOnce());
+    await until(() => expect(phone.toasts).toEqual(toasts));
+    expect(calls.onClose).not.toHaveBeenCalled();
+  },
+);
 
 test.each([
   ['', 60],

@@ -20,6 +20,7 @@ export function OperatorEditJobModal({ visible, job, onClose, onUpdate }: Props)
   if (opening.visible !== visible) setOpening({ visible, count: opening.count + Number(visible) });
   return (
     <PageSheet
+      reachesEdge
       visible={visible}
       title={t('crew.editJobTitle')}
       backLabel={t('common.cancel')}

@@ -75,7 +75,7 @@ function RuleRow({ rule, onDelete }: { rule: VendorRule; onDelete: () => void })
 }
 
 const styles = StyleSheet.create({
-  intro: { paddingHorizontal: Spacing.md, paddingBottom: Spacing.sm },
+  intro: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   list: { flexGrow: 1, paddingHorizontal: Spacing.md },
   row: { minHeight: 64, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm + Spacing.xs },
   badge: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },

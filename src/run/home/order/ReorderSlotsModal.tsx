@@ -83,6 +83,7 @@ function Editor<Job extends ReorderJob>({
             label={t('common.save')}
             disabled={isOffline || !isChanged(draft)}
             onPress={() => onConfirm([...draft.rows], lockChanges(draft))}
+            style={styles.save}
           />
         }
       />
@@ -148,6 +149,7 @@ const lockQuestion = (job: ReorderJob, lock: string | null) => ({
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
+    save: { justifyContent: 'flex-end' },
     help: { ...textStyles(colors).hint, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     banner: {
       flexDirection: 'row',
