@@ -80,6 +80,8 @@ test('the team’s day is reviewed within the sheet, and opens on a screen of it
   await expect
     .poll(() => dana.query('select status from invoices where user_id = $1 and invoice_number = 3001'))
     .toEqual([{ status: 'paid' }]);
+  await phone.keyboard.press('Escape');
+  await button(sheet(phone), 'Review team day').tap();
 
   await phone.getByTestId('eod-open-full-day').tap();
   await phone.getByRole('dialog').waitFor({ state: 'detached' });

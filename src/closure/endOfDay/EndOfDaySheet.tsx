@@ -50,6 +50,8 @@ interface Props {
 
 /** Closes a day: what it has brought, what is left to sort out, the crew's part and the next run. */
 export function EndOfDaySheet(props: Props) {
+  const showing = useShowing(props.visible, props.pastPendingJobs);
+  const { areDetailsShown, showDetails } = showing;
   return (
     <PageSheet
       isFullScreen
@@ -57,19 +59,19 @@ export function EndOfDaySheet(props: Props) {
       reachesEdge
       visible={props.visible}
       title={t('dayClosure.endOfDay')}
-      onClose={props.onClose}
+      onClose={areDetailsShown ? () => showDetails(false) : props.onClose}
     >
-      <DayToClose {...props} />
+      <DayToClose {...props} showing={showing} />
     </PageSheet>
   );
 }
 
-function DayToClose(props: Props) {
+function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
   const { visible, onClose, viewingDate, todayData, tzid, onRefresh, crewJobs, crewNames } = props;
   const date = viewingDate ?? getBusinessToday();
   const { seeFinances } = useOfficePermissions();
   const data = useDayClosureData({ visible, viewingDate, todayData });
-  const { pendingJobs, setPendingJobs, ...panels } = useShowing(visible, props.pastPendingJobs);
+  const { pendingJobs, setPendingJobs, ...panels } = props.showing;
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
     ...data,
     pendingJobs,
