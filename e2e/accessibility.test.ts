@@ -325,6 +325,6 @@ test('on the narrowest phone, in Spanish, the run header is one row and the week
 
   await button(phone, /^Menú/).tap();
   await button(phone.getByRole('dialog'), 'Calendario').tap();
-  await sees(phone, /^~\d\d:\d\d[ap]m$/);
-  expect(await cutTexts(phone, /^~?\d+(:\d\d)? ?[ap]m$|^\p{L}{3}\.?,? \d+$/u)).toEqual([]);
+  await sees(phone, /^~\d\d:\d\d [ap]\.m\.$/);
+  expect(await cutTexts(phone, /^~?\d+:\d\d [ap]\.m\.$|^\p{L}{3}\.?,? \d+$/u)).toEqual([]);
 });

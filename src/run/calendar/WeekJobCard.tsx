@@ -103,12 +103,15 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
   );
 });
 
-/** Where service and time don't both fit, the service gives way. */
+/** A time is never cut: a long one takes two lines, and where service and time don't both fit, the service gives way. */
 function Line({ text, time, small }: { text: string; time: string; small: boolean }) {
   const end = text.endsWith(` · ${time}`) ? ` · ${time}` : '';
   return (
     <View style={styles.row}>
-      <Text numberOfLines={1} style={[styles.line, styles.shrinking, small && styles.small]}>
+      <Text
+        numberOfLines={text === time ? 2 : 1}
+        style={[styles.line, styles.shrinking, small && styles.small]}
+      >
         {text.slice(0, text.length - end.length)}
       </Text>
       {end ? <Text style={[styles.line, styles.whole]}>{end}</Text> : null}
