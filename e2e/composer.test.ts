@@ -65,7 +65,7 @@ test('on a run that is behind, the server tells a client the time that the card 
   const phone = await sam.phoneOf('Sam');
   await jobAction(phone, 'Pia', 'Message Client');
   // The day was planned from 07:30, which brings Pia to 10:38. It is nine, and nothing is begun.
-  await sees(sheet(phone), /ETA ~ 12:\d\dpm/);
+  await sees(sheet(phone), /ETA ~ 12:\d\d pm/);
 });
 
 test("a phone that is added from within a message shows on the client's page", async () => {

@@ -34,7 +34,10 @@ test('the schedule sends a text when it is due, and runs that overlap send it on
   await sendRequests(region);
   const runs = () => backend.faults.requests({ path: /send-due-texts/ }).map(({ status }) => status);
   await expect.poll(runs, { timeout: 30_000 }).toEqual([200, 200, 200]);
-  expect([due.texts(), later.texts()]).toMatchObject([[{ body: expect.stringContaining('(~10:00am)') }], []]);
+  expect([due.texts(), later.texts()]).toMatchObject([
+    [{ body: expect.stringContaining('(~10:00 am)') }],
+    [],
+  ]);
   expect(await callFunction(backend, 'owner', 'send-due-texts', {})).toMatchObject({ code: 'server_only' });
 });
 

@@ -39,7 +39,7 @@ test('a text goes as its preview shows it, signed, and only the first says how t
     limit: 250,
   });
   expect(preview.text).toBe(
-    `Hi Zoe, just confirming your Mowing with Field Mowing on ${messageDate(dayIn(3), 'en-AU')} (~2:30pm). No action needed!` +
+    `Hi Zoe, just confirming your Mowing with Field Mowing on ${messageDate(dayIn(3), 'en-AU')} (~2:30 pm). No action needed!` +
       '\n- Field Mowing 0491 570 006\nReply STOP to opt out',
   );
 
@@ -69,13 +69,15 @@ test('names and arrivals hold no web addresses, and the link to an invoice still
 });
 
 test.each([
-  [-1, 'heading to you now for the Mowing. (ETA ~ 2:30pm)'],
-  [0, 'heading to you now for the Mowing. (ETA ~ 2:30pm)'],
+  [-1, 'heading to you now for the Mowing. (ETA ~ 12:00 pm - 12:15 pm)'],
+  [0, 'heading to you now for the Mowing. (ETA ~ 12:00 pm - 12:15 pm)'],
   [1, 'just confirming your Mowing'],
 ])('"on my way" for a visit in %i days says "%s"', async (days, words) => {
   const bea = await aTextableClient(backend);
   await sql('update jobs set scheduled_date = $1 where id = $2', dayIn(days), bea.job.id);
-  expect((await bea.send({ action: 'preview', template: 'on_my_way', eta: '14:30' })).text).toContain(words);
+  expect((await bea.send({ action: 'preview', template: 'on_my_way', eta: '12:00 - 12:15' })).text).toContain(
+    words,
+  );
 });
 
 test("an estimate that is over isn't told, but an agreed time is", async () => {
@@ -86,10 +88,10 @@ test("an estimate that is over isn't told, but an agreed time is", async () => {
   const told = async (eta: string) => (await bea.send({ action: 'preview', eta })).text;
   expect([await told('09:30'), await told('15:30')]).toEqual([
     expect.not.stringContaining('~'),
-    expect.stringContaining('(~3:30pm)'),
+    expect.stringContaining('(~3:30 pm)'),
   ]);
   await sql(`update jobs set fixed_start_time = '9:30' where id = $1`, bea.job.id);
-  expect(await told('09:30')).toContain('(~9:30am)');
+  expect(await told('09:30')).toContain('(~9:30 am)');
 });
 
 test('one key is one text, at once or later, and a new key for the same words is refused', async () => {

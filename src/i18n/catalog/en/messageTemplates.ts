@@ -51,7 +51,7 @@ export const messageTemplates = {
     date: 'Thursday 12 Jun',
     day: 'Thursday',
     service: 'lawn mowing',
-    time: '9:30am',
+    time: '9:30 am',
   },
   save: 'Save message',
   saved: 'Message saved',

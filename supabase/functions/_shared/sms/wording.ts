@@ -1,4 +1,5 @@
 import { daysBetween } from '../businessDay.ts';
+import { clockTime } from '../clockTime.ts';
 import { clientDateLocaleTag, messageDate } from '../templates/dates.ts';
 import { firstNameOf } from '../names.ts';
 import { fillTemplate, foldSmartPunctuation } from '../templates/fill.ts';
@@ -32,11 +33,11 @@ function worded(type: MessageTemplateType, { business, clientName }: Addressing,
   });
 }
 
-/** "2:30pm" of "14:30". An arrival in other words stays as it is. */
-function spokenTime(time: string): string {
-  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)$/.exec(time) ?? [];
-  return hour ? `${Number(hour) % 12 || 12}:${minute}${Number(hour) < 12 ? 'am' : 'pm'}` : time;
-}
+/** "2:15 pm - 2:30 pm" of "14:15 - 14:30". Other words stay. */
+const spokenTimes = (arrival: string, localeTag: string): string =>
+  arrival.replace(/\b(\d?\d:\d\d)(:\d\d)?\b/g, (_, time: string) =>
+    clockTime(time.padStart('HH:MM'.length, '0'), localeTag),
+  );
 
 interface Visit {
   service: string | null;
@@ -51,9 +52,10 @@ export function visitText(
   to: Addressing,
   { service, day, time, today }: Visit,
 ): string {
+  const locale = clientDateLocaleTag(to.business.country);
   const vars = {
     service: unlinked(service?.trim() || FALLBACK_WORDS.service),
-    time: time && unlinked(spokenTime(time)),
+    time: time && unlinked(spokenTimes(time, locale)),
   };
   const daysAhead = daysBetween(today, day);
   if (template === 'on_my_way' && daysAhead <= 0)
@@ -62,7 +64,7 @@ export function visitText(
   // or in a text that was held overnight.
   const isUntrue = template === 'on_my_way' || (template === 'day_before' && daysAhead !== 1);
   const type = isUntrue ? 'booking_confirmation' : template;
-  return worded(type, to, { ...vars, date: messageDate(day, clientDateLocaleTag(to.business.country)) });
+  return worded(type, to, { ...vars, date: messageDate(day, locale) });
 }
 
 export const invoiceText = (
