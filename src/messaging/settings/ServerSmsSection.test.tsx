@@ -134,7 +134,7 @@ test('a status that could not be read can be asked for again; a country without 
   backend.faults.next(SETUP, { status: 500 });
   await open();
   await screen.findByText("Couldn't check texting right now.");
-  press('Try again');
+  press(/Retry$/);
   await screen.findByText('Texts to your clients');
 
   publishSmsStatus(people.owner.id, 'not_here');
