@@ -4,7 +4,7 @@ import { TitledScreen } from '@/app/header/TitledScreen';
 import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
 import { Button } from '@/app/ui/Button';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
-import { RetryRow } from '@/app/ui/RetryRow';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -83,7 +83,7 @@ function TaxReport() {
       ) : null}
       <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
       {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
-      {hasFailed ? <RetryRow message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
+      {hasFailed ? <LoadFailed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
       {shown && pnl ? (
         <ReportFigures
           loaded={shown}

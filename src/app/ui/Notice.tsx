@@ -25,6 +25,7 @@ const styles = StyleSheet.create({
     padding: Spacing.sm + Spacing.xs,
     borderRadius: Radius.md,
     overflow: 'hidden',
+    flexShrink: 0, // above a long list a browser would cut it
   },
   title: boldText(16),
 });

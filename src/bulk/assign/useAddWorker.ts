@@ -30,7 +30,7 @@ export type AddWorkerState = ReturnType<typeof useAddWorker>;
 /** The state of one opening of the page that adds a helper to a run. */
 export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }: AddWorkerOptions) {
   const { businessId, ownerId } = runKey;
-  const { data, failure } = useLoad(
+  const { data, failure, reload } = useLoad(
     () => loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: DIRECTORY_MS }),
     [businessId],
   );
@@ -59,6 +59,9 @@ export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }
   return {
     run,
     isLoading: !data && !failure,
+    /** Why the team could not be read, or empty. */
+    failure,
+    reload,
     members: team.filter(({ id }) => id !== ownerId),
     currentHelper: helped && {
       id: helped.helper_id,

@@ -308,3 +308,14 @@ test('seasons that could not be read are asked for again, and named by their ser
   await screen.findByRole('button', { name: 'Lawn mowing, Accepted, $240 a month' });
   expect(retry.isConnected).toBe(false);
 });
+
+test('another try at the whole page reads its seasons again too', async () => {
+  await backend.insert('seasonal_plans', [aSeasonalPlan({ client_id: hal.id })]);
+  const outage = backend.faults.next({ path: /^\/rest/ }, { status: 400 }, { times: Infinity });
+  const opened = open({ clientId: hal.id });
+  const retry = await screen.findByRole('button', { name: 'Retry' });
+  outage.release();
+  fireEvent.click(retry);
+  await opened;
+  await screen.findByRole('button', { name: 'Lawn mowing, Accepted, $240 a month' });
+});

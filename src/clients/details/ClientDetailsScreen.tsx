@@ -44,11 +44,15 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
   const page = useClientPage(props);
   useQuoteToSchedule(page, props.route.params.scheduleQuoteId);
   const { actions } = page;
-  const { client, loading, error, refetch } = page.details;
+  const { client, loading, error } = page.details;
 
   function body() {
     if (client) return <Body page={page} client={client} />;
-    return loading ? <Loading /> : <LoadFailed message={error ?? t('client.notFound')} onRetry={refetch} />;
+    return loading ? (
+      <Loading />
+    ) : (
+      <LoadFailed message={error ?? t('client.notFound')} onRetry={page.reloadAll} />
+    );
   }
 
   return (
@@ -75,7 +79,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
 
 function Body(props: PageProps) {
   const { page } = props;
-  const { error, isIncomplete, refetch } = page.details;
+  const { error, isIncomplete } = page.details;
   const { offered, selected, select, messagesInView } = page.tabs;
   const { bottom } = useSafeAreaInsets();
   // Only a pull shows the spinner: on a phone it pushes the page down, and the page often reloads by itself.
@@ -84,7 +88,7 @@ function Body(props: PageProps) {
 
   return (
     <View style={styles.screen} {...messagesInView.page}>
-      {failure ? <RetryRow message={failure} onRetry={refetch} style={styles.failure} /> : null}
+      {failure ? <RetryRow message={failure} onRetry={page.reloadAll} style={styles.failure} /> : null}
       <ScrollView
         {...messagesInView.scroller}
         refreshControl={<PullToReload refreshing={isPulled} onRefresh={() => whilePulled(page.reloadAll)} />}

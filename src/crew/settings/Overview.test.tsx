@@ -5,9 +5,11 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
+import { settledRequests } from '../../../tests/support/requests.ts';
 import '../../../tests/support/screens.ts';
 import { findAndPress, isOff, press } from '../../../tests/support/taps.ts';
 import { getClient } from '@/core/backend/state';
+import { setCachedDisplayName } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { Overview } from './Overview';
 
@@ -36,6 +38,14 @@ test('a member sees the e-mail address of their sign-in, unless it is made up', 
   open();
   await screen.findByText(crew.full_name);
   expect(screen.queryByText(/@/)).toBeNull();
+});
+
+test('a member keeps their name while the backend fails', async () => {
+  setCachedDisplayName('Cora');
+  backend.faults.next({ path: '/rest/v1/profiles' }, { status: 500, body: {} }, { times: Infinity });
+  open();
+  await settledRequests(backend);
+  screen.getByText('Cora');
 });
 
 test('a clock PIN that could not be saved is chosen anew', async () => {

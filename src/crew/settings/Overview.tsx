@@ -3,7 +3,7 @@ import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
 import { askToSignOut } from '@/auth/signOut';
-import { getCachedDisplayName, isOperator } from '@/core/identity';
+import { isOperator } from '@/core/identity';
 import { LogExporter } from '@/core/logging/exporter';
 import { settings } from '@/core/settings';
 import { PendingAppUpdate } from '@/help/updates/PendingAppUpdate';
@@ -98,7 +98,7 @@ export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
 
 function ProfileCard() {
   const styles = useThemedStyles(makeStyles);
-  const { name, email } = useOwnProfile() ?? { name: getCachedDisplayName(), email: '' };
+  const { name, email } = useOwnProfile();
   return (
     <View style={styles.card}>
       <Icon name="person-circle-outline" size={44} color={styles.name.color} />

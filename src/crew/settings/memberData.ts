@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { DataError, dataOf } from '@/core/net';
+import { dataOf } from '@/core/net';
 import { signedInUser } from '@/core/session';
 
 export interface OwnProfile {
@@ -7,14 +7,11 @@ export interface OwnProfile {
   email: string;
 }
 
-/** Nothing when there is no profile, or the backend refuses to show it. */
+/** Null when there is no profile. */
 export async function fetchOwnProfile(): Promise<OwnProfile | null> {
   const { id, email } = await signedInUser();
   const read = getClient().from('profiles').select('full_name, email').eq('id', id).maybeSingle();
-  const profile = await dataOf(read).catch((failure) => {
-    if (failure instanceof DataError) return null;
-    throw failure;
-  });
+  const profile = await dataOf(read);
   return profile && { name: profile.full_name ?? '', email: profile.email || reachable(email) };
 }
 

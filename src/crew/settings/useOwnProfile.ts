@@ -1,22 +1,21 @@
 import { useEffect, useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { getCachedDisplayName } from '@/core/identity';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { fetchOwnProfile, type OwnProfile } from './memberData';
 
-/** Undefined until it has been read once. A load that fails leaves what was known. */
-export function useOwnProfile(): OwnProfile | undefined {
-  const [profile, setProfile] = useState<OwnProfile>();
+/** The name that the phone knows, until the profile has been read. A load that fails leaves what was known. */
+export function useOwnProfile(): OwnProfile {
+  const [profile, setProfile] = useState<OwnProfile>({ name: getCachedDisplayName() ?? '', email: '' });
   const load = useOneAtATime(async () => {
     try {
       const read = await fetchOwnProfile();
-      setProfile((known) => read ?? known ?? NOBODY);
+      if (read) setProfile(read);
     } catch (failure) {
-      console.warn('The own profile could not be read', failure); // the phone knows the name
+      console.warn('The own profile could not be read', failure);
     }
   });
   useEffect(() => void load(), [load]);
   useRefetchOnAppWake(load);
   return profile;
 }
-
-const NOBODY: OwnProfile = { name: '', email: '' };

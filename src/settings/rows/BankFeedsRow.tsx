@@ -24,13 +24,14 @@ export function BankFeedsRow() {
 }
 
 function LinkedBanks() {
-  const { data: count = 0, reload } = useLoad(countLinked, []);
+  const { data: count, reload } = useLoad(countLinked, []);
   useOnReturn(reload);
+  const linked = count ? t('settings.bankFeedsLinked', { count }) : t('settings.bankFeedsLinkPrompt');
   return (
     <SettingRow
       icon={ICON}
       title={t('settings.bankFeeds')}
-      value={count ? t('settings.bankFeedsLinked', { count }) : t('settings.bankFeedsLinkPrompt')}
+      value={count === undefined ? undefined : linked}
       valueLines={3}
       testID="settings-bank-feeds-row"
       onPress={() => openScreen('JobHistory', { tab: 'payments', focus: 'bank' })}

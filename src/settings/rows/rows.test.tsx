@@ -66,15 +66,23 @@ test.each([
   expect(isOff(`Bank Feeds. ${why}`)).toBe(true);
 });
 
-test('counts the linked accounts at each return, and leads to them', async () => {
+test('counts the linked accounts at each return, calls none missing that it could not read, and leads to them', async () => {
   inRegion('AU', 'AU');
   const connections = vi.mocked(listBankConnections);
-  connections.mockResolvedValue([aBankConnection(), aBankConnection({ status: 'inactive' })]);
+  connections.mockResolvedValue(null);
   const navigation = showAsHome(() => <BankFeedsRow />);
+  async function comeBack(): Promise<void> {
+    const reads = connections.mock.calls.length;
+    act(() => navigation.navigate('JobHistory'));
+    act(() => navigation.goBack());
+    await expect.poll(() => connections.mock.calls.length).toBe(reads + 1);
+  }
+  await comeBack();
+  await screen.findByRole('button', { name: 'Bank Feeds' });
+  connections.mockResolvedValue([aBankConnection(), aBankConnection({ status: 'inactive' })]);
+  await comeBack();
   await findAndPress('Bank Feeds. Linked bank accounts (1)');
   connections.mockResolvedValue(null);
-  act(() => navigation.navigate('JobHistory'));
-  act(() => navigation.goBack());
-  await expect.poll(() => connections.mock.calls.length).toBe(2);
+  await comeBack();
   await screen.findByRole('button', { name: /\(1\)$/ });
 });

@@ -3,6 +3,7 @@ import { Avatar } from '@/app/ui/Avatar';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { PickRow } from '@/app/ui/PickRow';
 import { SwitchRow } from '@/app/ui/SwitchRow';
@@ -44,6 +45,7 @@ export function HelperList({ state }: { state: AddWorkerState }) {
 function Members({ state }: { state: AddWorkerState }) {
   const texts = useTextStyles();
   const { textSecondary } = useTheme();
+  if (state.failure) return <LoadFailed message={state.failure} onRetry={() => void state.reload()} />;
   if (!state.members.length) {
     return (
       <View style={styles.centred}>

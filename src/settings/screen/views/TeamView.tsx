@@ -18,7 +18,7 @@ export function TeamView() {
       <SettingsNote>{t(hasCrew ? 'settings.teamActiveDesc' : 'settings.teamSetupDesc')}</SettingsNote>
       <SettingsGroup>
         <TeamRow />
-        {candidates.length ? (
+        {settings.row && candidates.length ? (
           <DefaultCrewRow candidates={candidates} profile={settings.profile} setProfile={store.editProfile} />
         ) : null}
       </SettingsGroup>
