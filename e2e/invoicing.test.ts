@@ -202,7 +202,7 @@ test('a wizard that could not load, and an invoice that could not be finalised, 
   await tapVisit(phone, /Hedging/);
   await sees(wizard, "Couldn't load this invoice");
   outage.release();
-  await button(wizard, 'RETRY').tap();
+  await button(wizard, 'Retry').tap();
 
   const refusal = faults.next({ method: 'PATCH', body: 'pdf_storage_path' }, 'cut', { times: Infinity });
   await sendBy(phone, EMAIL);
