@@ -6,7 +6,7 @@ import { logger } from '@/core/logging/logger';
 import { warmMessageTemplates } from '@/messaging/templates/store';
 import { initialValidityChoice } from '@/payments/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
-import { hasCrew } from './derived';
+import { hasCrew, selectedProperty } from './derived';
 import { fetchUsualValidDays } from './quote/quoteData';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
@@ -38,7 +38,10 @@ export function useWizardLoads(w: Wizard): void {
   useEffect(() => w.store.set({ properties: [] }), [w, clientId]);
 
   useEffect(() => {
-    if (clientId && !w.props.jobToReschedule) return fill(w, readProperties(clientId, selectedLocationId));
+    const isKnown = w.store.get().properties.length > 0 && (!selectedLocationId || selectedProperty(w));
+    if (clientId && !w.props.jobToReschedule && !isKnown) {
+      return fill(w, readProperties(clientId, selectedLocationId));
+    }
   }, [w, clientId, selectedLocationId]);
 
   useEffect(() => {

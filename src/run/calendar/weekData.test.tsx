@@ -13,6 +13,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
 import { useWeekData } from './weekData';
+import { loadWeek, NOTHING_LOADED } from './weekLoad';
 import type { MemberFilter } from './weekSchedule';
 
 const backend = freshBackend();
@@ -279,4 +280,15 @@ test("without a network a move waits on the phone, but a crew member's job sprin
   expect(await week.move(Own, 1, 0)).toEqual({ ok: false });
   expect([week.namesOn(0), week.namesOn(1)]).toEqual(['Own', 'Ada']);
   expect(phone.toasts).toEqual([expect.stringContaining('Move saved on this phone'), expect.any(String)]);
+});
+
+test('the calendar knows the team from its first load on', async () => {
+  const team = [{ user_id: crew.id, display_name: 'Olive' }];
+  await storage.set('tavrel_cached_card_facts', JSON.stringify({ team }));
+  let state = NOTHING_LOADED;
+  await loadWeek(
+    { businessId: owner.id, member: null, start: today, end: today },
+    { read: () => state, isCurrent: () => true, show: (change) => void (state = { ...state, ...change }) },
+  );
+  expect([...state.facts.team]).toEqual([[crew.id, 'Olive']]);
 });

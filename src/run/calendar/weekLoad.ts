@@ -57,7 +57,7 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   view.show(view.read().businessId === businessId ? { isLoading: true } : { ...NOTHING_LOADED, businessId });
   const facts = await readRunFacts();
   // New ones time all days anew.
-  if (!isSameJson(facts, view.read().facts)) view.show({ facts });
+  if (!isSameJson(inJson(facts), inJson(view.read().facts))) view.show({ facts });
   const fetched = await readLive(query, view).catch((failure: Error) => {
     if (view.isCurrent())
       console.warn('[useWeekData] fetch failed, using cache:', failure.message || 'request failed');
@@ -67,6 +67,9 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   if (!fetched) await showKeptDays(query, view);
   view.show({ ...fetched, isOffline: !fetched, loaded: query, isLoading: false });
 }
+
+/** JSON would lose what a `Map` holds. */
+const inJson = ({ restart, team }: RunFacts) => [restart, ...team];
 
 /** Null without a network, or when nobody waits any more. The phone's copy fills the view meanwhile. */
 async function readLive(query: WeekQuery, view: View): Promise<Partial<WeekState> | null> {

@@ -82,6 +82,8 @@ async function loadFromBackend(load: LoadRequest, businessId: string) {
   if (answers.jobs.error) {
     logFailure('home_jobs_fetch', answers.jobs.error.message);
     await showPhonesCopy(load);
+    // None on the phone doesn't mean that the day has none.
+    if (isWanted() && !store.get().jobs.length) store.set({ jobsDay: null });
     return 'over';
   }
   const rows = answers.jobs.data;

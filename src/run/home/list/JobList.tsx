@@ -144,10 +144,11 @@ function Tools({ scope, tab, counts, deleting, onReviewInvoices }: RunListProps)
 
 function Empty(props: RunListProps) {
   const { scope, tab, activeClientCount, isGuideActive, onAddClient } = props;
-  const { hasDayJobs, isOffline, userProfile: profile, fetchRemoteData } = scope.data;
+  const { hasDayJobs, loading: isLoading, isOffline, userProfile: profile, fetchRemoteData } = scope.data;
   const emptyCase = emptyCaseOf(tab, {
     counts: tabCounts(props),
     hasDayJobs,
+    isLoading,
     isOffline,
     profile,
     activeClientCount,

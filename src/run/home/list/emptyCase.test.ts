@@ -4,6 +4,7 @@ import { emptyCaseOf } from './emptyCase';
 const QUIET_DAY = {
   counts: { pending: 0, completed: 0 },
   hasDayJobs: true,
+  isLoading: false,
   isOffline: false,
   profile: { business_name: 'Sam’s Mowing' },
   activeClientCount: 4,
@@ -19,7 +20,8 @@ test.each([
   ['the business has no name', { activeClientCount: 0, profile: {} }, 'noBusiness'],
   ['the profile is on its way', { profile: null }, 'loading'],
   ['the phone’s copy alone has none', { isOffline: true, profile: null }, 'unknown'],
-  ['the day’s jobs are on their way', { hasDayJobs: false }, 'loading'],
+  ['the day’s jobs are on their way', { hasDayJobs: false, isLoading: true }, 'loading'],
+  ['the day’s jobs could not be read', { hasDayJobs: false }, 'unknown'],
 ])('an empty run when %s', (_case, facts, expected) => {
   expect(emptyCaseOf('pending', { ...QUIET_DAY, ...facts })).toBe(expected);
 });

@@ -4,6 +4,7 @@ interface Facts {
   counts: Record<'pending' | 'completed', number>;
   /** Whether the viewed day's jobs are in: until then nobody knows that there are none. */
   hasDayJobs: boolean;
+  isLoading: boolean;
   /** The phone's copy may lack them. */
   isOffline: boolean;
   profile: { business_name?: string | null } | null;
@@ -15,11 +16,11 @@ export type EmptyCase = ReturnType<typeof emptyCaseOf>;
 
 /** What a tab without jobs says. */
 export function emptyCaseOf(tab: StatusTab, facts: Facts) {
-  const { counts, hasDayJobs, isOffline, profile, activeClientCount, isGuideActive } = facts;
+  const { counts, hasDayJobs, isLoading, isOffline, profile, activeClientCount, isGuideActive } = facts;
   if (tab === 'completed') return 'nothingCompleted';
   if (tab === 'skipped') return 'nothingSkipped';
   if (counts.completed && !counts.pending) return 'allDone';
-  if (!hasDayJobs) return 'loading';
+  if (!hasDayJobs) return isLoading ? 'loading' : 'unknown';
   if (isOffline) return 'unknown';
   if (!profile) return 'loading';
   if (!profile.business_name) return 'noBusiness';
