@@ -60,6 +60,7 @@ test('the data of an edited migration is set aside, whatever is typed next, and 
   await open(third);
   expect(await accounts()).toEqual([]);
 
+  await expect(open('create table')).rejects.toThrow('1_notes.sql failed');
   expect(await open(first)).toContain('again as it was');
   expect(await accounts()).toEqual(['ada@example.com']);
 });

@@ -57,6 +57,8 @@ async function replaceDatabase(
   const [aside, draft] = [`${name}_aside`, `${name}_draft`];
   const asideChange = await findChange(server, aside, migrations);
   if (!asideChange) {
+    // A migration that failed has left one.
+    await dropDatabase(server, draft);
     await rename(server, [name, draft], [aside, name], [draft, aside]);
     return `${changed} is again as it was, and so is the data on this machine.`;
   }

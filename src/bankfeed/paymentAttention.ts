@@ -79,7 +79,8 @@ export async function countBankFeedAttention(businessId: string): Promise<BankFe
   return {
     count: asked.count + takenBack.count,
     alert: connections.some(
-      ({ status, sync_error }) => status === 'inactive' || (status === 'active' && !!sync_error),
+      ({ status, sync_error }) =>
+        status === 'inactive' || (status === 'active' && !!sync_error && sync_error !== 'incomplete'),
     ),
     isLinked: connections.some(({ status }) => status !== 'disconnected'),
   };

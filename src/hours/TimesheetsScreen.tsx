@@ -89,10 +89,10 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
           ListEmptyComponent={
             isKnown ? (
               <NoHours />
-            ) : isLoading ? (
-              <Loading />
-            ) : (
+            ) : timesheet.hasFailed ? (
               <LoadFailed message={t('timesheets.couldNotRefresh')} onRetry={() => void reload()} />
+            ) : (
+              <Loading />
             )
           }
           refreshControl={

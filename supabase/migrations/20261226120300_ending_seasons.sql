@@ -95,7 +95,9 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
   language sql set search_path = '' as $$
   update public.jobs visit
     set payment_status = 'unpaid', seasonal_plan_id = null, frequency = null, agreed = null, visit_number = null,
-      end_after_visits = null, end_on_date = null, (price, extra_items, unit_line_items) = (
+      -- As in a season's bills, the card fee lies within the price.
+      end_after_visits = null, end_on_date = null, pass_fees_to_client = false,
+      (price, extra_items, unit_line_items) = (
         select price, extra_items, unit_line_items from private.as_single_visit(visit))
     from public.seasonal_plans plan
     where is_work_owed and plan.id = plan_id and visit.seasonal_plan_id = plan.id and not visit.archived

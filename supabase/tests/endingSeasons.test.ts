@@ -152,7 +152,9 @@ test.each([
   expect(await end(await summary())).toEqual({ success: true });
 
   const [visit] = await visits();
-  const draft = visitDraft(visit as never, { business: business as never, client: own as never });
+  const cards = { stripe_onboarded: true, stripe_account_id: 'acct_1' };
+  const parties = { business: { ...business, ...cards }, client: own };
+  const draft = visitDraft(visit as never, parties as never);
   expect(visit!.price).toBe(price);
   expect(draft).toMatchObject({ price, total_amount: total });
 });

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-/** The taps of a slow double tap are half a second apart. */
-const DOUBLE_TAP_MS = 600;
+/** The taps of most double taps are less apart, and a practised hand chooses no sooner. */
+const DOUBLE_TAP_MS = 450;
 
 /** Lies over what it stands in and takes its taps; a list still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;

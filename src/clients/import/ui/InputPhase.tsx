@@ -1,7 +1,6 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
-import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { Section } from '@/app/ui/Section';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
@@ -32,7 +31,7 @@ export function InputPhase({ store, state }: Props) {
   const active = tabs.find(({ tab }) => tab === state.tab);
 
   return (
-    <KeyboardSafeView>
+    <>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
         <Text style={[styles.blurb, { color: textSecondary }]}>{t('clients.importBlurb')}</Text>
         <View role="tablist" style={styles.row}>
@@ -67,7 +66,7 @@ export function InputPhase({ store, state }: Props) {
           onPress={() => handleExtract(store)}
         />
       </FooterBar>
-    </KeyboardSafeView>
+    </>
   );
 }
 
