@@ -227,7 +227,7 @@ test('closing asks only when an edit would be lost, and closes once', async () =
 });
 
 test('"Discard" for an earlier showing does not close the next', async () => {
-  const wizard = await open(await aVisitToBill(backend), { hasUnsavedExtras: true });
+  const wizard = await open(await aVisitToBill(backend), { hasUnsavedExtras: () => true });
   answer.mockImplementation(() => wizard.reopen().then(() => true));
   expect(await wizard.now.handleClose()).toBe(false);
   expect(wizard.told.onClose).not.toHaveBeenCalled();

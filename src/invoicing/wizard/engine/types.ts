@@ -84,8 +84,8 @@ export interface InvoiceWizardInput extends WizardCallbacks {
   mode: WizardMode;
   isQuote?: boolean;
   startQuoteAtReview?: boolean;
-  /** The modal holds unsaved edits of its own. */
-  hasUnsavedExtras?: boolean;
+  /** Whether the modal holds unsaved edits of its own. */
+  hasUnsavedExtras?: () => boolean;
   onClose: () => void;
   onNavigateToClient?: (clientId: string) => void;
 }

@@ -8,7 +8,7 @@ import type { WizardExit, WizardStep } from './types';
 interface ExitInput {
   visible: boolean;
   step: WizardStep;
-  anythingEdited: boolean;
+  isAnythingEdited: () => boolean;
   isRunning: () => boolean;
   onClose: () => void;
   onInvoiceSent?: () => void;
@@ -27,7 +27,7 @@ const confirmDiscard = () =>
 
 /** The ways out of the wizard. Each showing closes once, and never during a run. */
 export function useInvoiceWizardExit(input: ExitInput): WizardExit {
-  const { visible, step, anythingEdited, isRunning, onClose, onInvoiceSent } = input;
+  const { visible, step, isAnythingEdited, isRunning, onClose, onInvoiceSent } = input;
   /** A new object for each showing; null while hidden, and once it was closed. */
   const showing = useRef<{ isAsking: boolean }>(null);
   useLayoutEffect(() => {
@@ -45,7 +45,7 @@ export function useInvoiceWizardExit(input: ExitInput): WizardExit {
     const asked = showing.current;
     if (!asked || asked.isAsking || isRunning()) return false;
     breadcrumb('action', 'wizard_close', { step });
-    if (anythingEdited && EDITING_STEPS.includes(step)) {
+    if (EDITING_STEPS.includes(step) && isAnythingEdited()) {
       asked.isAsking = true;
       const discards = await confirmDiscard().finally(() => (asked.isAsking = false));
       if (!discards || showing.current !== asked || isRunning()) return false;

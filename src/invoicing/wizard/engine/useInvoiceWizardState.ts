@@ -21,15 +21,7 @@ const FOCUS_CHECK_MS = 250;
 
 /** All that the invoice wizard's screens show and do. */
 export function useInvoiceWizardState(input: InvoiceWizardInput): InvoiceWizardState {
-  const {
-    visible,
-    profile,
-    mode,
-    hasUnsavedExtras = false,
-    onClose,
-    onInvoiceSent,
-    onNavigateToClient,
-  } = input;
+  const { visible, profile, mode, hasUnsavedExtras, onClose, onInvoiceSent, onNavigateToClient } = input;
   const { data, loadId, start, isQuoteRow, isEdited } = useWizardData(input);
 
   const [{ movedTo }, move] = useResettingState<{ movedTo?: WizardStep }>(loadId, {});
@@ -45,8 +37,8 @@ export function useInvoiceWizardState(input: InvoiceWizardInput): InvoiceWizardS
     step,
     setStep,
   });
-  const anythingEdited = isEdited || hasUnsavedExtras;
-  const exit = useInvoiceWizardExit({ visible, step, anythingEdited, isRunning, onClose, onInvoiceSent });
+  const isAnythingEdited = () => isEdited || !!hasUnsavedExtras?.();
+  const exit = useInvoiceWizardExit({ visible, step, isAnythingEdited, isRunning, onClose, onInvoiceSent });
 
   // A line that is still blank has just been added, and is about to be filled in.
   const areLinesComplete = data.canProceedFromLineItems && data.lines.every(isMeaningful);

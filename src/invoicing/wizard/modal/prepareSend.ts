@@ -20,8 +20,8 @@ interface Details extends UnsavedDetails {
   onSaved: (now: Partial<UnsavedDetails>) => void;
 }
 
-/** Saves the business's edited payment details, which the invoice will show. Returns whether the send may go on. */
-export async function prepareSend(delivery: DeliveryMode, details: Details): Promise<boolean> {
+/** Saves the business's edited payment details. When it can't, it tells the user why and returns false. */
+export async function saveDetails(details: Details): Promise<boolean> {
   const { businessId, rail, bankBefore, howToPayChanges, onSaved } = details;
   if (rail.owner && bankBefore) {
     try {
@@ -42,7 +42,11 @@ export async function prepareSend(delivery: DeliveryMode, details: Details): Pro
     }
     onSaved({ howToPayChanges: null });
   }
+  return true;
+}
 
+/** Asks before a client gets an invoice that doesn't say how to pay. */
+export async function maySendWith(rail: PaymentRail, delivery: DeliveryMode): Promise<boolean> {
   if (!isSendChannel(delivery) || railSaysHowToPay(rail)) return true;
   return confirmDialog({
     title: t('invoiceWizard.noRailTitle'),

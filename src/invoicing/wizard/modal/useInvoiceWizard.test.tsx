@@ -6,8 +6,10 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setBusiness } from '../../../../tests/support/cards.ts';
 import { documentsOf } from '../../../../tests/support/invoiceSending.ts';
 import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { people } from '../../../../tests/support/people.ts';
 import { addBillingColumns, addRental, propertiesOf } from '../../../../tests/support/properties.ts';
-import { aJob } from '../../../../tests/support/records.ts';
+import { aClient, aJob } from '../../../../tests/support/records.ts';
+import { fetchBusinessProfile } from '../../setupGate/setupData';
 import { useInvoiceWizard } from './useInvoiceWizard';
 
 vi.mock('@/clients/properties/billingSwitch', () => ({ PROPERTY_BILLING_ENABLED: true }));
@@ -38,4 +40,31 @@ test('where properties are billed apart, one remembers its channel before anythi
   await waitFor(() => expect(result.current.state.step).toBe('done'));
   expect(await documentsOf(backend, client_id)).toHaveLength(1);
   expect(await propertiesOf(backend, client_id)).toMatchObject([{ invoice_delivery: 'share' }]);
+});
+
+test('a way to pay that was ticked is kept when the owner leaves to add a missing contact', async () => {
+  const client = aClient({ phone: null, email: null });
+  const visit = aJob({ client_id: client.id, status: 'completed' });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [visit]);
+  await setBusiness(backend, { country: 'US', invoice_setup_complete: true, payment_instructions: null });
+  const ask = vi.fn(async () => false);
+  __registerDialogHost(ask);
+  const [onClose, onNavigateToClient] = [vi.fn(), vi.fn()];
+  const props = { visible: true, job: visit, onClose, onNavigateToClient };
+  const { result } = renderHook(() => useInvoiceWizard(props));
+  await waitFor(() => expect(result.current.state.dataReady).toBe(true));
+  const add = () => act(async () => result.current.openClient!(client.id));
+
+  act(() => result.current.payment.onChangeHowToPay({ cash: { on: true } }));
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/profiles' }, { status: 500 });
+  await add();
+  expect(phone.toasts).toEqual([t('howToPay.saveFailed')]);
+  expect(onClose).not.toHaveBeenCalled();
+
+  await add();
+  expect(onNavigateToClient).toHaveBeenCalledWith(client.id);
+  expect(ask).not.toHaveBeenCalled();
+  const { payment_instructions } = await fetchBusinessProfile(people.owner.id);
+  expect(payment_instructions).toEqual({ v: 1, cash: { on: true } });
 });

@@ -44,7 +44,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     visible: visible && !!profile,
     profile,
     mode,
-    hasUnsavedExtras: payment.isBankEdited,
+    hasUnsavedExtras: payment.isUnsaved,
   });
   const activeJob = state.activeJob ?? job;
   const client = activeJob?.clients;
@@ -89,6 +89,11 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     return hold;
   }
 
+  /** The payment details are the business's, so they are kept though the invoice isn't sent yet. */
+  async function leaveForClient(goTo: () => void): Promise<void> {
+    if (await payment.save()) await state.closeForNavigation(goTo);
+  }
+
   const close = () => (profile ? void state.handleClose() : onClose());
 
   return {
@@ -114,8 +119,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
         send(delivery, options?.remember),
       ),
     openClient:
-      onNavigateToClient &&
-      ((clientId: string) => void state.closeForNavigation(() => onNavigateToClient(clientId))),
+      onNavigateToClient && ((clientId: string) => leaveForClient(() => onNavigateToClient(clientId))),
     close,
     /** The system's way back. */
     requestClose: () => (picks.sheetOpen ? pick({ sheetOpen: false }) : close()),

@@ -38,7 +38,8 @@ export function SendFooter(props: Props) {
   const isNew = useIsNew();
 
   const send = (method: DeliveryMode) => whileBusy(() => handOver(method, props));
-  const openClient = clientId && onNavigateToClient ? () => onNavigateToClient(clientId) : undefined;
+  const openClient =
+    clientId && onNavigateToClient ? () => whileBusy(() => onNavigateToClient(clientId)) : undefined;
   const closeSheet = () => delivery.onSheetOpenChange(false);
   const fromSheet = (action: () => unknown) => () => {
     closeSheet();

@@ -45,7 +45,7 @@ export interface ReviewRecipient {
   hasNoContact: boolean;
   emailUndelivered: boolean;
   canCharge: boolean;
-  onNavigateToClient?: (clientId: string) => void;
+  onNavigateToClient?: (clientId: string) => Promise<void>;
 }
 
 /** The way to send. The wizard holds it, so that it outlasts a visit to another step. */
