@@ -60,7 +60,9 @@ test('a business is not deleted while its bank may still be linked, or money is 
   await backend.insert('invoices_to_collect', [
     { user_id: people.owner.id, invoice_id: invoice.id, way: 'email' },
   ]);
+  backend.faults.next({ path: '/rest/v1/profiles' }, { status: 500 });
   await openLastStep();
+  screen.getByText(t('settings.deleteCheckCardAccount'));
   press('DELETE MY ACCOUNT');
   await screen.findByText(t('settings.deleteAccountBankCloseFailed'));
   expect(backend.faults.requests({ path: /delete_user_account/ })).toEqual([]);

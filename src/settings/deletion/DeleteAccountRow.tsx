@@ -90,9 +90,7 @@ export function DeleteAccountRow() {
                   <ConfirmDeletionStep
                     title={t('settings.finalConfirmationTitle')}
                     sentences={[
-                      ...(counts.balanceCents > 0
-                        ? [t('settings.deletePayOutFirst', { amount: money(counts.balanceCents) })]
-                        : []),
+                      ...payOutFirst(counts.balanceCents),
                       t('settings.finalConfirmationBody', { word: DELETION_WORD }),
                     ]}
                     buttonLabel={t('settings.deleteMyAccount')}
@@ -108,6 +106,11 @@ export function DeleteAccountRow() {
       </ModalLayer>
     </>
   );
+}
+
+function payOutFirst(balanceCents: number | null): string[] {
+  if (balanceCents === null) return [t('settings.deleteCheckCardAccount')];
+  return balanceCents > 0 ? [t('settings.deletePayOutFirst', { amount: money(balanceCents) })] : [];
 }
 
 const SIGNS = { losses: '⚠️', export: '📋', confirm: '🛑' };

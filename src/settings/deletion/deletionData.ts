@@ -7,16 +7,19 @@ const DELETION_MS = 20_000;
 
 type Counted = 'clients' | 'jobs' | 'invoices';
 
-/** How much a business would lose. `balanceCents` waits on its card account until the owner pays it out. */
-export type OwnCounts = Record<Counted | 'balanceCents', number>;
+/** How much a business would lose. */
+export interface OwnCounts extends Record<Counted, number> {
+  /** Waits on the card account until the owner pays it out. Null when it could not be read. */
+  balanceCents: number | null;
+}
 
-/** What can't be counted is 0: nobody is kept from deleting their account by that. */
+/** Records that can't be counted are 0: nobody is kept from deleting their account by that. */
 export async function countOwnRecords(): Promise<OwnCounts> {
   const userId = await getUserSafe().then(
     ({ data }) => data.user?.id,
     () => undefined,
   );
-  if (!userId) return { clients: 0, jobs: 0, invoices: 0, balanceCents: 0 };
+  if (!userId) return { clients: 0, jobs: 0, invoices: 0, balanceCents: null };
   const rowsOf = (table: Counted) =>
     getClient().from(table).select('id', { count: 'exact', head: true }).eq('user_id', userId);
   const counted = (rows: ReturnType<typeof rowsOf>) =>
@@ -33,7 +36,7 @@ export async function countOwnRecords(): Promise<OwnCounts> {
       .maybeSingle(),
   ).then(
     (profile) => profile?.stripe_pending_balance_cents ?? 0,
-    () => 0,
+    () => null,
   );
   const [clients, jobs, invoices, balanceCents] = await Promise.all([
     counted(rowsOf('clients').not('archived', 'is', true)),

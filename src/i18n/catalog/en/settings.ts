@@ -217,6 +217,8 @@ export const settings = {
     'Could not confirm deletion — check your connection and try again. Your account has NOT been confirmed as deleted.',
   deleteAccountTitle: 'Delete Your Account?',
   deleteCannotUndo: 'This action cannot be undone.',
+  deleteCheckCardAccount:
+    'If you take card payments, first check that no money is left on your card account: without Tavrel you may not get to it.',
   deletePayOutFirst:
     'Your card account still holds {amount}. Pay it out to your bank first: without Tavrel you may not get to it.',
   deleteMyAccount: 'DELETE MY ACCOUNT',

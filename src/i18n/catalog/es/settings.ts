@@ -223,6 +223,8 @@ export const settings: Translation<typeof english> = {
     'No se pudo confirmar la eliminación — revisa tu conexión y vuelve a intentarlo. NO está confirmado que tu cuenta se haya eliminado.',
   deleteAccountTitle: '¿Eliminar tu cuenta?',
   deleteCannotUndo: 'Esto no se puede deshacer.',
+  deleteCheckCardAccount:
+    'Si cobras con tarjeta, comprueba antes que no quede dinero en tu cuenta de pagos: sin Tavrel quizá no puedas acceder a él.',
   deletePayOutFirst:
     'Tu cuenta de pagos con tarjeta aún tiene {amount}. Pásalo antes a tu banco: sin Tavrel quizá no puedas acceder a ese dinero.',
   deleteMyAccount: 'ELIMINAR MI CUENTA',
