@@ -33,9 +33,10 @@ begin
   perform private.lock_series(business) from private.member_of() business order by business;
   return null;
 end $$;
--- A visit that is over makes its series longer. The lock comes before the visit's own: whoever changes the series has
--- the one and may be about to ask for the other.
-create trigger jobs_lock_series before update of status on jobs
+-- A visit that is over makes its series longer. The other columns are set for many visits at once, as when a client is
+-- archived. The lock comes before the visits' own: whoever changes a series or sorts a day has the one and may be about
+-- to ask for the other.
+create trigger jobs_lock_series before update of status, archived, pass_fees_to_client, location_address on jobs
   for each statement execute function private.lock_own_series();
 
 /** While held, visits keep their version: a phone's change of a visit must not fail over its neighbours. */

@@ -114,6 +114,7 @@ create function change_service_price(p_service_name text, p_old_price numeric, p
 declare
   business public.profiles := private.require_owner();
 begin
+  perform private.lock_series(business.id);
   return query
     with changed as (
       update public.jobs visit

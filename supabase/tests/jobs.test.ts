@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { asCaller } from '../../local/db.ts';
+import { asCaller, inTransaction } from '../../local/db.ts';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { untilOneWaits } from '../../tests/support/locks.ts';
@@ -274,6 +274,33 @@ test('two members who sort the same day at once keep what each has moved', async
     p_target_date,
   ]);
   expect(rows.map(({ id }) => ids.indexOf(id) + 1)).toEqual([1, 4, 3, 2]);
+});
+
+type App = Awaited<ReturnType<typeof backend.clientFor>>;
+const ofClient = (app: App, change: Partial<Job>) =>
+  app.from('jobs').update(change).eq('client_id', client.id).throwOnError();
+
+test.each<[string, (app: App) => PromiseLike<unknown>]>([
+  ['archiving a client', (app) => ofClient(app, { archived: true })],
+  ['another choice of who pays the card fee', (app) => ofClient(app, { pass_fees_to_client: true })],
+  ['a client’s new address', (app) => ofClient(app, { location_address: '3 Back Lane' })],
+  [
+    'a service’s new price',
+    (app) =>
+      app
+        .rpc('change_service_price', { p_service_name: 'Mowing', p_old_price: 60, p_new_price: 65 })
+        .throwOnError(),
+  ],
+])('%s waits for whoever changes many visits, before it locks any', async (_case, change) => {
+  const { db } = backend.regions.UK;
+  const app = await backend.clientFor('owner', 'UK');
+  let changing: PromiseLike<unknown> | undefined;
+  await inTransaction(db, async (tx) => {
+    await tx.query('select private.lock_series($1)', [owner.id]);
+    changing = change(app).then();
+    await untilOneWaits(db);
+  });
+  await changing;
 });
 
 test('who owns one business and is crew in another moves no visit between them', async () => {
