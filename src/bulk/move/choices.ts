@@ -12,7 +12,7 @@ const CHOICE_ORDER: Record<MoveEntry, readonly MoveChoice[]> = {
 export const visibleChoices = (entry: MoveEntry, allTicked: boolean): MoveChoice[] =>
   CHOICE_ORDER[entry].filter((choice) => choice !== 'swap' || allTicked);
 
-export const listableJobs = (jobs: readonly Job[], day: string): Job[] =>
+export const listableJobs = <Each extends Job>(jobs: readonly Each[], day: string): Each[] =>
   jobs
     .filter((job) => job.status === 'pending' && !job.archived && job.scheduled_date === day)
     .sort(compareRunOrder);

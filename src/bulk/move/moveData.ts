@@ -2,8 +2,10 @@ import { getClient } from '@/core/backend/state';
 import { dataOf, withTimeout } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
-import { formatJobFromDB, type Job, JOB_WITH_CLIENT } from '@/jobs/job';
+import { formatJobFromDB, type JobRow, JOB_WITH_CLIENT } from '@/jobs/job';
+import { type ToldVisit, VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { compareRunOrder } from '@/scheduling/runOrder';
+import type { MovableJob } from './types';
 
 export const READ_MS = 15_000;
 const PROBE_MS = 8000;
@@ -11,8 +13,11 @@ const PROBE_MS = 8000;
 const IDS_A_READ = 100;
 
 /** All that a card shows: a moved job goes into the phone's copy as it was read here. */
-const MOVE_JOB_SELECT = JOB_WITH_CLIENT;
-const rowToJob = formatJobFromDB;
+const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, ${VISIT_TEXTS}` as const;
+const rowToJob = ({ texts, ...row }: JobRow & Pick<ToldVisit, 'texts'>): MovableJob => ({
+  ...formatJobFromDB(row),
+  texts,
+});
 
 export const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>
   getClient().from('jobs').select(columns).eq('user_id', businessId);
@@ -23,7 +28,7 @@ async function readByIds<Found>(ids: string[], read: (ids: string[]) => Promise<
   return rows;
 }
 
-export async function loadJobsByIds(businessId: string, ids: string[]): Promise<Job[]> {
+export async function loadJobsByIds(businessId: string, ids: string[]): Promise<MovableJob[]> {
   const rows = await readByIds(ids, (piece) =>
     dataOf(jobsOf(businessId, MOVE_JOB_SELECT).in('id', piece), READ_MS),
   );
@@ -31,7 +36,7 @@ export async function loadJobsByIds(businessId: string, ids: string[]): Promise<
 }
 
 /** In run order. */
-export async function loadPendingOn(businessId: string, day: string): Promise<Job[]> {
+export async function loadPendingOn(businessId: string, day: string): Promise<MovableJob[]> {
   const rows = await dataOf(
     jobsOf(businessId, MOVE_JOB_SELECT)
       .eq('scheduled_date', day)

@@ -1,6 +1,8 @@
 import { t, tPlural } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
+import { toldAt } from '@/messaging/notify/visitRules';
 import { crewOf } from '../crewOf';
+import type { MovableJob } from './types';
 
 const NAMES_SHOWN = 3;
 
@@ -21,12 +23,12 @@ export const namesLine = (jobs: readonly Job[]): string => shortList(jobs.map(na
 
 /** What the user should know before these jobs change their day. */
 export function caveatsOf(
-  jobs: readonly Job[],
+  jobs: readonly MovableJob[],
   ownerId: string | null,
   crewNames: Readonly<Record<string, string>>,
 ): string[] {
   const counts = [
-    ['calendar.caveatConfirmed', jobs.filter((job) => job.confirmation_sent_at).length],
+    ['calendar.caveatConfirmed', jobs.filter((job) => toldAt({ texts: [], ...job })).length],
     ['calendar.caveatInvoiced', jobs.filter((job) => job.payment_status === 'invoiced').length],
     ['calendar.caveatPinned', jobs.filter((job) => job.fixed_start_time).length],
   ] as const;

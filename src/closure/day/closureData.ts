@@ -3,6 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { countedOf, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
+import { VISIT_TEXTS } from '@/messaging/notify/visitRules';
 
 // What the screens that close a day read.
 
@@ -133,7 +134,7 @@ export async function fetchNextRun(businessId: string, day: string) {
       .from('jobs')
       .select(
         `id, service_type, sort_order, scheduled_date, confirmation_sent_at, email_status,
-         clients(name, phone, email, use_whatsapp), texts:sms_messages(kind, status, visit_date, sent_at)`,
+         clients(name, phone, email, use_whatsapp), ${VISIT_TEXTS}`,
       )
       .eq('user_id', businessId)
       .eq('scheduled_date', date)

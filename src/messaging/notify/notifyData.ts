@@ -9,6 +9,7 @@ import {
   type BulkEmailRequest,
   RECENTLY_CONFIRMED,
 } from '../../../supabase/functions/_shared/mail/wire';
+import { VISIT_TEXTS } from './visitRules';
 
 const PROFILE_MS = 8000;
 const QUEUE_MS = 30_000;
@@ -21,7 +22,7 @@ const jobsOf = (businessId: string) =>
     .select(
       `id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id,
        location_address, sort_order, created_at, duration_minutes, lat, lng, fixed_start_time, assigned_to,
-       helper_id, started_at, completed_at, clients(lat, lng), texts:sms_messages(kind, status, visit_date, sent_at)`,
+       helper_id, started_at, completed_at, clients(lat, lng), ${VISIT_TEXTS}`,
     )
     .eq('user_id', businessId)
     .not('archived', 'is', true);

@@ -21,7 +21,13 @@ import type {
 
 type Recipient = NotifyVisit | NotifyClient;
 
-interface ToldVisit extends Pick<Row<'jobs'>, 'scheduled_date' | 'confirmation_sent_at' | 'email_status'> {
+/** What to read with a visit for `toldAt`, beside the visit's own columns. */
+export const VISIT_TEXTS = 'texts:sms_messages(kind, status, visit_date, sent_at)';
+
+export interface ToldVisit extends Pick<
+  Row<'jobs'>,
+  'scheduled_date' | 'confirmation_sent_at' | 'email_status'
+> {
   texts: Pick<Row<'sms_messages'>, 'kind' | 'status' | 'visit_date' | 'sent_at'>[];
 }
 

@@ -12,7 +12,7 @@ import { loadDayMax, loadJobsByIds, loadNextVisitDays, loadPendingOn } from '../
 import { isReanchorable } from '../moveRules';
 import { planPushAlong } from '../pushAlong';
 import { firstPushDay } from '../workdays';
-import type { MoveChoice } from '../types';
+import type { MovableJob, MoveChoice } from '../types';
 import { type Opening, reportFailure, requireBusinessId } from './opening';
 import {
   areAllTicked,
@@ -31,7 +31,7 @@ export async function loadDay(opening: Opening, { entry, date, seeds, preselectI
   opening.set({ date, loading: true, loadFailed: false, offlineList: false });
   void loadPushDay(opening, date);
   const ids = seeds.map(({ id }) => id);
-  let found: Job[];
+  let found: MovableJob[];
   try {
     // The backend doesn't have the changes that wait on the phone, such as a move to this day. The caller does.
     const waiting = new Set((await waitingChangesOf(ids)).map(({ entityId }) => entityId));

@@ -1,7 +1,6 @@
 import { getIsoDateInTz } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
-import type { Job } from '@/jobs/job';
 import { isReanchorable } from '../moveRules';
 import { visibleChoices } from '../choices';
 import { pickDayError, planPickDay, planSwap } from '../movePlan';
@@ -9,6 +8,7 @@ import { canUndoOutcome, notifyHandoff } from '../outcome';
 import type {
   BestSpotsPlan,
   LeftJob,
+  MovableJob,
   MoveChoice,
   MoveEntry,
   MoveOutcome,
@@ -45,7 +45,7 @@ export type MoveJobsStep = 0 | 1 | 2 | 3;
 
 export interface DestinationDay {
   date: string;
-  pending: Job[];
+  pending: MovableJob[];
   /** The last places in the runs of the two days. */
   sourceMax: number;
   destMax: number;
@@ -64,7 +64,7 @@ export interface MoveState {
   furthest: MoveJobsStep;
   /** The day of the listed jobs. The caller's day may turn at midnight while the sheet is open. */
   date: string;
-  jobs: Timed<Job>[];
+  jobs: Timed<MovableJob>[];
   loading: boolean;
   /** The read failed, and the list is the caller's. */
   offlineList: boolean;
