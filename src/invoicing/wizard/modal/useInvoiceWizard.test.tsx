@@ -42,7 +42,7 @@ test('where properties are billed apart, one remembers its channel before anythi
   expect(await propertiesOf(backend, client_id)).toMatchObject([{ invoice_delivery: 'share' }]);
 });
 
-test('a way to pay that was ticked is kept when the owner leaves to add a missing contact', async () => {
+test('the ways to pay that were entered are kept when the owner leaves to add a missing contact', async () => {
   const client = aClient({ phone: null, email: null });
   const visit = aJob({ client_id: client.id, status: 'completed' });
   await backend.insert('clients', [client]);
@@ -57,14 +57,17 @@ test('a way to pay that was ticked is kept when the owner leaves to add a missin
   const add = () => act(async () => result.current.openClient!(client.id));
 
   act(() => result.current.payment.onChangeHowToPay({ cash: { on: true } }));
+  act(() => result.current.payment.onChangeBank({ bankName: '', branch: '021000021', account: '555' }));
   backend.faults.next({ method: 'PATCH', path: '/rest/v1/profiles' }, { status: 500 });
   await add();
-  expect(phone.toasts).toEqual([t('howToPay.saveFailed')]);
+  expect(phone.toasts).toEqual([t('invoiceWizard.bankSaveFailed')]);
   expect(onClose).not.toHaveBeenCalled();
 
   await add();
   expect(onNavigateToClient).toHaveBeenCalledWith(client.id);
   expect(ask).not.toHaveBeenCalled();
-  const { payment_instructions } = await fetchBusinessProfile(people.owner.id);
-  expect(payment_instructions).toEqual({ v: 1, cash: { on: true } });
+  expect(await fetchBusinessProfile(people.owner.id)).toMatchObject({
+    payment_instructions: { v: 1, cash: { on: true } },
+    bank_account: '555',
+  });
 });

@@ -44,7 +44,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     visible: visible && !!profile,
     profile,
     mode,
-    hasUnsavedExtras: payment.isUnsaved,
+    hasUnsavedExtras: payment.isBankEdited,
   });
   const activeJob = state.activeJob ?? job;
   const client = activeJob?.clients;

@@ -50,7 +50,7 @@ test('bank details that could not be saved hold the invoice back, and go with th
     bank_account: '555',
     show_bank_on_invoices: true,
   });
-  expect(result.current.isUnsaved()).toBe(false);
+  expect(result.current.isBankEdited()).toBe(false);
 });
 
 test('payment instructions are checked before they are saved', async () => {

@@ -19,7 +19,7 @@ export function usePaymentDetails(profile: Row<'profiles'> | null, isOwner: bool
 
   return {
     rail,
-    isUnsaved: () => !!(unsaved.current.bankBefore ?? unsaved.current.howToPayChanges),
+    isBankEdited: () => !!unsaved.current.bankBefore,
     onChangeBank: (bank: BankDetails) => {
       note({ bankBefore: unsaved.current.bankBefore ?? rail?.bank ?? null });
       setTyped((before) => ({ ...before, bank }));
