@@ -29,6 +29,7 @@ export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderPro
   return (
     <View style={styles.header}>
       <View style={styles.side}>
+        <View style={styles.room} />
         {!onBack ? null : isInWords ? (
           <LinkButton label={backLabel} disabled={isBackDisabled} onPress={onBack} />
         ) : (
@@ -54,7 +55,10 @@ export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderPro
           </Text>
         ) : null}
       </View>
-      <View style={[styles.side, styles.end]}>{action}</View>
+      <View style={[styles.side, styles.end]}>
+        <View style={styles.room} />
+        {action}
+      </View>
     </View>
   );
 }
@@ -74,7 +78,8 @@ const makeStyles = (colors: ThemePalette) =>
     // It has room around it, which words have not.
     icon: { marginLeft: Spacing.xs - Spacing.md },
     // Both sides are as wide, so that the title stands in the middle. Only long words on one of them push it aside.
-    side: { flexGrow: 1, minWidth: 64, alignItems: 'flex-start' },
+    side: { flexGrow: 1, alignItems: 'flex-start' },
+    room: { width: 64 },
     end: { alignItems: 'flex-end' },
     titles: { flexShrink: 1 },
     title: { ...textStyles(colors).title, textAlign: 'center' },

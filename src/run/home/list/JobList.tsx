@@ -144,11 +144,12 @@ function Tools({ scope, tab, counts, deleting, onReviewInvoices }: RunListProps)
 
 function Empty(props: RunListProps) {
   const { scope, tab, activeClientCount, isGuideActive, onAddClient } = props;
-  const { hasDayJobs, loading: isLoading, isOffline, userProfile: profile, fetchRemoteData } = scope.data;
+  const { hasDayJobs, loading, rawJobs, isOffline, userProfile: profile, fetchRemoteData } = scope.data;
   const emptyCase = emptyCaseOf(tab, {
     counts: tabCounts(props),
     hasDayJobs,
-    isLoading,
+    // Another day's jobs stay until this day's are read.
+    isLoading: loading || rawJobs.length > 0,
     isOffline,
     profile,
     activeClientCount,
