@@ -5,6 +5,8 @@ import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
+import { regionForCountry } from '@/core/backend/countries';
+import { getRegion } from '@/core/backend/state';
 import { setCachedCountry } from '@/core/identity';
 import { messageOf } from '@/core/net';
 import { getCountryLabel } from '@/i18n/locale';
@@ -31,6 +33,11 @@ export function CountrySetting({ country, setProfile }: Props) {
 
   async function changeCountry(code: string): Promise<void> {
     if (code === country) return;
+    if (regionForCountry(code) !== getRegion()) {
+      // The account would stay here, with other banks and card payments.
+      setErrorKey('settings.countryChangeRequiresSupport');
+      return setIsOpen(false);
+    }
     setErrorKey(null);
     try {
       await saveCountry(code);

@@ -1,11 +1,12 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { type } from '../../../tests/support/fields';
 import { ownerSettings } from '../../../tests/support/ownerSettings';
 import { people } from '../../../tests/support/people';
 import '../../../tests/support/screens';
 import { press } from '../../../tests/support/taps';
+import { getRegionConfig, setRegionConfigInForce } from '@/core/backend/state';
 import { getCachedCountry, setCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { settingsStore } from '../screen/store';
@@ -46,6 +47,9 @@ test('another country is saved at once, and what follows from it changes', async
 });
 
 test('who corrects the country to Britain sees that they bear the card fee', async () => {
+  const config = getRegionConfig()!;
+  onTestFinished(() => setRegionConfigInForce(config));
+  setRegionConfigInForce({ ...config, region: 'UK' });
   choose('United Kingdom');
   await closed();
   expect(settingsStore().get().profile.default_pass_fees).toBe(false);
@@ -70,26 +74,33 @@ test.each([
   ['something else', 'settings.countrySaveError'],
 ] as const)('a change that is refused with "%s" leaves the country', async (message, key) => {
   backend.faults.next(RPC, { status: 400, body: { code: 'P0001', message } });
-  choose('Canada');
+  choose('New Zealand');
   await closed();
   expect(screen.getByRole('alert').textContent).toBe(t(key));
   screen.getByRole('button', { name: 'Business country: Australia' });
   expect(getCachedCountry()).toBe('AU');
 });
 
+test('a country whose accounts are kept elsewhere isn’t taken', async () => {
+  choose('United States');
+  await closed();
+  expect(screen.getByRole('alert').textContent).toBe(t('settings.countryChangeRequiresSupport'));
+  expect([await storedCountry(), getCachedCountry()]).toEqual(['AU', 'AU']);
+});
+
 test('a country that the backend doesn’t confirm isn’t taken over', async () => {
   backend.faults.next(RPC, { status: 200, body: 'AU' });
-  choose('Canada');
+  choose('New Zealand');
   await closed();
   expect(screen.getByRole('alert').textContent).toBe(t('settings.countrySaveError'));
 });
 
 test('a country whose confirmation was lost counts everywhere', async () => {
   backend.faults.next(RPC, 'lost-answer');
-  choose('Canada');
+  choose('New Zealand');
   await closed();
-  await screen.findByRole('button', { name: 'Business country: Canada' });
-  expect(getCachedCountry()).toBe('CA');
+  await screen.findByRole('button', { name: 'Business country: New Zealand' });
+  expect(getCachedCountry()).toBe('NZ');
 });
 
 test('what is wrong with a field stands below it', async () => {
