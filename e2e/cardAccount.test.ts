@@ -46,7 +46,7 @@ test('linking an account says why it failed, and can be tried again', async () =
   await throughPage(phone, LINK, 'Cancel');
   await sees(phone, /^Stripe setup was cancelled/);
   await throughPage(phone, LINK, 'Connect an account in Germany');
-  await sees(phone, /^Your Stripe account country does not match/);
+  await sees(phone, /Your Stripe account country does not match/);
   expect(await isOnboarded()).toBe(false);
 
   await throughPage(phone, LINK, 'Connect');

@@ -20,7 +20,14 @@ export type Database = {
   public: {
     Tables: {
       account_setups: Table<
-        { id: string; user_id: string; via: 'hosted' | 'linking'; is_from_site: boolean; created_at: string },
+        {
+          id: string;
+          user_id: string;
+          via: 'hosted' | 'linking' | 'linked';
+          stripe_account_id: string | null;
+          is_from_site: boolean;
+          created_at: string;
+        },
         'user_id' | 'via',
         [
           {

@@ -1,8 +1,12 @@
 import { z } from 'zod';
 import { getClient, getRegionalUrl } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
-import { FunctionError, replyOf, withTimeout } from '@/core/net';
-import { type OnboardingRequest, RETURN_PATH } from '../../../supabase/functions/_shared/cards/accountWire';
+import { FunctionError, replyOf, withSecondTry, withTimeout } from '@/core/net';
+import {
+  type LinkingCompleteRequest,
+  type OnboardingRequest,
+  RETURN_PATH,
+} from '../../../supabase/functions/_shared/cards/accountWire';
 
 const SESSION_MS = 8000;
 const CALL_MS = 20_000;
@@ -28,6 +32,13 @@ export async function fetchSetupPage(flow: BrowserFlow): Promise<string | null> 
     ? ask('stripe-connect-oauth/init')
     : ask('stripe-connect-onboarding', request));
   return SetupPage.safeParse(reply).data?.url ?? null;
+}
+
+/** Gives the business the account that its owner has let us use, by the link with which the processor's pages returned. */
+export async function completeLinking(returnLink: string): Promise<void> {
+  const result = new URL(returnLink).searchParams.get('result') ?? '';
+  const request: LinkingCompleteRequest = { result };
+  await withSecondTry(() => ask('stripe-connect-oauth/complete', request));
 }
 
 const AccountSession = z.object({

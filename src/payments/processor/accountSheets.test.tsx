@@ -5,6 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { playCardKit } from '../../../tests/support/cardKit.tsx';
 import { withCardAccount } from '../../../tests/support/cards.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { setCachedCountry } from '@/core/identity';
 import { signInPage } from '@/platform/signInPage';
@@ -112,6 +113,23 @@ test.each([
   await findAndPress('Link existing Stripe account');
   await waitFor(() => expect(phone.toasts).toEqual([expect.stringMatching(toast)]));
   expect(onDone).not.toHaveBeenCalled();
+});
+
+test.each(['cut', 'lost-answer'] as const)('a linked account is taken despite a %s', async (fault) => {
+  const query = (sql: string) => backend.regions.AU.db.query(sql, [people.owner.id]);
+  await query('update profiles set stripe_account_id = null where id = $1');
+  const { rows } = await query(
+    `insert into account_setups (user_id, via, stripe_account_id) values ($1, 'linked', 'acct_own') returning id`,
+  );
+  const url = `tavrel://stripe-return?result=${rows[0].id}`;
+  vi.spyOn(signInPage, 'open').mockResolvedValue({ type: 'success', url });
+  backend.faults.next({ path: '/functions/v1/stripe-connect-oauth/complete' }, fault);
+  const onDone = startSetup();
+  await findAndPress('Link existing Stripe account');
+  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+  const linked = await query('select stripe_account_id from profiles where id = $1');
+  expect(linked.rows).toEqual([{ stripe_account_id: 'acct_own' }]);
+  expect(phone.toasts).toEqual([]);
 });
 
 test('payouts and payments load side by side, and each showing begins anew', async () => {

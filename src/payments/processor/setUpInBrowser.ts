@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { signInPage } from '@/platform/signInPage';
 import type { PageOutcome } from '@/platform/signInPage/types';
 import { STRIPE_RETURN_LINK } from '../../../supabase/functions/_shared/cards/accountWire';
-import { type BrowserFlow, fetchSetupPage } from './accountData';
+import { type BrowserFlow, completeLinking, fetchSetupPage } from './accountData';
 import { stripeOnboardingError, StripeRecoveryError, stripeReturnError } from './onboardingErrors';
 
 const FAILURE_TITLES = {
@@ -52,12 +52,14 @@ async function visit(flow: BrowserFlow, url: string): Promise<boolean> {
     logger.logEvent('stripe_connect_browser_other', { flow, type: outcome.type });
     return false;
   }
-  const refusal = stripeReturnError(outcome.url ?? '');
+  const returnLink = outcome.url ?? '';
+  const refusal = stripeReturnError(returnLink);
   if (refusal) {
     logFailure(flow, refusal);
     toastError(refusal);
     return false;
   }
+  if (flow === 'oauth') await completeLinking(returnLink);
   logger.logEvent('stripe_connect_redirect_success', { flow });
   return true;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import { follow, setBusiness } from '../../../tests/support/cards.ts';
-import { people } from '../../../tests/support/people.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 
@@ -9,9 +9,10 @@ const backend = freshBackend();
 const region = () => backend.regions.AU;
 const returnUrl = () => `${region().url}/functions/v1/mobile-redirect`;
 const BACK = 'tavrel://stripe-return';
-const [HOSTED, LINKING, SESSION] = [
+const [HOSTED, LINKING, COMPLETE, SESSION] = [
   'stripe-connect-onboarding',
   'stripe-connect-oauth/init',
+  'stripe-connect-oauth/complete',
   'stripe-create-account-session',
 ];
 
@@ -27,8 +28,10 @@ beforeEach(async () => {
 });
 
 const begin = (name: string) => callFunction(backend, 'owner', name, { returnUrl: returnUrl() });
-const profile = async () =>
-  (await region().db.query('select * from profiles where id = $1', [people.owner.id])).rows[0];
+const complete = (result: string | null, who: PersonName = 'owner') =>
+  callFunction(backend, who, COMPLETE, { result });
+const profile = async (who: PersonName = 'owner') =>
+  (await region().db.query('select * from profiles where id = $1', [people[who].id])).rows[0];
 
 /** Where the processor's page leads after the owner's choice. */
 async function choose({ url }: { url: string }, choice: string) {
@@ -83,18 +86,50 @@ test('an account that the processor refused to open can be opened later', async 
   expect((await begin(HOSTED)).success).toBe(true);
 });
 
-test.each([
-  ['finish', BACK, true],
-  ['cancel', `${BACK}?error=access_denied`, false],
-  ['abroad', `${BACK}?error=country_mismatch`, false],
-])('linking an account: %s', async (choice, landing, isLinked) => {
-  expect(await follow(await choose(await begin(LINKING), choice))).toBe(landing);
-  expect(await profile()).toMatchObject({
-    stripe_onboarded: isLinked,
-    stripe_account_id: isLinked ? expect.any(String) : null,
-  });
+/** What the browser brings back in which the account's holder agreed. */
+async function linkingResult(choice = 'finish') {
+  const back = new URL(await follow(await choose(await begin(LINKING), choice)));
+  expect(back.href).toMatch(`${BACK}?result=`);
+  return back.searchParams.get('result');
+}
+
+test('an owner links an account, and may ask for it again when the answer was lost', async () => {
+  const result = await linkingResult();
+  expect(await profile()).toMatchObject({ stripe_onboarded: false, stripe_account_id: null });
+  expect(await complete(result)).toEqual({ success: true });
+  const linked = await profile();
+  expect(linked).toMatchObject({ stripe_onboarded: true, stripe_account_id: expect.any(String) });
+  expect(await complete(result)).toEqual({ success: true });
+  expect((await profile()).stripe_account_id).toBe(linked.stripe_account_id);
   // A linked account is asked to take bank debits too.
-  await vi.waitFor(async () => expect((await profile()).stripe_bank_debits).toBe(isLinked));
+  await vi.waitFor(async () => expect((await profile()).stripe_bank_debits).toBe(true));
+});
+
+test('no account is linked that its holder keeps, or that is of another country', async () => {
+  expect(await follow(await choose(await begin(LINKING), 'cancel'))).toBe(`${BACK}?error=access_denied`);
+  expect((await complete(await linkingResult('abroad'))).code).toBe('country_mismatch');
+  expect(await profile()).toMatchObject({ stripe_onboarded: false, stripe_account_id: null });
+});
+
+// Whoever began can send the processor's page to another owner, and have them agree to it.
+test('an account goes to nobody when one owner began and another agreed', async () => {
+  const before = await profile('stranger');
+  const { url } = await begin(LINKING);
+  const result = new URL(await follow(await choose({ url }, 'finish'))).searchParams.get('result');
+  const answers = [
+    await complete(result, 'stranger'),
+    await complete(new URL(url).searchParams.get('state')),
+  ];
+  expect((await profile()).stripe_account_id).toBeNull();
+  expect(await profile('stranger')).toEqual(before);
+  expect(answers.map(({ code }) => code)).toEqual(['setup_failed', 'setup_failed']);
+});
+
+test('an account waits ten minutes for its owner', async () => {
+  const result = await linkingResult();
+  await region().db.query(`update account_setups set created_at = now() - interval '11 minutes'`);
+  expect((await complete(result)).code).toBe('setup_failed');
+  expect((await profile()).stripe_account_id).toBeNull();
 });
 
 test('no account is linked by a state that is made up, used, old or of the other way', async () => {
@@ -107,7 +142,8 @@ test('no account is linked by a state that is made up, used, old or of the other
   const { stripe_account_id } = await profile();
 
   for (const state of [people.owner.id, 'x', old, stateOf(cancelled), hosted]) {
-    await follow(`${returnUrl()}?state=${state}&code=${region().cards.accounts.grant('AU')}`);
+    const back = await follow(`${returnUrl()}?state=${state}&code=${region().cards.accounts.grant('AU')}`);
+    expect(back).not.toContain('result');
     expect(await profile()).toMatchObject({ stripe_account_id });
   }
 });
@@ -127,7 +163,7 @@ test('it leads only into the app or to our site, and with no words of the caller
   );
 });
 
-test.each([HOSTED, LINKING, SESSION])(
+test.each([HOSTED, LINKING, COMPLETE, SESSION])(
   '%s is for the owner, in a country where we take cards',
   async (name) => {
     expect((await callFunction(backend, 'office', name, {})).code).toBe('owner_required');
@@ -144,7 +180,7 @@ test('no account is linked in the US', async () => {
 
 test('events keep the profile current, until the owner takes our access away', async () => {
   const { accounts, events } = region().cards;
-  await follow(await choose(await begin(LINKING), 'finish'));
+  await complete(await linkingResult());
   const id = (await profile()).stripe_account_id;
   accounts.setBalance(id, 900);
   await accounts.change(id, { settings: { payouts: { schedule: { interval: 'manual' } } } });

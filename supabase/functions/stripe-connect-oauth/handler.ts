@@ -1,10 +1,37 @@
-import { Refusal } from '../_shared/answer.ts';
-import { beginSetup, returnUrlOf, setupHandler, setupRefusal } from '../_shared/cards/accountSetup.ts';
-import { type AccountLinkAnswer, LINKING_COUNTRIES } from '../_shared/cards/accountWire.ts';
+import { z } from 'zod';
+import { bodyOf, Refusal } from '../_shared/answer.ts';
+import { platformOf, readAccount, requestBankDebits } from '../_shared/cards/account.ts';
+import {
+  type AccountSetup,
+  beginSetup,
+  returnUrlOf,
+  setupHandler,
+  setupRefusal,
+} from '../_shared/cards/accountSetup.ts';
+import {
+  type AccountLinkAnswer,
+  LINKING_COUNTRIES,
+  type LinkingCompleteRequest,
+} from '../_shared/cards/accountWire.ts';
+import type { Cards } from '../_shared/cards/processor.ts';
+import type { Merchant } from '../_shared/cards/terms.ts';
 
-/** `/init`: the address at which the owner lets us use an account that they have. `mobile-redirect` stores it. */
+// An owner links an account that they have in three steps: /init gives the processor's page, which leads the browser
+// to `mobile-redirect`, and the app hands what it got there to /complete. Only the browser in which the account's
+// holder agreed gets that `result`, and only whoever called /init can use it. So nobody links somebody else's account.
+
+const RESULT_MS = 10 * 60_000;
+
+const CompleteRequest = z.object({ result: z.guid() }) satisfies z.ZodType<LinkingCompleteRequest>;
+
 export const handler = setupHandler(async (cards, merchant, request) => {
-  if (!new URL(request.url).pathname.endsWith('/init')) throw new Refusal('invalid_request');
+  const action = new URL(request.url).pathname.split('/').at(-1);
+  if (action === 'init') return init(cards, merchant, request);
+  if (action === 'complete') return complete(cards, merchant, request);
+  throw new Refusal('invalid_request');
+});
+
+async function init(cards: Cards, merchant: Merchant, request: Request) {
   if (!LINKING_COUNTRIES.includes(merchant.country!)) throw setupRefusal('oauth_unavailable_us');
   const [host, client_id] = [cards.env('CARDS_CONNECT_URL'), cards.env('CARDS_CLIENT_ID')];
   if (!host || !client_id) throw setupRefusal('not_configured');
@@ -16,4 +43,30 @@ export const handler = setupHandler(async (cards, merchant, request) => {
     state: await beginSetup(cards, merchant, 'linking', request),
   });
   return { success: true, url: `${host}/oauth/authorize?${query}` } satisfies AccountLinkAnswer;
-});
+}
+
+async function complete(cards: Cards, merchant: Merchant, request: Request) {
+  const { result } = await bodyOf(request, CompleteRequest);
+  // It stays, as the app asks again when our answer is lost.
+  const read = cards.server
+    .from('account_setups')
+    .select()
+    .match({ id: result, user_id: merchant.id, via: 'linked' })
+    .gt('created_at', new Date(Date.now() - RESULT_MS).toISOString());
+  const linked: AccountSetup | null = (await read.maybeSingle().throwOnError()).data;
+  if (!linked) throw setupRefusal('setup_failed');
+
+  const stripe_account_id = linked.stripe_account_id!;
+  const { country, columns } = await readAccount(cards, stripe_account_id);
+  if (country !== merchant.country) throw setupRefusal('country_mismatch');
+  const { error } = await cards.server
+    .from('profiles')
+    .update({ ...columns, stripe_account_id, stripe_platform: platformOf(merchant) })
+    .eq('id', merchant.id);
+  if (error) throw setupRefusal('account_save_failed');
+  // Cards work without them.
+  await requestBankDebits(cards, merchant, stripe_account_id).catch((failure: Error) =>
+    console.error(`Bank debits could not be requested: ${failure.message}`),
+  );
+  return { success: true } as const;
+}

@@ -13,7 +13,9 @@ import type { Merchant } from './terms.ts';
 export interface AccountSetup {
   id: string;
   user_id: string;
-  via: 'hosted' | 'linking';
+  via: 'hosted' | 'linking' | 'linked';
+  /** With "linked". */
+  stripe_account_id: string | null;
   is_from_site: boolean;
   created_at: string;
 }
@@ -53,7 +55,7 @@ export const setupHandler =
 export async function beginSetup(
   { server, env }: Cards,
   { id: user_id }: Merchant,
-  via: AccountSetup['via'],
+  via: 'hosted' | 'linking',
   request: Request,
 ): Promise<string> {
   const is_from_site = isFromSite(request, env);

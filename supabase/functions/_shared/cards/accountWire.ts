@@ -1,6 +1,6 @@
 // What the app and the functions that look after a business's account at the card processor tell each other.
 
-/** Where the processor's pages lead in the end, with `error` if the setup failed. */
+/** Where the processor's pages lead in the end: with `error` if the setup failed, or the `result` of a linking. */
 export const STRIPE_RETURN_LINK = 'tavrel://stripe-return';
 /** After the backend's address, the only `returnUrl` that is taken. */
 export const RETURN_PATH = '/functions/v1/mobile-redirect';
@@ -34,6 +34,11 @@ export interface OnboardingRequest {
 }
 /** Of `stripe-connect-onboarding` and `stripe-connect-oauth/init`. Asked from our site, it returns to the site. */
 export type AccountLinkAnswer = { success: true; url: string } | AccountRefused;
+
+/** To `stripe-connect-oauth/complete`: what the return link brought, for ten minutes and as often as needed. */
+export interface LinkingCompleteRequest {
+  result: string;
+}
 
 export type AccountSessionAnswer =
   | { success: true; client_secret: string; publishable_key: string; platform: AccountPlatform }
