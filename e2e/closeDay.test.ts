@@ -80,6 +80,9 @@ test('the team’s day is reviewed within the sheet, and opens on a screen of it
   await expect
     .poll(() => dana.query('select status from invoices where user_id = $1 and invoice_number = 3001'))
     .toEqual([{ status: 'paid' }]);
+  // The sheet hears the key once the question has handed the focus back to it.
+  await button(phone, 'Confirm').waitFor({ state: 'detached' });
+  await sheet(phone).locator(':focus').waitFor();
   await phone.keyboard.press('Escape');
   await button(sheet(phone), 'Review team day').tap();
 

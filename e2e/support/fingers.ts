@@ -73,7 +73,7 @@ export async function doubleTap(phone: Phone, target: Locator): Promise<void> {
   await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
   await phone.touchscreen.tap(...spot);
   await target.waitFor({ state: 'detached' });
-  await phone.clock.runFor(500);
+  await phone.clock.runFor(400);
   await phone.touchscreen.tap(...spot);
   await phone.clock.resume();
 }

@@ -37,7 +37,8 @@ const linesOf = (price: number, name = 'Deck wash') => [serviceToLine({ name, pr
 let opened: string[];
 
 beforeEach(async () => {
-  await sql('truncate invoices, clients cascade');
+  // Truncating would wait for what an earlier quote's e-mail still reads, and that for it.
+  for (const table of ['email_queue', 'invoices', 'clients']) await sql(`delete from ${table}`);
   await backend.insert('clients', [uma, lee]);
   await backend.insert('invoices', [anInvoice({ invoice_number: 1202 })]);
   await setBusiness('AU', null);
