@@ -4,7 +4,7 @@ import { signOutByHand } from '@/auth/signOut';
 import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { dataOf, pause, withTimeout } from '@/core/net';
+import { dataOf, pause, withSecondTry, withTimeout } from '@/core/net';
 import { signedInUser, withAuthRetry } from '@/core/session';
 import { settings } from '@/core/settings';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
@@ -164,7 +164,7 @@ export async function joinElsewhere({ userId, email = '' }: NewOwner, country: C
     remember(userId, stored.country);
     return false;
   }
-  await deleteOwnAccount({ reason: 'other', details: `Joins again for ${country}` });
+  await withSecondTry(() => deleteOwnAccount({ reason: 'other', details: `Joins again for ${country}` }));
   joinAgainAs({ email, country });
   await signOutByHand('onboarding');
   return true;

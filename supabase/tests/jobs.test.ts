@@ -277,13 +277,13 @@ test('two members who sort the same day at once keep what each has moved', async
 });
 
 type App = Awaited<ReturnType<typeof backend.clientFor>>;
-const ofClient = (app: App, change: Partial<Job>) =>
-  app.from('jobs').update(change).eq('client_id', client.id).throwOnError();
+const setting = (change: Partial<Job>) => (app: App, id: string) =>
+  app.from('jobs').update(change).eq('id', id).throwOnError();
 
-test.each<[string, (app: App) => PromiseLike<unknown>]>([
-  ['archiving a client', (app) => ofClient(app, { archived: true })],
-  ['another choice of who pays the card fee', (app) => ofClient(app, { pass_fees_to_client: true })],
-  ['a client’s new address', (app) => ofClient(app, { location_address: '3 Back Lane' })],
+test.each<[string, (app: App, id: string) => PromiseLike<unknown>]>([
+  ['archiving a client', setting({ archived: true })],
+  ['another choice of who pays the card fee', setting({ pass_fees_to_client: true })],
+  ['a client’s new address', setting({ location_address: '3 Back Lane' })],
   [
     'a service’s new price',
     (app) =>
@@ -293,12 +293,15 @@ test.each<[string, (app: App) => PromiseLike<unknown>]>([
   ],
 ])('%s waits for whoever changes many visits, before it locks any', async (_case, change) => {
   const { db } = backend.regions.UK;
+  const visit = aJob();
+  await backend.insert('jobs', [visit], 'UK');
   const app = await backend.clientFor('owner', 'UK');
   let changing: PromiseLike<unknown> | undefined;
   await inTransaction(db, async (tx) => {
     await tx.query('select private.lock_series($1)', [owner.id]);
-    changing = change(app).then();
+    changing = change(app, visit.id).then();
     await untilOneWaits(db);
+    await tx.query('select from jobs where id = $1 for update nowait', [visit.id]);
   });
   await changing;
 });

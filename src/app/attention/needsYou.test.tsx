@@ -5,10 +5,12 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { settledRequests } from '../../../tests/support/requests.ts';
 import { getClient } from '@/core/backend/state';
 import {
   clearAllAuthCaches,
   setCachedBusinessId,
+  setCachedCountry,
   setCachedMemberPermissions,
   setCachedRole,
   setCachedTzid,
@@ -319,6 +321,22 @@ test('tells of each visit that fell away, until the owner puts it aside', async 
   await putGoneVisitAside('Ada');
   await refresh();
   expect(told()).toEqual(["Bo's visit on Apr 17 was removed: Mowing, $80"]);
+});
+
+test('there is news of the bank once one is linked, and while it can be read', async () => {
+  await signIn('owner');
+  setCachedCountry('AU');
+  await show();
+  await settledRequests(backend);
+  expect(seen.current.hasBankNews).toBe(false);
+
+  await backend.insert('bank_feed_connections', [{ user_id: owner.id, account_ref: 'acc' }]);
+  await refresh();
+  await waitFor(() => expect(seen.current.hasBankNews).toBe(true));
+
+  backend.faults.next({ path: /bank_feed/ }, { status: 500 }, { times: Infinity });
+  await refresh();
+  await waitFor(() => expect(seen.current.hasBankNews).toBe(false));
 });
 
 test('counts anew each minute, but not while the phone is offline', async () => {

@@ -3,7 +3,6 @@ import { IconButton } from './IconButton';
 interface Props {
   label: string;
   size?: number;
-  disabled?: boolean;
   onPress: () => void;
 }
 

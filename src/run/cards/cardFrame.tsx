@@ -92,7 +92,6 @@ export const workCardStyles = StyleSheet.create({
     borderRadius: Radius.sm,
     backgroundColor: Colors.bgSecondary,
   },
-  clientChipText: { ...boldText(17), color: Colors.textPrimary },
   service: { ...boldText(14), color: Colors.textSecondary },
   amount: { ...boldText(16), textAlign: 'right', color: Colors.textPrimary },
   badge: {
@@ -122,6 +121,4 @@ export const workCardStyles = StyleSheet.create({
     paddingHorizontal: Spacing.md,
     borderRadius: Radius.md,
   },
-  primaryText: { ...boldText(14), textAlign: 'center', color: Colors.white },
-  compactTitle: { ...boldText(14), color: Colors.textPrimary },
 });

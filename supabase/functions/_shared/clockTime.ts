@@ -1,9 +1,20 @@
+/** Making a format takes far longer than using it, and the calendar shows a time on each visit. */
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+function hourFormat(localeTag: string): Intl.DateTimeFormat {
+  const format =
+    formats.get(localeTag) ??
+    new Intl.DateTimeFormat(localeTag, { hour: 'numeric', hour12: true, timeZone: 'UTC' });
+  formats.set(localeTag, format);
+  return format;
+}
+
 /** "7:05 am" of "07:05" or "07:05:00", with the country's sign for the half of the day. Other texts stay. */
 export function clockTime(time: string, localeTag: string): string {
   const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)/.exec(time) ?? [];
   if (!hours) return time;
   // Taken from the text: iPhones' parts end "a.m." at its first full stop. The hour isn't, as Britain's noon would be 0.
-  const half = new Intl.DateTimeFormat(localeTag, { hour: 'numeric', hour12: true, timeZone: 'UTC' })
+  const half = hourFormat(localeTag)
     .format(Date.UTC(2025, 0, 1, Number(hours)))
     .replace(/^\d+\s*/, '');
   return `${Number(hours) % 12 || 12}:${minutes} ${half}`;

@@ -6,8 +6,8 @@ import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
 import { type QueuedMail, upToDate } from './queuedMail.ts';
 
-/** A run ends before the next minute's begins. */
-const MOST_MS = 45_000;
+/** The last round and its tries may take 20 s more, and end before the next minute's run begins. */
+const MOST_MS = 40_000;
 const ROUND_S = 5;
 
 /** Each minute, sends the mails that wait: as many a second as the mail service allows, each business's in order. */

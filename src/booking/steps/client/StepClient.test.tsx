@@ -70,6 +70,13 @@ test('offline it shows the phone’s copy, and the live list once the network is
   await expectButtons(...LIVE);
 });
 
+test('in place of a list that is refused it shows the phone’s copy, and says so', async () => {
+  await mergeServerClients([zoe, gone]);
+  backend.faults.next({ method: 'GET', path: '/rest/v1/clients' }, { status: 400 });
+  show({ isReschedule: true });
+  await expectButtons("Can't reach your client list Retry", LIVE[1]!);
+});
+
 test.each([
   ['offline', () => setOnline(false), /Open the Clients tab once/],
   [

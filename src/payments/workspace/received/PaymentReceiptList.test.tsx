@@ -119,7 +119,7 @@ test('the office is told that the bank feed is the owner’s', async () => {
   expect(screen.queryByText(/^Bank payments/)).toBeNull();
 });
 
-test('payments of a bank that is not linked, or not read, are not called matched', async () => {
+test('without news of the bank its payments are not called matched', async () => {
   open({ hasFeed: true });
   await screen.findByRole('button', { name: 'Bank payments' });
 });

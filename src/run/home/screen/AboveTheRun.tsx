@@ -1,7 +1,7 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useMemo } from 'react';
 import { getBusinessDateOffset } from '@/core/businessDay';
-import { getCachedCountry, isAdmin, isOffice } from '@/core/identity';
+import { getCachedCountry, isAdmin, isOffice, isOwner } from '@/core/identity';
 import { LegacyVersionBanner } from '@/help/updates/LegacyVersionBanner';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
 import { MapCalendarToggle } from '@/run/calendar/MapCalendarToggle';
@@ -78,7 +78,7 @@ export function AboveTheRun({ home }: { home: Home }) {
         isOptimising={order.isOptimising}
         onReanchor={() => data.setAnchorTime(nowIn(tzid).toPlainTime().toString({ smallestUnit: 'minute' }))}
       />
-      <TimezoneBanner onChanged={isAdmin() ? data.fetchRemoteData : undefined} />
+      <TimezoneBanner onChanged={isOwner() ? data.fetchRemoteData : undefined} />
       <LegacyVersionBanner />
       {isOffice() ? <FirstLoginRoleCard role="office" /> : null}
       <ViewSwitch scope={scope} view={choices.view} onChange={choices.setView} />
