@@ -111,22 +111,35 @@ test('a start completes the job that the member runs, not one that they help wit
 });
 
 describe('on an older list', () => {
-  test.each<[string, keyof JobCardCallbacks, Partial<Job>, toasts: string[]]>([
-    ['a job that is done', 'onSkip', { status: 'completed', completed_at: NINE }, [changed]],
-    ['a job that is done', 'onStart', { status: 'completed', completed_at: NINE }, [changed]],
-    ['a job that is done', 'onCompleteDone', { status: 'completed', completed_at: NINE }, []],
-    ['a job that was given to somebody else', 'onNotesChange', { assigned_to: office.id }, [changed]],
-  ])('%s: %s changes nothing', async (_which, button, change, toasts) => {
+  test.each<[string, keyof JobCardCallbacks, Partial<Job>]>([
+    ['a job that is done', 'onSkip', { status: 'completed', completed_at: NINE }],
+    ['a job that is done', 'onStart', { status: 'completed', completed_at: NINE }],
+    ['a job that was given to somebody else', 'onNotesChange', { assigned_to: office.id }],
+  ])('%s: %s changes nothing', async (_which, button, change) => {
     const id = await book();
     const run = await open();
     await phone.elsewhere(id, change);
     const before = await phone.read(id);
     run.tap(id, button, 'Weather');
     await until(() => expect(backend.faults.requests(JOB_WRITE)).toHaveLength(2)); // the office's and this one
-    await until(() => expect(phone.toasts).toEqual(toasts));
+    await until(() => expect(phone.toasts).toEqual([changed]));
     await run.reload();
     expect(await phone.read(id)).toEqual(before);
     expect(notices()).toEqual([]);
+  });
+
+  test('a job that is done: Done changes nothing, and there is nothing to tell', async () => {
+    const id = await book();
+    const run = await open();
+    await phone.elsewhere(id, { status: 'completed', completed_at: NINE });
+    const before = await phone.read(id);
+    run.tap(id, 'onCompleteDone');
+    // It ends with a look at the job.
+    await until(() => expect(backend.faults.requests({ path: /complete_job/ })).toHaveLength(1));
+    await until(() => expect(backend.faults.requests().at(-1)).toMatchObject({ path: '/rest/v1/jobs' }));
+    await run.reload();
+    expect(await phone.read(id)).toEqual(before);
+    expect([phone.toasts, notices()]).toEqual([[], []]);
   });
 
   test('a job that was moved and given to somebody else is done by who says so, on its day', async () => {
