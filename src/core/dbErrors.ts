@@ -69,6 +69,7 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/seasonal_visits_mismatch/i, 'quickAdd.seasonalVisitsMismatch'],
   [/seasonal_season_too_long/i, 'quickAdd.seasonalTooLong'],
   [/seasonal_total_too_small/i, 'quickAdd.seasonalTotalTooSmall'],
+  [/seasonal_first_bill_passed/i, 'quickAdd.seasonalFirstBillPassed'],
   [/seasonal_chain_incomplete/i, 'quickAdd.seasonalChainIncomplete'],
   [/seasonal_start_time_(invalid|required)/i, 'quickAdd.seasonalInvalidTerms'],
   [/seasonal_terms_invalid/i, 'quickAdd.seasonalInvalidTerms'],

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, toDateKey } from '@/core/businessDay';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { SeasonProblem } from './schedule';
 
 // How the screens of seasons write days.
@@ -16,9 +16,14 @@ export const shortDate = (text: Text): string => written(text, { day: 'numeric',
 export const visitDate = (text: Text): string =>
   written(text, { weekday: 'short', day: 'numeric', month: 'short' });
 
+const PROBLEM_KEYS: Record<SeasonProblem, TextKey> = {
+  too_long: 'quickAdd.seasonalTooLong',
+  too_small: 'quickAdd.seasonalTotalTooSmall',
+  billed_late: 'quickAdd.seasonalFirstBillPassed',
+};
+
 /** Why a season can be neither offered nor booked. */
-export const seasonProblemText = (problem: SeasonProblem): string =>
-  t(problem === 'too_long' ? 'quickAdd.seasonalTooLong' : 'quickAdd.seasonalTotalTooSmall');
+export const seasonProblemText = (problem: SeasonProblem): string => t(PROBLEM_KEYS[problem]);
 
 /** Never below 0, which is also the answer for what is no date. */
 export function daysBetween(from: Text, to: Text): number {

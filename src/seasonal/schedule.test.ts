@@ -45,19 +45,22 @@ test.each([
   );
 });
 
+const MARCH = '2026-03-01';
 test.each([
-  ['every day for a year', 'Daily', '2027-03-01', 100, null],
-  ['the finish is a day late, though no visit is', 'Weekly', '2027-03-02', 100, 'too_long'],
-  ['too long comes first', 'Weekly', '2027-03-02', 0, 'too_long'],
-  ['for nothing', 'Weekly', '2026-06-01', 0, 'too_small'],
-  ['5 cents in 4 bills leave none for the last', 'Monthly (4w)', '2026-06-21', 1, 'too_small'],
-])('what is wrong with a season: %s', (_case, frequency, finish, visitPriceCents, expected) => {
+  ['every day for a year', 'Daily', '2027-03-01', 100, MARCH, null],
+  ['the finish is a day late, though no visit is', 'Weekly', '2027-03-02', 100, MARCH, 'too_long'],
+  ['too long comes first', 'Weekly', '2027-03-02', 0, MARCH, 'too_long'],
+  ['for nothing', 'Weekly', '2026-06-01', 0, MARCH, 'too_small'],
+  ['5 cents in 4 bills leave none for the last', 'Monthly (4w)', '2026-06-21', 1, MARCH, 'too_small'],
+  ['its first bill was due yesterday', 'Weekly', '2026-06-01', 100, '2026-03-16', 'billed_late'],
+  ['it runs already, and its first bill is due today', 'Weekly', '2026-06-01', 100, '2026-03-15', null],
+])('what is wrong with a season: %s', (_case, frequency, finish, visitPriceCents, today, expected) => {
   const review = seasonReview({
-    firstVisit: '2026-03-01',
+    firstVisit: MARCH,
     frequency,
     finish,
     visitPriceCents,
-    billingDay: 1,
+    billingDay: 15,
   });
-  expect(seasonProblem(review!, '2026-03-01', finish)).toBe(expected);
+  expect(seasonProblem(review!, today, MARCH, finish)).toBe(expected);
 });

@@ -40,7 +40,7 @@ export interface SeasonQuickPick {
   visits: number;
 }
 
-export type SeasonProblem = 'too_long' | 'too_small';
+export type SeasonProblem = 'too_long' | 'too_small' | 'billed_late';
 
 export interface SeasonChoices {
   firstVisit: string;
@@ -129,12 +129,15 @@ export function seasonReview(choices: SeasonChoices): SeasonReview | null {
 
 /** Why a season can be neither offered nor booked. */
 export function seasonProblem(
-  review: SeasonVisits & Pick<BillingSchedule, 'seasonTotalCents' | 'totalPayments' | 'lastBillCents'>,
+  review: SeasonVisits & Omit<BillingSchedule, 'monthlyAmountCents' | 'lastBillingDate'>,
+  today: string,
   firstVisit: Text,
   finish?: Text,
 ): SeasonProblem | null {
   const latest = latestSeasonFinish(firstVisit);
   const endsTooLate = !!latest && (review.lastVisit > latest || (!!finish && finish > latest));
   if (review.visits > MAX_SEASON_VISITS || endsTooLate) return 'too_long';
-  return review.seasonTotalCents < review.totalPayments || review.lastBillCents <= 0 ? 'too_small' : null;
+  if (review.seasonTotalCents < review.totalPayments || review.lastBillCents <= 0) return 'too_small';
+  // The bills of past months would all go out at once, and be charged.
+  return review.firstBillingDate < today ? 'billed_late' : null;
 }

@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { getBusinessDateOffset } from '@/core/businessDay';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { DB_FREQUENCIES } from '@/jobs/frequencies';
 import { bookSeason, refusal } from '../../supabase/tests/seasonRequest';
 import { visitsOf } from '../../supabase/tests/visits';
@@ -54,7 +54,7 @@ test('the server books what the phone shows, and refuses what the phone refuses'
       },
     });
 
-    const problem = seasonProblem(review, firstVisit, finish);
+    const problem = seasonProblem(review, getBusinessToday(), firstVisit, finish);
     const visits = await visitsOf(backend.regions.AU.db, client.id);
     const expected = problem
       ? { ...refusal(problem === 'too_long' ? 'season_too_long' : 'total_too_small'), visits: 0 }

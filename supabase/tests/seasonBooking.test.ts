@@ -160,6 +160,11 @@ test.each([
   expect([await visits(), await plans()]).toEqual([[], []]);
 });
 
+test('a season is not booked whose past bills would all be charged within hours', async () => {
+  expect(await bookSeason(app, season({}, {}, 2024))).toEqual(refusal('first_bill_passed'));
+  expect([await visits(), await plans()]).toEqual([[], []]);
+});
+
 test('when one visit has no room, none is booked', async () => {
   const billed = aJob({ client_id: clientId, scheduled_date: '2096-03-24', payment_status: 'invoiced' });
   await backend.insert('jobs', [billed]);

@@ -128,6 +128,11 @@ describe('a new season', () => {
     ],
     ['for nothing', () => ({ lines: [lineOf('Hedging', 0)] }), 'quickAdd.seasonalTotalTooSmall'],
     [
+      'for months that would all be billed now',
+      () => ({ date: getBusinessDateOffset(phone.day, -95) }),
+      'quickAdd.seasonalFirstBillPassed',
+    ],
+    [
       "unless it's stored on the phone",
       () => void vi.spyOn(storage, 'set').mockRejectedValue(new Error('full')),
       'firstRun.seasonalDraftError',

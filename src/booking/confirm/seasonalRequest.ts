@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
+import { getBusinessToday } from '@/core/businessDay';
 import { seasonalRejectionCopy } from '@/core/dbErrors';
 import { toCents } from '@/core/money';
 import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
@@ -99,7 +100,12 @@ function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBookin
   const lastVisit = lastVisitDate(date, frequency, visits) ?? date;
   const firstJob = firstJobOf(w, booking, place);
 
-  const problem = seasonProblem({ ...bills, visits, lastVisit }, date, firstJob.end_on_date);
+  const problem = seasonProblem(
+    { ...bills, visits, lastVisit },
+    getBusinessToday(),
+    date,
+    firstJob.end_on_date,
+  );
   if (problem) throw new BookingError(seasonProblemText(problem));
   return {
     p_user_id: businessId,

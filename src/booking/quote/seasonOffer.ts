@@ -1,3 +1,4 @@
+import { getBusinessToday } from '@/core/businessDay';
 import { fromCents, toCents } from '@/core/money';
 import { sumLines } from '@/invoicing/lines/lineItems';
 import { seasonProblemText } from '@/seasonal/format';
@@ -41,7 +42,7 @@ function offeredTerms(w: Wizard) {
   const visitPriceCents = toCents(sumLines(lines));
   const bills = computeBillingSchedule(date, billingDay, visits, daysApart, visitPriceCents);
   const lastVisit = lastVisitDate(date, frequency, visits) ?? date;
-  const problem = seasonProblem({ ...bills, visits, lastVisit }, date, finish);
+  const problem = seasonProblem({ ...bills, visits, lastVisit }, getBusinessToday(), date, finish);
   if (problem) throw new Error(seasonProblemText(problem));
 
   return {

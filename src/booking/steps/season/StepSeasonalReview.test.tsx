@@ -82,6 +82,7 @@ test.each([
   [{}, 'No signal'],
   [{ finish: '2027-03-03' }, /up to a year/],
   [{ visitPriceCents: 0 }, /too small to split/],
+  [{ firstVisit: '2026-01-05' }, /already have been due/],
 ])('a problem of the season comes before the wizard’s error: %j', (props, name) => {
   show({ error: 'No signal', ...props });
   screen.getByRole('alert', { name });

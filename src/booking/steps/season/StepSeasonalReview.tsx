@@ -2,6 +2,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getBusinessToday } from '@/core/businessDay';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { clientFirstName } from '@/seasonal/billingSeason';
@@ -53,7 +54,7 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
   }
 
   const name = clientFirstName(props.clientName);
-  const problem = seasonProblem(review, props.firstVisit, props.finish);
+  const problem = seasonProblem(review, getBusinessToday(), props.firstVisit, props.finish);
   const isSeriesOpen = seriesCheck !== 'ready' || (!!seriesNotice && seriesChoice !== 'add');
   const isBlocked = !!problem || loading || isSeriesOpen;
   const seriesBox = (

@@ -223,6 +223,7 @@ export const quickAdd = {
   seasonalChainIncomplete:
     'Not every visit could be booked, so nothing was saved. Try again, or pick an earlier finish.',
   seasonalClientArchived: 'This client is archived. Restore them before booking a seasonal.',
+  seasonalFirstBillPassed: 'The first monthly bill would already have been due. Pick a later first visit.',
   seasonalInvalidTerms: 'Check the visit price, visit count, start date and billing day.',
   seasonalOngoing: 'Ongoing',
   seasonalPlanConflict:

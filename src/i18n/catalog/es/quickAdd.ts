@@ -227,6 +227,8 @@ export const quickAdd: Translation<typeof english> = {
   seasonalChainIncomplete:
     'No se pudieron agendar todas las visitas, así que no se guardó nada. Vuelve a intentarlo, o elige un final más temprano.',
   seasonalClientArchived: 'Este cliente está archivado. Restáuralo antes de agendar una temporada.',
+  seasonalFirstBillPassed:
+    'El primer cobro mensual ya habría vencido. Elige una primera visita más adelante.',
   seasonalInvalidTerms:
     'Revisa el precio por visita, la cantidad de visitas, la fecha de inicio y el día de cobro.',
   seasonalOngoing: 'En adelante',
