@@ -35,8 +35,8 @@ export const fetchInvoicesToExport = (businessId: string) =>
       getClient()
         .from('invoices')
         .select(
-          `id, invoice_number, created_at, due_date, total_amount, gst_amount, secondary_tax_amount, secondary_tax_label,
-          stripe_fee, net_amount, fees_passed, stripe_payment_intent_id, status, items, client:clients(name)`,
+          `id, invoice_number, issue_date, created_at, due_date, total_amount, gst_amount, secondary_tax_amount,
+          secondary_tax_label, stripe_fee, net_amount, fees_passed, stripe_payment_intent_id, status, items, client:clients(name)`,
         )
         .eq('user_id', businessId)
         .neq('status', 'void')

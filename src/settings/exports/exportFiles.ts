@@ -49,7 +49,7 @@ export function invoicesCsv(
     const paymentId = invoice.stripe_payment_intent_id;
     return [
       textCell(invoice.invoice_number),
-      dayCell(invoice.created_at),
+      dayCell(invoice.issue_date ?? invoice.created_at),
       dayCell(invoice.due_date),
       textCell(invoice.client?.name || 'Unknown Client'),
       textCell(describe(invoice.items)),

@@ -66,8 +66,10 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       client_id: client.id,
       invoice_number: 7,
       status: 'paid',
-      created_at: '2026-11-02T00:00:00Z',
-      due_date: '2026-11-09',
+      // The draft had waited until it was sent.
+      created_at: '2026-06-28T00:00:00Z',
+      issue_date: '2026-07-03',
+      due_date: '2026-07-10',
       items: [{ description: ' Mowing ' }, { description: '' }, { description: 'Hedging' }],
       total_amount: 110,
       gst_amount: 10,
@@ -80,6 +82,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       client_id: null,
       invoice_number: 8,
       created_at: '2026-11-03T00:00:00Z',
+      issue_date: '2026-11-03',
       due_date: null,
       items: null,
       total_amount: 62.36,
@@ -94,6 +97,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       invoice_number: 9,
       status: 'paid',
       created_at: '2026-11-04T00:00:00Z',
+      issue_date: null,
       due_date: null,
       items: [{ description: 'Weeding' }],
       total_amount: 103,
@@ -113,7 +117,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       'Stripe Fee,Net Received,Payment Method,Stripe Ref\n' +
       '"9",2026-11-04,,"Ada","Weeding","PAID",103.00,0.00,103.00,0.00,103.00,"MANUAL",""\n' +
       '"8",2026-11-03,,"Unknown Client","","SENT",60.00,0.00,60.00,0.00,60.00,"MANUAL",""\n' +
-      '"7",2026-11-02,2026-11-09,"Ada","Mowing + Hedging","PAID",110.00,10.00,100.00,2.05,107.95,"STRIPE","pi_1"\n',
+      '"7",2026-07-03,2026-07-10,"Ada","Mowing + Hedging","PAID",110.00,10.00,100.00,2.05,107.95,"STRIPE","pi_1"\n',
   ]);
 });
 
