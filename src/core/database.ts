@@ -1076,6 +1076,7 @@ export type Database = {
           stripe_payment_intent_id: string | null;
           stripe_fee: number | null;
           paid_at: string | null;
+          paid_taxes: Json | null;
           payment_processing_at: string | null;
           invoice_id: string | null;
           bill_to_invoice_id: string | null;

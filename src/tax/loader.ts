@@ -2,11 +2,14 @@ import { Temporal } from 'temporal-polyfill';
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, resolveBusinessTz } from '@/core/businessDay';
 import type { Row } from '@/core/database';
+import { fieldsOf } from '@/core/json';
+import { readAmount } from '@/core/money';
 import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { IncompleteListError, type Options, type Query, readAllPages } from '@/core/readAllPages';
 import { loadTeamWithRates } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
+import { splitTax } from '../../supabase/functions/_shared/tax';
 import { estimateCrewPay } from './profitAndLoss';
 import {
   CASH_RECEIPT_STATUSES,
@@ -154,7 +157,7 @@ function within<Narrowed extends { or: (filters: string) => Narrowed }>(
   return query.or(filters.join());
 }
 
-const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_status, paid_at,
+const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_status, paid_at, paid_taxes,
   stripe_payment_intent_id, pass_fees_to_client, client:clients(id, name, pass_fees),
   invoice:invoices!jobs_invoice_id_fkey(id, stripe_fee, gst_amount, secondary_tax_amount,
     secondary_tax_label, total_amount)` as const;
@@ -212,7 +215,22 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
     readReportPages(expenses, isCurrent),
     profile.isRegistered || hasIssuedWithTax(request),
   ]);
-  return { jobs: jobRows, invoices: invoiceRows, expenses: expenseRows, hasCharged };
+  return { jobs: jobRows.map(withPaidTaxes), invoices: invoiceRows, expenses: expenseRows, hasCharged };
+}
+
+/** What was paid without an invoice counts as if it had one, by the taxes of that day. Older payments have none. */
+function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ paid_taxes, ...job }: Job) {
+  if (!paid_taxes) return job;
+  const { rate, second_rate, second_label } = fieldsOf(paid_taxes);
+  const { total, gst, secondaryTax } = splitTax(job.price, readAmount(rate), readAmount(second_rate), true);
+  const invoice = {
+    total_amount: total,
+    gst_amount: gst,
+    secondary_tax_amount: secondaryTax,
+    secondary_tax_label: typeof second_label === 'string' ? second_label : null,
+    stripe_fee: 0,
+  };
+  return { ...job, invoice };
 }
 
 /** Whether the business charged tax in these days, before it gave its registration up. Perhaps nobody has paid it yet. */

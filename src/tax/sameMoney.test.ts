@@ -1,12 +1,16 @@
 import 'fake-indexeddb/auto';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { Row } from '../../local/rows';
 import { signInApp } from '../../tests/support/app';
 import { freshBackend } from '../../tests/support/backend';
+import { setBusiness } from '../../tests/support/cards';
 import { people } from '../../tests/support/people';
 import { aClient, aJob, anInvoice } from '../../tests/support/records';
 import { setCachedRole } from '@/core/identity';
 import { round2Money, toCents } from '@/core/money';
 import { computeWizardFinancials, invoiceMoneyColumns } from '@/invoicing/financials';
+import { markJobPaidNoInvoice } from '@/payments/markPaid';
+import { markJobUnpaid } from '@/payments/markUnpaid';
 import { refill } from '@/payments/workspace/received/receiptData';
 import { RECEIPT_STATES, type StreamKind } from '@/payments/workspace/received/receipts';
 import { generateIncomeCSV } from './csv';
@@ -21,6 +25,12 @@ const sql = async (text: string, ...values: unknown[]) =>
   (await backend.regions.AU.db.query(text, values)).rows;
 const client = aClient();
 const paid_at = '2025-08-01T02:00:00Z';
+const NO_TAXES = {
+  is_gst_registered: false,
+  custom_tax_rate: null,
+  secondary_tax_label: null,
+  secondary_tax_rate: null,
+};
 const visit = { client_id: client.id, status: 'completed', completed_at: paid_at } as const;
 
 beforeEach(async () => {
@@ -118,6 +128,87 @@ test.each([
   );
   const receipts = (await Promise.all(streams)).flatMap(({ buffer }) => buffer);
   expect(sumOf(receipts.map(({ amount }) => amount))).toBe(received);
+});
+
+const MELBOURNE = { country: 'AU', is_gst_registered: true };
+const TORONTO = { country: 'CA', is_gst_registered: true, secondary_tax_label: 'PST', secondary_tax_rate: 7 };
+const DENVER = { country: 'US', is_gst_registered: true, custom_tax_rate: 8 };
+
+describe('a payment without an invoice keeps the taxes of its day', () => {
+  const report = async () => {
+    const profile = await fetchReportProfile(businessId);
+    const days = { startKey: null, endKey: null };
+    const { income, isRegistered } = (await loadTaxReport({
+      businessId,
+      profile,
+      ...days,
+      includeCrew: false,
+    }))!;
+    const { csv } = generateIncomeCSV(income.jobRows, isRegistered, profile.country, profile.customTaxRate);
+    const { gst, provincialTax } = income.stats;
+    // The column after "Subtotal"
+    expect(csv.split('\n')[1]!.split(',')[7]).toBe(gst.toFixed(2));
+    return { gst, provincialTax };
+  };
+  const settle = (terms: Partial<Row<'profiles'>>) =>
+    setBusiness(backend, { ...NO_TAXES, invoice_setup_complete: true, ...terms });
+  const pay = async (price: number) => {
+    const job = aJob({ ...visit, price });
+    await backend.insert('jobs', [job]);
+    expect(await markJobPaidNoInvoice(job.id)).toEqual({ error: null });
+    return job.id;
+  };
+
+  test.each<[string, Partial<Row<'profiles'>>, Partial<Row<'clients'>>, number, number]>([
+    ['before the business registered', { country: 'AU' }, {}, 0, 0],
+    ['by GST', MELBOURNE, {}, 10, 0],
+    ['of a client without GST', MELBOURNE, { gst_free: true }, 0, 0],
+    ['by VAT', { ...MELBOURNE, country: 'GB' }, {}, 18.33, 0],
+    ['by sales tax, which is higher now', DENVER, {}, 8.15, 0],
+    ["by the client's own rate", DENVER, { custom_tax_rate: 5 }, 5.24, 0],
+    ['by two taxes', TORONTO, {}, 4.91, 6.88],
+  ])('%s', async (_case, terms, own, gst, secondaryTax) => {
+    await settle(terms);
+    await sql(
+      'update clients set gst_free = $1, custom_tax_rate = $2',
+      own.gst_free ?? false,
+      own.custom_tax_rate,
+    );
+    await pay(110);
+    await settle({ country: terms.country, is_gst_registered: true, custom_tax_rate: 12 });
+    await sql('update clients set gst_free = not gst_free, custom_tax_rate = 3');
+    const provincialTax = secondaryTax ? { name: 'PST', amount: secondaryTax } : null;
+    expect(await report()).toEqual({ gst, provincialTax });
+
+    const profile = { ...NO_TAXES, ...terms };
+    const invoiced = {
+      items: [{ price: 110 }],
+      profile,
+      isTaxInclusive: true,
+      passFees: false,
+      isQuote: false,
+    };
+    const rate = { clientTaxRate: own.custom_tax_rate, gstFree: !!own.gst_free };
+    expect(computeWizardFinancials({ ...invoiced, ...rate })).toMatchObject({ gst, secondaryTax });
+  });
+
+  test('also when its price is corrected, until it is taken back', async () => {
+    await settle(DENVER);
+    const id = await pay(108);
+    await settle({ ...DENVER, custom_tax_rate: 25 });
+    await sql('update jobs set price = 54 where id = $1', id);
+    expect((await report()).gst).toBe(4);
+    expect(await markJobUnpaid(businessId, id)).toBe('ok');
+    await markJobPaidNoInvoice(id);
+    expect((await report()).gst).toBe(10.8);
+  });
+
+  test('unless the owner has yet to say how the business is taxed', async () => {
+    await settle({ country: 'AU', invoice_setup_complete: false });
+    await pay(110);
+    await settle(MELBOURNE);
+    expect((await report()).gst).toBe(10);
+  });
 });
 
 const sumOf = (amounts: number[]) => round2Money(amounts.reduce((sum, amount) => sum + amount, 0));

@@ -169,6 +169,8 @@ create table jobs (
   stripe_payment_intent_id text,
   stripe_fee numeric(12, 2),
   paid_at timestamptz,
+  -- Of a payment without an invoice: the taxes of the day on which it was marked, as `private.taxes_of` gives them
+  paid_taxes json,
   payment_processing_at timestamptz,
   invoice_id uuid,
   bill_to_invoice_id uuid,

@@ -36,7 +36,7 @@ begin
 end $$;
 create trigger jobs_guard before insert or update on jobs for each row execute function private.guard_job();
 create trigger jobs_server_columns before insert or update on jobs
-  for each row execute function private.keep_server_columns('recurrence_anchor_date', 'agreed');
+  for each row execute function private.keep_server_columns('recurrence_anchor_date', 'agreed', 'paid_taxes');
 
 create function private.is_newly_set(new anyelement, old anyelement) returns boolean
   language sql immutable set search_path = '' as $$
@@ -133,6 +133,28 @@ create function private.unless_switched_off(person uuid, business uuid) returns 
     select from public.business_members where business_id = business and user_id = person and not is_active)
 $$;
 
+/**
+ * The taxes on a client's work, as `taxesOf` in `_shared/invoices/financials.ts` has them for invoices. Both rates are
+ * fractions of the price before tax.
+ */
+create function private.taxes_of(business_id uuid, client_id uuid, out rate numeric, out second_rate numeric,
+    out second_label text, out gst_free boolean)
+  language sql stable set search_path = '' as $$
+  select
+    case when not is_taxed then 0 when percent > 0 then percent
+      else case business.country when 'AU' then 10 when 'NZ' then 15 when 'GB' then 20 when 'CA' then 5 else 0 end
+    end / 100.0,
+    case when is_taxed and business.secondary_tax_label <> '' then greatest(business.secondary_tax_rate, 0) else 0
+    end / 100.0,
+    nullif(business.secondary_tax_label, ''), is_free
+  from public.profiles business
+  left join public.clients client on client.id = taxes_of.client_id
+  cross join coalesce(client.custom_tax_rate, business.custom_tax_rate) percent
+  cross join coalesce(client.gst_free and business.country in ('AU', 'NZ'), false) is_free
+  cross join lateral (select business.is_gst_registered and not is_free) taxed (is_taxed)
+  where business.id = taxes_of.business_id
+$$;
+
 create function private.tidy_job() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -165,6 +187,12 @@ begin
     new.confirmation_sent_at := null;
     new.email_status := case when new.email_status = 'scheduled' then 'scheduled' end;
     new.resend_message_id := null;
+  end if;
+  -- What is paid without an invoice keeps the taxes of today, unless the owner has yet to say how the business is taxed.
+  if new.payment_status is distinct from old.payment_status then
+    new.paid_taxes := (
+      select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id) taxes
+      where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
   -- The rhythm of a series begins with its first visit, and stays when a visit is moved. The visit with which a series was
   -- deleted keeps its day.

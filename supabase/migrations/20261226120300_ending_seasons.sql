@@ -58,9 +58,8 @@ create function private.share_of_lines(lines json, share numeric) returns json
 $$;
 
 /**
- * A season's price holds its tax. In the United States and Canada a single visit gets tax on top, as `taxesOf` in
- * `_shared/invoices/financials.ts` has it: this is the visit at the price whose total comes nearest to the agreed one
- * without exceeding it.
+ * A season's price holds its tax. In the United States and Canada a single visit gets tax on top: this is the visit at
+ * the price whose total comes nearest to the agreed one without exceeding it.
  */
 create function private.as_single_visit(visit public.jobs) returns public.jobs
   language plpgsql stable set search_path = '' as $$
@@ -70,12 +69,9 @@ declare
   second_tax numeric;
   before_tax integer;
 begin
-  select case when percent > 0 then percent when business.country = 'CA' then 5 else 0 end / 100,
-      case when business.secondary_tax_label <> '' then greatest(business.secondary_tax_rate, 0) else 0 end / 100
-    into tax, second_tax
-    from public.profiles business left join public.clients client on client.id = visit.client_id
-    cross join coalesce(client.custom_tax_rate, business.custom_tax_rate) percent
-    where business.id = visit.user_id and business.is_gst_registered and business.country in ('US', 'CA');
+  select rate, second_rate into tax, second_tax
+    from public.profiles, private.taxes_of(id, visit.client_id)
+    where id = visit.user_id and country in ('US', 'CA');
   if agreed > 0 and tax + second_tax > 0 then
     select max(cents) into before_tax
       from generate_series(-1, 1) near cross join floor(agreed / (1 + tax + second_tax) + near) cents

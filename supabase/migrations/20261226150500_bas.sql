@@ -66,7 +66,11 @@ begin
     select from public.invoices
     where user_id = p_business and type = 'invoice' and gst_amount > 0 and status not in ('draft', 'void')
       and (paid_at >= first_moment and paid_at < end_moment
-        or coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end));
+        or coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end))
+    or exists (
+      select from public.jobs
+      where user_id = p_business and invoice_id is null and status = 'completed' and not archived
+        and paid_at >= first_moment and paid_at < end_moment and (paid_taxes ->> 'rate')::numeric > 0);
   tax_share := case when business.custom_tax_rate > 0 then business.custom_tax_rate else 10 end;
   tax_share := case when is_registered then tax_share / (100 + tax_share) else 0 end;
 
@@ -81,11 +85,13 @@ begin
         or not is_cash and status not in ('draft', 'void')
           and coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end)
   ),
-  -- Work that was paid without an invoice
+  -- Work that was paid without an invoice. The tax in older payments is an estimate.
   jobs as materialized (
-    select *, price * tax_share as tax, (coalesce(paid_at, completed_at) at time zone zone)::date as day,
+    select *, coalesce(round(price * rate / (1 + rate + second_rate), 2), price * tax_share) as tax,
+      rate is null as is_estimated, (coalesce(paid_at, completed_at) at time zone zone)::date as day,
       payment_status in ('paid', 'disputed') as is_sale
     from public.jobs
+    cross join json_to_record(paid_taxes) as taxes (rate numeric, second_rate numeric, gst_free boolean)
     where user_id = p_business and invoice_id is null and status = 'completed' and not archived
       and (paid_at >= first_moment and paid_at < end_moment
           and payment_status in ('paid', 'disputed', 'refunded', 'refund_pending')
@@ -135,6 +141,11 @@ begin
   worked as materialized (
     select count(*) filter (where is_sale) as count, coalesce(sum(price) filter (where is_sale), 0) as total,
       coalesce(sum(tax) filter (where is_sale), 0) as tax,
+      coalesce(sum(price) filter (where is_sale and gst_free), 0) as tax_free,
+      count(*) filter (where is_sale and tax = 0 and not gst_free and price > 0) as untaxed_count,
+      sum(price) filter (where is_sale and tax = 0 and not gst_free) as untaxed,
+      count(*) filter (where is_sale and is_estimated) as estimated_count,
+      sum(tax) filter (where is_sale and is_estimated) as estimated,
       count(*) filter (where not is_sale) as refunded_count
     from jobs
   ),
@@ -157,7 +168,8 @@ begin
     from invoices
     union all
     select 'cash job', day, case when paid_at is null then 'completion' else 'payment' end, null, client_id,
-      service_type, payment_status, price, round(tax, 2), false, is_registered, 0, id
+      service_type, payment_status, price, round(tax, 2), coalesce(gst_free, false),
+      is_registered and is_estimated, 0, id
     from jobs where is_sale
     union all
     select 'refund', day, 'refund', invoice_number, client_id, null, status, -amount, -tax, gst_free, false, -fee,
@@ -167,7 +179,7 @@ begin
   select invoiced.total + worked.total - refunded.total as g1,
     round(invoiced.tax + worked.tax - refunded.tax, 2) as a1,
     round(bought.tax, 2) as b1,
-    invoiced.tax_free - refunded.tax_free as g3, bought.capital as g10, bought.running as g11,
+    invoiced.tax_free + worked.tax_free - refunded.tax_free as g3, bought.capital as g10, bought.running as g11,
     json_build_object('invoice_count', invoiced.count, 'cash_job_count', worked.count, 'refund_count', refunded.count,
       'purchases_count', bought.count, 'processing_fees', invoiced.fees - refunded.fees) as components,
     (select coalesce(json_agg(json_strip_nulls(json_build_object('code', code, 'count', count, 'amount', amount,
@@ -175,10 +187,11 @@ begin
       from (values
         ('not_registered', not is_registered, null::bigint, null::numeric, null::date),
         ('period_open', p_end >= (now() at time zone zone)::date, null, null, p_end),
-        ('zero_gst_sales', null, case when is_registered then untaxed_count end, untaxed, null),
+        ('zero_gst_sales', null, case when is_registered then invoiced.untaxed_count + worked.untaxed_count end,
+          coalesce(invoiced.untaxed, 0) + coalesce(worked.untaxed, 0), null),
         ('gst_not_standard_share', null, unusual_count, null, null),
         ('surcharge_without_gst', null, surcharge_count, round(surcharge_tax, 2), null),
-        ('estimated_job_gst', null, case when is_registered then worked.count end, round(worked.tax, 2), null),
+        ('estimated_job_gst', null, case when is_registered then estimated_count end, round(estimated, 2), null),
         ('undated_receipts', null, case when is_cash then (
           select count(*) from public.invoices
           where user_id = p_business and type = 'invoice' and status = 'paid' and paid_at is null) end, null, null),

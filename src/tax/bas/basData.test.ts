@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../local/faults';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
+import { setBusiness } from '../../../tests/support/cards';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anExpense, anInvoice } from '../../../tests/support/records';
 import { whoCan } from '../../../tests/support/rights';
@@ -141,6 +142,27 @@ test('a quarter has the tax of the other reports, and its sales and purchases ad
     { code: 'expenses_missing_amount', count: 1 },
     { code: 'expenses_held_for_review', count: 1 },
   ]);
+});
+
+test('cash has the tax of the day on which it was taken, whatever the business and its client do later', async () => {
+  const [taxed, free] = [aClient(), aClient({ gst_free: true })];
+  await backend.insert('clients', [taxed, free]);
+  const take = async (price: number, isRegistered: boolean, { id } = taxed) => {
+    await setBusiness(backend, { is_gst_registered: isRegistered, invoice_setup_complete: true });
+    await backend.insert('jobs', [done({ price, client_id: id })]);
+  };
+  await take(70, false);
+  await take(110, true);
+  await take(40, true, free);
+  await sql('update clients set gst_free = not gst_free');
+  const report = await load();
+  expect(report.labels).toMatchObject({ G1: 220, '1A': 10, G3: 40 });
+  expect(report.sales.map(({ estimated_gst }) => estimated_gst)).toEqual([false, false, false]);
+  expect(report.warnings).toEqual([{ code: 'zero_gst_sales', count: 1, amount: 70 }]);
+
+  await setBusiness(backend, { is_gst_registered: false, invoice_setup_complete: false });
+  expect(await load()).toMatchObject({ labels: { '1A': 10 }, business: { registered: true } });
+  expect(await reportedTax()).toMatchObject({ '1A': 10, G1: 220 });
 });
 
 test('on the accrual basis a sale counts by its invoice, paid or not', async () => {
