@@ -1,5 +1,10 @@
 -- The work and its money. The three tables name each other, so they come together.
 
+/** By which services are compared: the same one is typed with other capitals and blanks. Phones do it alike. */
+create function private.service_key(name text) returns text
+  language sql immutable strict
+  return lower(trim(name));
+
 -- A season of regular visits, which is paid by monthly bills
 create table seasonal_plans (
   id uuid primary key default gen_random_uuid(),

@@ -314,7 +314,7 @@ begin
       -- The client needs no second visit on the day of one with work or money, which stays whatever its series does.
       exit when not exists (select from public.jobs j
         where client_id = last.client_id and scheduled_date = day and not archived
-          and service_type is not distinct from pattern.service_type
+          and private.service_key(service_type) is not distinct from private.service_key(pattern.service_type)
           and property_id is not distinct from pattern.property_id and not private.is_untouched(j));
       day := day + step;
       number := number + 1;

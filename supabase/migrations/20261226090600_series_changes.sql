@@ -158,8 +158,8 @@ end $$;
 create function private.visits_of_other_series(visit public.jobs, from_date date) returns integer
   language sql stable set search_path = '' as $$
   select count(*)::integer from public.jobs j
-  where client_id = visit.client_id and service_type = visit.service_type and frequency is not null
-    and scheduled_date > from_date and id <> visit.id and private.is_untouched(j)
+  where client_id = visit.client_id and private.service_key(service_type) = private.service_key(visit.service_type)
+    and frequency is not null and scheduled_date > from_date and id <> visit.id and private.is_untouched(j)
     and id not in (select id from private.visits_after(visit.id))
 $$;
 

@@ -47,14 +47,16 @@ create function private.has_service_price(visit public.jobs, service text, old_p
   returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
-  return visit.service_type = service and visit.frequency is not null and visit.seasonal_plan_id is null
+  return private.service_key(visit.service_type) = private.service_key(service)
+    and visit.frequency is not null and visit.seasonal_plan_id is null
     and private.price_without_extras(visit) = old_price
     -- Their price follows from quantities, by which they are invoiced.
     and visit.unit_line_items::jsonb -> 0 is null
     -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
     and not exists (
       select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
-      where user_id = visit.user_id and client_id = visit.client_id and service_type = service
+      where user_id = visit.user_id and client_id = visit.client_id
+        and private.service_key(service_type) = private.service_key(service)
         and status = 'active' and price_per_visit_cents >= covered * 100
         and price_per_visit_cents < (covered - old_price + new_price) * 100);
 end $$;

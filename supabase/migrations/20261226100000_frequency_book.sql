@@ -55,7 +55,8 @@ $$;
 /** What is done at a visit and what it costs, for comparing visits. */
 create function private.work_of(visit public.jobs) returns text
   language sql stable as $$
-  select row(visit.service_type, visit.property_id, visit.price, visit.duration_minutes, visit.fixed_start_time,
+  select row(private.service_key(visit.service_type), visit.property_id, visit.price, visit.duration_minutes,
+    visit.fixed_start_time,
     nullif(nullif(visit.unit_line_items::jsonb, 'null'), '[]'),
     nullif(nullif(visit.extra_items::jsonb, 'null'), '[]'))::text
 $$;

@@ -73,7 +73,8 @@ begin
   end if;
   select * into balance from public.prepaid_balances
     where user_id = job.user_id and client_id = job.client_id and status = 'active'
-      and used_visits < total_visits and service_type is not distinct from job.service_type
+      and used_visits < total_visits
+      and private.service_key(service_type) is not distinct from private.service_key(job.service_type)
       and (price_per_visit_cents is null or price_per_visit_cents >= job.price * 100)
     order by created_at, item_index, id
     limit 1 for no key update;

@@ -100,9 +100,9 @@ begin
       and not exists (select from public.jobs where origin_quote_id = plan.origin_quote_id and not archived),
     'seasonal_quote_already_booked');
   perform private.refuse_unless(
-    (plan.client_id, trim(plan.service_type), plan.frequency, plan.start_date, plan.total_visits,
+    (plan.client_id, private.service_key(plan.service_type), plan.frequency, plan.start_date, plan.total_visits,
       plan.visit_price_cents, plan.billing_day)
-    = (asked.client_id, trim(asked.service_type), asked.frequency, asked.start_date, asked.total_visits,
+    = (asked.client_id, private.service_key(asked.service_type), asked.frequency, asked.start_date, asked.total_visits,
       asked.visit_price_cents, asked.billing_day),
     'seasonal_quote_terms_changed');
   perform private.refuse_unless(plan.start_date >= private.today_of(plan.user_id), 'seasonal_quote_start_passed');
@@ -125,7 +125,7 @@ create function private.overlaps_other_season(asked public.seasonal_plans, prope
       from public.jobs where seasonal_plan_id = other.id and not archived
     ) days
     where other.client_id = asked.client_id and other.billing_status <> 'cancelled'
-      and lower(trim(other.service_type)) = lower(trim(asked.service_type))
+      and private.service_key(other.service_type) = private.service_key(asked.service_type)
       and first_day <= private.last_season_day(asked) and last_day >= asked.start_date
       and case when root.id is not null then root.property_id is not distinct from property
         else asked.origin_quote_id is null and other.start_date >= private.today_of(other.user_id) end)

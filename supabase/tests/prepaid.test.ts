@@ -80,6 +80,7 @@ test.each([
   ['a cheaper job', { price: 55 }, {}, true],
   ['any job where no price was agreed', { price: 500 }, { price_per_visit_cents: null }, true],
   ['a job that costs a cent more', { price: 60.01 }, {}, false],
+  ['its service as somebody else typed it', { service_type: ' lawn Mowing' }, {}, true],
   ['another service', { service_type: 'Hedges' }, {}, false],
   ['a job without a client', { client_id: null }, {}, false],
   ['a job that was skipped meanwhile', { status: 'skipped' }, {}, false],

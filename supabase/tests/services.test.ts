@@ -179,7 +179,8 @@ test.each([
   async (_case, price_per_visit_cents, price) => {
     const client = aClient();
     const balance = { user_id, client_id: client.id, service_type: 'Mowing', total_visits: 10 };
-    const series = { client_id: client.id, service_type: 'Mowing', price: 50, frequency: 'Quarterly' };
+    // As crew have typed it
+    const series = { client_id: client.id, service_type: 'mowing ', price: 50, frequency: 'Quarterly' };
     await backend.insert('clients', [client]);
     await backend.insert('prepaid_balances', [{ ...balance, price_per_visit_cents }]);
     await backend.insert('jobs', [aJob({ ...series, scheduled_date: day(0) })]);

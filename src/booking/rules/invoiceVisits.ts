@@ -1,7 +1,8 @@
 import { Temporal } from 'temporal-polyfill';
 import { compareTexts } from '@/core/compareTexts';
 import { toCents } from '@/core/money';
-import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from '@/jobs/fields/visits';
+import { isOpenVisit, isUnbilled, type PrepaidRow, type VisitRow } from '@/jobs/fields/visits';
+import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 
 // Which visit a new invoice is for, and what to offer for the time after it.
 

@@ -5,7 +5,8 @@ import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { nextVersion, type JobUpdate } from '@/jobs/job';
 import type { ReanchorIntent } from '@/jobs/types';
-import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from '@/jobs/fields/visits';
+import { isOpenVisit, isUnbilled, type PrepaidRow, type VisitRow } from '@/jobs/fields/visits';
+import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 
 // Before a repeating job is booked: does the client have that series already?
 

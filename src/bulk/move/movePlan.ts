@@ -5,6 +5,7 @@ import { clockTime } from '@/i18n/dates';
 import { parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { jobMinutes } from '@/scheduling/runStops';
+import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 import { dayLabel } from './dayLabel';
 import { buildSwap, isReanchorable } from './moveRules';
 import { leftJob } from './outcome';
@@ -101,4 +102,4 @@ export function planSwap(
   return error ? { moves: [], error } : { moves };
 }
 
-const seriesKey = (job: Job): string => `${job.clientId} ${job.property_id} ${job.service_type}`;
+const seriesKey = (job: Job): string => `${job.clientId} ${job.property_id} ${serviceKey(job.service_type)}`;

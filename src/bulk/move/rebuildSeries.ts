@@ -3,6 +3,7 @@ import { isMoneyCommitted, type Job } from '@/jobs/job';
 import { queueReanchor, reanchorSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent } from '@/jobs/types';
 import { jobMinutes } from '@/scheduling/runStops';
+import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 import { loadVisitStates, type VisitState } from './moveData';
 import type { MovedVisit, MoveOutcome } from './types';
 
@@ -54,7 +55,7 @@ export async function rebuildSeries(
 
 const isSameWork = (one: Job, other: Job): boolean =>
   one.clientId === other.clientId &&
-  one.service_type === other.service_type &&
+  serviceKey(one.service_type) === serviceKey(other.service_type) &&
   one.property_id === other.property_id &&
   one.frequency === other.frequency;
 

@@ -13,9 +13,6 @@ export type PrepaidRow = Partial<Tables['prepaid_balances']['Row']>;
 
 export type Dated<Row> = Row & { scheduled_date: string };
 
-/** The same service is typed with other capitals and blanks. */
-export const serviceKey = (name?: string | null): string => (name ?? '').trim().toLowerCase();
-
 /** Booked for a day and still to be done, also when the backend doesn't have it yet. */
 export const isOpenVisit = <Row extends VisitRow>(row: Row): row is Dated<Row> =>
   !row.archived && !!row.scheduled_date && isToDo(row);

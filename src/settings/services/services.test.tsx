@@ -59,7 +59,7 @@ async function price(amount: string): Promise<void> {
 test('a new price reaches the visits of series that cost the old one', async () => {
   const series = { service_type: 'Mowing', price: 50, frequency: 'Weekly', end_after_visits: 1 };
   const visits: string[] = [];
-  for (const fields of [{}, {}, {}, { price: 60 }, { frequency: null }, {}]) {
+  for (const fields of [{}, {}, {}, { price: 60 }, { frequency: null }, { service_type: 'mowing' }]) {
     visits.push((await phone.job({ ...series, ...fields })).id);
   }
   // Given without a network.

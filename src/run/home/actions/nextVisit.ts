@@ -7,6 +7,7 @@ import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTem
 import { getShownCachedJobs, type ShownJob } from '@/jobs/cachedJobs';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 import { isToDo } from '@/jobs/status';
+import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
 import type { HomeJob } from '../types';
 
 /** Online the backend grows a series when a visit is done. Without it the phone books the next one. */
@@ -33,7 +34,7 @@ export const hasLaterVisit = (job: ShownJob, known: ShownJob[]): boolean =>
       (other.scheduled_date ?? '') > (job.scheduled_date ?? '') &&
       other.clientId === job.clientId &&
       other.property_id === job.property_id &&
-      other.service_type === job.service_type &&
+      serviceKey(other.service_type) === serviceKey(job.service_type) &&
       other.frequency === job.frequency,
   );
 

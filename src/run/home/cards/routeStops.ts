@@ -1,4 +1,5 @@
 import { compareRunOrder } from '@/scheduling/runOrder';
+import { isRouteStop } from '../day/dayRules';
 import type { HomeScope } from '../scope';
 import { type HomeJob, isInFilter } from '../types';
 
@@ -13,7 +14,7 @@ type Shown = Pick<HomeScope, 'day' | 'filter'> & {
 export function routeStopsOf({ data, day, filter }: Shown) {
   const all = data.rawJobs
     .filter((job) => job.scheduled_date === day && isInFilter(job, filter))
-    .filter((job) => data.highVolumeServiceTypes.has(job.service_type))
+    .filter((job) => isRouteStop(job, data.highVolumeServiceTypes))
     .sort(compareRunOrder);
   const thatAre = (status: HomeJob['status']) => all.filter((job) => job.status === status);
   return { all, pending: thatAre('pending'), completed: thatAre('completed'), skipped: thatAre('skipped') };

@@ -7,6 +7,7 @@ import { JobCard } from '@/run/cards/jobCard/JobCard';
 import type { JobCardCallbacks, JobCardProps } from '@/run/cards/jobCard/types';
 import type { JobTimes } from '@/timer/useJobTimes';
 import type { CardSize } from '../../cards/cardSize';
+import { isRouteStop } from '../day/dayRules';
 import { HOME_NEW_LAYOUT } from '../layout';
 import { isHeading, type RunRow } from '../order/dayRun';
 import type { HomeScope } from '../scope';
@@ -74,7 +75,7 @@ export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
     );
     const renderRow: RunCards['renderRow'] = (row, index, token) => {
       if (isHeading(row)) return <SectionHeading title={row.title} />;
-      const isStop = isToDo(row) && highVolumeServiceTypes.has(row.service_type);
+      const isStop = isToDo(row) && isRouteStop(row, highVolumeServiceTypes);
       return isStop ? renderRouteStop(row, index, token) : renderJobCard(row, token);
     };
     return { renderRow, renderRouteStop, renderJobCard };

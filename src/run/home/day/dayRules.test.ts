@@ -28,6 +28,7 @@ test.each([
   ['to the cent', {}, true],
   ['a cent short', { price_per_visit_cents: 5509 }, false],
   ['at any price', { price_per_visit_cents: null }, true],
+  ['typed in another way', { service_type: 'lawn mowing ' }, true],
   ['another service', { service_type: 'Hedges' }, false],
   ['another client', { client_id: 'bo' }, false],
 ])('prepaid visits cover a job: %s', (_case, fields, isCovered) => {

@@ -4,6 +4,7 @@ import { toCents } from '@/core/money';
 import type { TeamMember } from '@/crew/teamDirectory';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { compareRunOrder } from '@/scheduling/runOrder';
+import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
 import type { HomeJob } from '../types';
 
 type Tables = Database['public']['Tables'];
@@ -72,7 +73,7 @@ export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFa
     has_prepaid: balances.some(
       (balance) =>
         isOfClient(balance) &&
-        balance.service_type === job.service_type &&
+        serviceKey(balance.service_type) === serviceKey(job.service_type) &&
         // Without a price a visit covers any job: the backend counts it so.
         (balance.price_per_visit_cents ?? Infinity) >= toCents(job.price),
     ),
@@ -82,6 +83,10 @@ export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFa
     helper_color: helper?.color ?? null,
   };
 }
+
+/** A short stop, of which the business does many: `highVolume` has the names of such services. */
+export const isRouteStop = (job: Pick<HomeJob, 'service_type'>, highVolume: ReadonlySet<string>): boolean =>
+  [...highVolume].some((name) => serviceKey(name) === serviceKey(job.service_type));
 
 export function membersOf(team: CardFacts['team']) {
   const members = team.flatMap(({ user_id, ...member }) => (user_id ? { ...member, id: user_id } : []));

@@ -6,6 +6,7 @@ import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
+import { isRouteStop } from '../day/dayRules';
 import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from '../runBuilder';
 import type { HomeJob, PersonFilter } from '../types';
 
@@ -113,10 +114,9 @@ export function withRouteStopsFirst(
   scheduled: readonly HomeJob[],
   highVolume: ReadonlySet<string>,
 ): RunRow[] {
-  const isRouteStop = (job: HomeJob) => highVolume.has(job.service_type);
   return [
-    ...scheduled.filter((job) => isToDo(job) && isRouteStop(job)).sort(compareRunOrder),
-    ...dayRun.filter((row) => isHeading(row) || !isRouteStop(row)),
+    ...scheduled.filter((job) => isToDo(job) && isRouteStop(job, highVolume)).sort(compareRunOrder),
+    ...dayRun.filter((row) => isHeading(row) || !isRouteStop(row, highVolume)),
   ];
 }
 
