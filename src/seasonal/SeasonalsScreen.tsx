@@ -59,7 +59,7 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const navigation = useNavigation<ScreenProps<'Seasonals'>['navigation']>();
   const ownState = useSeasonals(undefined, !sharedState);
   const seasonals = sharedState ?? ownState;
-  const { agreements, autoPay, loading, refresh } = seasonals;
+  const { agreements, loading, refresh } = seasonals;
   const { refresh: recountAlerts } = useNeedsYou();
   // Also at the first focus: the host may have loaded them long ago.
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
@@ -123,7 +123,6 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
       <SeasonalSheet
         visible={!!opened}
         agreement={opened}
-        autoPay={opened ? autoPay.get(opened.clientId) : undefined}
         onClose={closeSheet}
         onChanged={reloadChanged}
         onBookFirstVisit={bookFirstVisit}

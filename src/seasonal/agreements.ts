@@ -3,6 +3,7 @@ import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { isOneOf } from '@/core/states';
 import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
+import { coversCharge } from '../../supabase/functions/_shared/billing/autopayLimit';
 import { SEASON_DUE_DAYS } from '../../supabase/functions/_shared/invoices/dueDays';
 import {
   type SeasonalQuoteTerms,
@@ -10,7 +11,9 @@ import {
 } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { lastVisitDate } from './schedule';
 import {
+  type AutoPayState,
   BILLING_STATES,
+  type SavedPayment,
   type SeasonalAgreement,
   type SeasonalBill,
   type SeasonalClient,
@@ -54,6 +57,7 @@ interface SeasonRows {
   visits: readonly SeasonalVisit[];
   /** By id. */
   clients: Readonly<Record<string, SeasonalClient | undefined>>;
+  savedPayments?: readonly SavedPayment[];
   /** The business's day. */
   today: string;
 }
@@ -76,8 +80,19 @@ export function buildAgreements(rows: SeasonRows): SeasonalAgreement[] {
     if (!terms || !quote.client_id || planned.has(quote.id)) return [];
     return ofOffer(quote, terms, quote.client_id, clients[quote.client_id] ?? null);
   });
-  return [...agreed, ...offered].sort(compareAgreements);
+  const saved = new Map(rows.savedPayments?.map((payment) => [payment.client_id, payment]));
+  return [...agreed, ...offered]
+    .map((agreement) => ({ ...agreement, autoPay: autoPayOf(agreement, saved.get(agreement.clientId)) }))
+    .sort(compareAgreements);
 }
+
+function autoPayOf({ monthlyAmountCents }: Unpaid, saved?: SavedPayment): AutoPayState | null {
+  if (!saved) return null;
+  if (saved.is_paused) return 'paused';
+  return coversCharge(saved, monthlyAmountCents) ? 'on' : 'over_limit';
+}
+
+type Unpaid = Omit<SeasonalAgreement, 'autoPay'>;
 
 function byPlan<Row extends { seasonal_plan_id: string | null }>(rows: readonly Row[]): Map<string, Row[]> {
   const lists = new Map<string, Row[]>();
@@ -97,7 +112,7 @@ function ofPlan(
   allBills: readonly SeasonalBill[],
   unsortedVisits: readonly SeasonalVisit[],
   today: string,
-): SeasonalAgreement {
+): Unpaid {
   const bills = allBills.filter(({ status }) => status !== 'void').sort(compareBills);
   const overdueBills = bills.filter((bill) => isOverdueBill(bill, today));
   const visits = [...unsortedVisits].sort((a, b) => compareTexts(dayOf(a), dayOf(b)));
@@ -143,7 +158,7 @@ function ofOffer(
   terms: SeasonalQuoteTerms,
   clientId: string,
   client: SeasonalClient | null,
-): SeasonalAgreement {
+): Unpaid {
   const standing = offerStanding(quote);
   return {
     ...standing,

@@ -3,7 +3,7 @@ import { trackFreshness } from '@/core/backend/freshness';
 import { getBusinessToday } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { buildAgreements } from './agreements';
-import type { AutoPayState, SeasonalAgreement } from './types';
+import type { SeasonalAgreement } from './types';
 
 const READ_MS = 12_000;
 const MOST_OFFERS = 500;
@@ -18,12 +18,6 @@ const QUOTE_COLUMNS = `id, client_id, invoice_number, status, accepted_at, creat
 const PLAN_COLUMNS = `id, client_id, origin_quote_id, root_job_id, service_type, frequency, start_date, total_visits,
   visits_completed, visit_price_cents, monthly_amount_cents, season_total_cents, total_payments, payments_made,
   amount_billed_cents, billing_day, next_billing_date, billing_status, created_at`;
-
-export interface SeasonalsFound {
-  agreements: readonly SeasonalAgreement[];
-  /** By the client's id. */
-  autoPay: ReadonlyMap<string, AutoPayState>;
-}
 
 const readOffers = (who: object) =>
   dataOf(
@@ -59,7 +53,7 @@ const readAuthorities = (businessId: string, client: object) =>
   dataOf(
     getClient()
       .from('payment_authorities')
-      .select('client_id, is_paused')
+      .select('client_id, is_paused, max_amount_cents')
       .match({ merchant_id: businessId, mandate_status: 'active', ...client })
       .not('platform_customer_id', 'is', null)
       .not('platform_payment_method_id', 'is', null),
@@ -67,33 +61,30 @@ const readAuthorities = (businessId: string, client: object) =>
   );
 
 /** In three requests side by side, however many seasons there are. */
-async function readSeasonals(businessId: string, clientId: string): Promise<SeasonalsFound> {
+async function readSeasonals(businessId: string, clientId: string): Promise<SeasonalAgreement[]> {
   const client = clientId ? { client_id: clientId } : {};
-  const [offers, plans, authorities] = await Promise.all([
+  const [offers, plans, savedPayments] = await Promise.all([
     readOffers({ user_id: businessId, ...client }),
     readPlans({ user_id: businessId, ...client }),
     // The agreements are worth showing without the marks.
     readAuthorities(businessId, client).catch(() => []),
   ]);
   const clients = [...offers, ...plans].flatMap((row) => row.client ?? []);
-  const agreements = buildAgreements({
+  return buildAgreements({
     quotes: [...offers, ...plans.flatMap(({ quote }) => quote ?? [])],
     plans,
     bills: plans.flatMap(({ bills }) => bills),
     visits: plans.flatMap(({ visits }) => visits),
     clients: Object.fromEntries(clients.map((each) => [each.id, each])),
+    savedPayments,
     today: getBusinessToday(),
   });
-  const autoPay = authorities.map(
-    ({ client_id, is_paused }) => [client_id, is_paused ? 'paused' : 'on'] as const,
-  );
-  return { agreements, autoPay: new Map(autoPay) };
 }
 
-let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalsFound> } | undefined;
+let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalAgreement[]> } | undefined;
 
 /** A load serves all who ask while it runs: at a start, the bell asks twice, and the first screen too. */
-export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalsFound> {
+export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalAgreement[]> {
   const key = `${businessId}:${clientId}`;
   if (running?.key === key && running.isFresh()) return running.found;
   const load = { key, isFresh: trackFreshness(), found: readSeasonals(businessId, clientId) };

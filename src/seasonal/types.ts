@@ -128,9 +128,15 @@ export interface SeasonalAgreement {
   nextVisit: SeasonalVisit | null;
   lastVisit: SeasonalVisit | null;
   quote: SeasonalQuote | null;
+  /** Null for a client who has saved no way to pay. */
+  autoPay: AutoPayState | null;
 }
 
-export type AutoPayState = 'on' | 'paused';
+/** A client's saved card or bank account. */
+export type SavedPayment = Pick<Row<'payment_authorities'>, 'client_id' | 'is_paused' | 'max_amount_cents'>;
+
+/** "over_limit": its monthly bill is more than AutoPay may take at a time. */
+export type AutoPayState = 'on' | 'paused' | 'over_limit';
 
 /** The figures of a running plan from which its contract is written. */
 export type ContractPlanSeed = Pick<

@@ -50,7 +50,7 @@ test('a season comes with its client, quote, bills and visits, but without those
     { ...usable, client_id: ben.id, platform_payment_method_id: null },
   ]);
 
-  const { agreements, autoPay, summary } = (await open()).current;
+  const { agreements, summary } = (await open()).current;
   expect(agreements).toHaveLength(2);
   expect(summary.needsYou).toBe(2);
   expect(agreements.find(({ key }) => key === plan.id)).toMatchObject({
@@ -58,12 +58,11 @@ test('a season comes with its client, quote, bills and visits, but without those
     quoteNumber: 12,
     visits: [{ id: visit.id }],
     bills: [{ id: bill.id, total_amount: 60 }],
+    autoPay: 'paused',
   });
-  expect([...autoPay]).toEqual([[ada.id, 'paused']]);
 
   const ofBen = (await open(ben.id)).current;
-  expect(ofBen.agreements).toMatchObject([{ clientId: ben.id }]);
-  expect(ofBen.autoPay.size).toBe(0);
+  expect(ofBen.agreements).toMatchObject([{ clientId: ben.id, autoPay: null }]);
 });
 
 test('400 seasons take as many requests as 3', async () => {

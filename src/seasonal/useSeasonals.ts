@@ -3,9 +3,11 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId } from '@/core/identity';
 import { summarize, type SeasonalSummary } from './agreements';
-import { loadSeasonals, type SeasonalsFound } from './seasonalsData';
+import { loadSeasonals } from './seasonalsData';
+import type { SeasonalAgreement } from './types';
 
-export interface Seasonals extends SeasonalsFound {
+export interface Seasonals {
+  agreements: readonly SeasonalAgreement[];
   summary: SeasonalSummary;
   /** Until the first attempt to load has ended. */
   loading: boolean;
@@ -19,7 +21,7 @@ export interface Seasonals extends SeasonalsFound {
   refresh: (options?: { pull?: boolean }) => Promise<void>;
 }
 
-const NONE: SeasonalsFound = { agreements: [], autoPay: new Map() };
+const NONE: SeasonalAgreement[] = [];
 
 /** The business's seasonal agreements, or one client's. Reads nothing while it is off. */
 export function useSeasonals(clientId?: string, isOn = true): Seasonals {
@@ -35,11 +37,10 @@ export function useSeasonals(clientId?: string, isOn = true): Seasonals {
     if (pull) setRefreshing(false);
   });
 
-  const { agreements, autoPay } = data || NONE;
+  const agreements = data || NONE;
   const summary = useMemo(() => summarize(agreements), [agreements]);
   return {
     agreements,
-    autoPay,
     summary,
     loading: data === undefined && !failure,
     refreshing,

@@ -116,7 +116,12 @@ begin
       platform_mandate_id = excluded.platform_mandate_id,
       max_amount = excluded.max_amount, max_amount_cents = excluded.max_amount_cents,
       agreed_cents = excluded.agreed_cents;
-  update public.clients set stripe_customer_id = p_customer_id where id = link.client_id;
+  update public.clients
+    set stripe_customer_id = p_customer_id,
+      -- A limit of their own that stayed below would go back onto the card with the next edit of the client.
+      autopay_limit = case when autopay_limit is not null
+        then greatest(autopay_limit, round(link.max_amount_cents / 100.0, 2)) end
+    where id = link.client_id;
 end $$;
 
 revoke execute on function save_payment_authority from public, anon, authenticated;

@@ -5,11 +5,11 @@ import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
 import { readAuthorities } from '@/payments/authorities';
+import { usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
 const READ_MS = 6000;
-const USUAL_LIMIT = 200;
 
 /** Asks before a series is booked whose dearest visits AutoPay won't charge. */
 export async function checkAutopayLimit({ businessId, client, job }: Booking): Promise<Verdict> {
@@ -44,6 +44,5 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
     dataOf(readAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
   ]);
   if (!authority) return null;
-  const limit = client?.autopay_limit ?? business?.default_autopay_limit ?? USUAL_LIMIT;
-  return Math.min(limit, fromCents(authority.max_amount_cents ?? Infinity));
+  return Math.min(usualLimit(client, business), fromCents(authority.max_amount_cents ?? Infinity));
 }

@@ -115,6 +115,22 @@ test.each([
   expect(!!screen.queryByText('Send New AutoPay Link')).toBe(isOffered);
 });
 
+test('a new AutoPay link can be sent for a season whose monthly bill is above the limit', async () => {
+  const zoe = aClient({ name: 'Zoe' });
+  const card = { platform_customer_id: 'cus_zoe', platform_payment_method_id: 'pm_zoe' };
+  const visit = aJob({ client_id: zoe.id, scheduled_date: '2099-05-06' });
+  await backend.insert('clients', [zoe]);
+  await backend.insert('payment_authorities', [
+    { merchant_id: zoe.user_id, client_id: zoe.id, ...card, max_amount: 200, max_amount_cents: 20_000 },
+  ]);
+  await backend.insert('jobs', [visit]);
+  await backend.insert('seasonal_plans', [
+    aSeasonalPlan({ client_id: zoe.id, root_job_id: visit.id, monthly_amount_cents: 21_667 }),
+  ]);
+  await open({ clientId: zoe.id });
+  await screen.findByText('Send New AutoPay Link');
+});
+
 test('a text about the next visit names the place of that visit, not the client’s own', async () => {
   setMessageTemplatesCache(people.owner.id, { booking_reminder: 'See you at {address}' });
   const ivy = aClient({ name: 'Ivy', phone: '0412 555 100', address_text: '5 Main St' });

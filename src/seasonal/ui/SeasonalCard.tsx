@@ -13,7 +13,6 @@ import { isRunning, STAGE_COLOR, stageLabel, stageLine } from './stages';
 
 interface Props {
   agreement: SeasonalAgreement;
-  autoPay?: AutoPayState;
   /** How the agreement's contract stands, in words. */
   contractLine?: string;
   /** On the client's own page the service stands in the place of the name. */
@@ -99,8 +98,9 @@ function Progress({ agreement }: Pick<Props, 'agreement'>) {
   );
 }
 
-function Facts({ agreement, autoPay, contractLine }: Pick<Props, 'agreement' | 'autoPay' | 'contractLine'>) {
+function Facts({ agreement, contractLine }: Pick<Props, 'agreement' | 'contractLine'>) {
   const styles = useThemedStyles(makeStyles);
+  const { autoPay } = agreement;
   if (!isRunning(agreement) && !contractLine) return null;
   return (
     <View style={styles.facts}>
@@ -112,7 +112,7 @@ function Facts({ agreement, autoPay, contractLine }: Pick<Props, 'agreement' | '
   );
 }
 
-function paymentText(autoPay?: AutoPayState): string {
+function paymentText(autoPay: AutoPayState | null): string {
   if (autoPay === 'on') return t('seasonals.payAutoPay');
   return t(autoPay === 'paused' ? 'seasonals.payAutoPayPaused' : 'seasonals.payPayNow');
 }

@@ -3,13 +3,12 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { AutoPayState, SeasonalAgreement } from '../types';
+import type { SeasonalAgreement } from '../types';
 import { SheetBody } from './sheet/SheetBody';
 
 interface Props {
   visible: boolean;
   agreement: SeasonalAgreement | null;
-  autoPay?: AutoPayState;
   onClose: () => void;
   /** The agreement must be read again. */
   onChanged: () => void;

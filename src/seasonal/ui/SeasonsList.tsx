@@ -37,7 +37,7 @@ const TITLE_KEYS: Record<SeasonalSection, TextKey> = {
 /** The agreements' cards in their sections, under the business's totals. */
 export function SeasonsList({ seasonals, query, alwaysShowsTotals, onOpen, onBookFirstVisit }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const { agreements, autoPay, refresh } = seasonals;
+  const { agreements, refresh } = seasonals;
   const { seeFinances } = useOfficePermissions();
   const [showsEnded, setShowsEnded] = useState(false);
   const sections = useMemo(
@@ -77,7 +77,6 @@ export function SeasonsList({ seasonals, query, alwaysShowsTotals, onOpen, onBoo
       renderItem={({ item }) => (
         <SeasonalCard
           agreement={item}
-          autoPay={autoPay.get(item.clientId)}
           onPress={() => onOpen(item)}
           onBookFirstVisit={() => onBookFirstVisit(item)}
         />

@@ -1,4 +1,5 @@
 import type { Handler } from '../_shared/answer.ts';
+import { coversCharge } from '../_shared/billing/autopayLimit.ts';
 import { collectInvoices } from '../_shared/billing/collect.ts';
 import {
   type Authority,
@@ -55,7 +56,7 @@ async function bill({ server }: Post, season: DueSeason): Promise<boolean> {
   return (await server.rpc('add_season_bill', { p_draft: { ...draft, way } }).throwOnError()).data;
 }
 
-const canCharge = (business: TextingBiller, { brand, max_amount_cents }: Authority, cents: number) =>
+const canCharge = (business: TextingBiller, authority: Authority, cents: number) =>
   !whyNotOnline(business) &&
-  (!business.card_payments_disabled || isBankDebit(brand)) &&
-  cents <= (max_amount_cents ?? Infinity);
+  (!business.card_payments_disabled || isBankDebit(authority.brand)) &&
+  coversCharge(authority, cents);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
+import { aSeasonalPlan } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -71,6 +72,24 @@ test.each([
   await cards().finishPage(await follow(setupUrl));
   expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: most });
 });
+
+test.each([
+  ['a link for less', 120],
+  ['the usual link', undefined],
+])(
+  '%s covers the monthly bill of a season that runs, and the client’s own limit follows',
+  async (_case, asked) => {
+    const { clientId } = await anOwedInvoice(backend, {}, null);
+    const season = { client_id: clientId, monthly_amount_cents: 21_667 };
+    await backend.insert('seasonal_plans', [
+      aSeasonalPlan(season),
+      aSeasonalPlan({ ...season, monthly_amount_cents: 90_000, billing_status: 'cancelled' }),
+    ]);
+    await backend.regions.AU.db.query('update clients set autopay_limit = 100 where id = $1', [clientId]);
+    await cards().finishPage(await follow((await linkFor(clientId, asked)).url));
+    expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: 21_667, autopay_limit: 216.67 });
+  },
+);
 
 test('the late event of an older setup does not replace a newer one', async () => {
   const { clientId } = await anOwedInvoice(backend, {}, null);

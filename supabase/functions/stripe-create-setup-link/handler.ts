@@ -1,9 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
-import { createSetupLink, type PayingClient, usualLimitCents } from '../_shared/cards/setup.ts';
+import { createSetupLink, type PayingClient, setupLimitCents } from '../_shared/cards/setup.ts';
 import { merchantOf, methodsOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
-import { toCents } from '../_shared/money.ts';
 import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
@@ -33,7 +32,7 @@ export const handler: Handler = async (request, env) => {
       error: REFUSALS.rate_limit,
     } satisfies SetupLinkAnswer);
   }
-  const limitCents = autoPayLimit ? toCents(autoPayLimit) : usualLimitCents(client, merchant);
+  const limitCents = await setupLimitCents({ server, env }, client, merchant, autoPayLimit);
   const link = await createSetupLink({ server, env }, client, limitCents, {
     // Two ways are a card and a bank debit. With one way there is nothing to prefer.
     withCardUrl: methodsOf(merchant).length > 1,

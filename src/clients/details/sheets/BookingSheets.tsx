@@ -57,7 +57,6 @@ export function BookingSheets({ page }: { page: Page }) {
       <SeasonalSheet
         visible={!!agreement}
         agreement={agreement}
-        autoPay={agreement ? seasonals.autoPay.get(agreement.clientId) : undefined}
         onChanged={reloadAll}
         onBookFirstVisit={page.bookFirstVisit}
         onPauseAutoPay={() => actions.handleTogglePause(authority.isPaused)}

@@ -3,6 +3,7 @@ import { chooseDialog, toastError } from '@/core/dialogs';
 import { isAdmin } from '@/core/identity';
 import { getPhoneLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
+import { isRunning } from '@/seasonal/ui/stages';
 import { normalizeBusinessCountry } from '../../../../supabase/functions/_shared/country';
 import { ClientHeaderCard } from '../ClientHeaderCard';
 import { needsNewSetup } from '../autopay/authority';
@@ -27,6 +28,10 @@ export function Header({ page, client }: PageProps) {
     normalizeBusinessCountry(profile?.country) === 'US' &&
     businessHasHowToPay(profile);
 
+  const hasDearSeason = page.seasonals.agreements.some(
+    (agreement) => isRunning(agreement) && agreement.autoPay === 'over_limit',
+  );
+
   async function navigate(): Promise<void> {
     const type = await getDefaultMapApp();
     if (type && client.address_text) await openMap({ address: client.address_text, type });
@@ -49,7 +54,7 @@ export function Header({ page, client }: PageProps) {
   return (
     <ClientHeaderCard
       {...authority}
-      needsNewSetup={needsNewSetup(authority, client)}
+      needsNewSetup={needsNewSetup(authority, client) || hasDearSeason}
       client={client}
       userProfile={profile}
       emailBounces={emailBouncesOf(details.jobs, getPhoneLocale())}

@@ -10,7 +10,7 @@ import type { PageProps } from '../useClientPage';
 
 /** The client's seasonal agreements that haven't ended. */
 export function Seasons({ page, client }: PageProps) {
-  const { agreements, autoPay, loadFailed, loadedOnce, refresh } = page.seasonals;
+  const { agreements, loadFailed, loadedOnce, refresh } = page.seasonals;
   const { available, contracts } = page.contracts;
   return (
     <Section title={t('seasonals.clientSectionTitle')}>
@@ -24,7 +24,6 @@ export function Seasons({ page, client }: PageProps) {
             key={agreement.key}
             hideClient
             agreement={agreement}
-            autoPay={autoPay.get(agreement.clientId)}
             contractLine={
               available ? planContractLine(contracts, agreementContractSeed(agreement)) : undefined
             }

@@ -8,6 +8,8 @@ export const seasonals = {
     '{name} taps Accept to agree to the work and the price. That doesn’t let you charge their card; AutoPay is set up separately.',
   autoPayHint:
     'Accepting a seasonal doesn’t let you charge their card. To bill automatically, set up AutoPay on the client’s page.',
+  autoPayOverLimit:
+    'The monthly bill is above this client’s AutoPay limit. Send them a new AutoPay link from their page.',
   billAutoPay: 'AutoPay charges on the day',
   billDue: 'Due {date}',
   billFailed: 'Payment failed',

@@ -11,6 +11,8 @@ export const seasonals: Translation<typeof english> = {
     '{name} toca Aceptar para aprobar el trabajo y el precio. Eso no te permite cobrarle a su tarjeta; AutoPay se configura aparte.',
   autoPayHint:
     'Aceptar una temporada no te permite cobrarle a su tarjeta. Para cobrar automáticamente, configura AutoPay en la página del cliente.',
+  autoPayOverLimit:
+    'El cobro mensual supera el límite de AutoPay de este cliente. Envíale un nuevo enlace de AutoPay desde su página.',
   billAutoPay: 'AutoPay cobra ese día',
   billDue: 'Vence el {date}',
   billFailed: 'Pago fallido',

@@ -17,16 +17,11 @@ import { openPage } from './openPage';
 import { Panel } from './Panel';
 import { billState } from './states';
 
-interface Props {
-  agreement: SeasonalAgreement;
-  autoPay?: AutoPayState;
-}
-
 /** The bills that went out, and those to come. */
-export function Bills({ agreement, autoPay }: Props) {
+export function Bills({ agreement }: { agreement: SeasonalAgreement }) {
   const styles = useThemedStyles(makeStyles);
   const rows = useMemo(() => billSchedule(agreement), [agreement]);
-  const { paidBills: paid, totalPayments: total } = agreement;
+  const { paidBills: paid, totalPayments: total, autoPay } = agreement;
   if (!rows.length) return null;
   return (
     <Panel
@@ -46,7 +41,7 @@ export function Bills({ agreement, autoPay }: Props) {
   );
 }
 
-function BillLine({ row, autoPay }: { row: BillScheduleRow; autoPay?: AutoPayState }) {
+function BillLine({ row, autoPay }: { row: BillScheduleRow; autoPay: AutoPayState | null }) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   if (row.kind === 'upcoming') {

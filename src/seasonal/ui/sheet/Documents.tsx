@@ -5,8 +5,8 @@ import { useClientContracts } from '../../contracts/useClientContracts';
 import type { SheetProps } from '../SeasonalSheet';
 
 /** The agreement's contracts. */
-export function Documents({ agreement, autoPay, onPauseAutoPay }: SheetProps) {
-  const { client, planId, quoteId, stage } = agreement;
+export function Documents({ agreement, onPauseAutoPay }: SheetProps) {
+  const { client, planId, quoteId, stage, autoPay } = agreement;
   const contracts = useClientContracts(agreement.clientId);
   if (!client || (stage === 'ended' && !contracts.contracts.length)) return null;
   return (

@@ -16,7 +16,7 @@ import { Visits } from './Visits';
 
 /** Made anew for each agreement. */
 export function SheetBody(props: SheetProps) {
-  const { agreement, autoPay } = props;
+  const { agreement } = props;
   const { client, notes, planId } = agreement;
   const styles = useThemedStyles(makeStyles);
   const validity = useOfferValidity(agreement);
@@ -40,14 +40,14 @@ export function SheetBody(props: SheetProps) {
         validity={validity}
         onBookFirstVisit={() => props.onBookFirstVisit(agreement)}
       />
-      <Terms agreement={agreement} autoPay={autoPay} />
+      <Terms agreement={agreement} />
       {notes ? (
         <Panel title={t('seasonals.scope')}>
           <Text style={styles.notes}>{notes}</Text>
         </Panel>
       ) : null}
       {planId ? <Visits agreement={agreement} /> : null}
-      <Bills agreement={agreement} autoPay={autoPay} />
+      <Bills agreement={agreement} />
       <Documents {...props} />
       <ActionsPanel {...props} validity={validity} />
     </>

@@ -8,15 +8,10 @@ import { FigureTiles } from '../FigureTiles';
 import { isAgreed, isRunning } from '../stages';
 import { Line, Panel } from './Panel';
 
-interface Props {
-  agreement: SeasonalAgreement;
-  autoPay?: AutoPayState;
-}
-
 /** What the client pays, and for what. */
-export function Terms({ agreement, autoPay }: Props) {
+export function Terms({ agreement }: { agreement: SeasonalAgreement }) {
   const { hint } = useTextStyles();
-  const { monthlyAmountCents, seasonTotalCents, totalPayments, startDate, endDate } = agreement;
+  const { monthlyAmountCents, seasonTotalCents, totalPayments, startDate, endDate, autoPay } = agreement;
   const billingDay = t(agreement.billingDay === 15 ? 'seasonals.day15' : 'seasonals.day1');
   const lastBillCents = Math.max(0, seasonTotalCents - monthlyAmountCents * (totalPayments - 1));
   return (
@@ -47,7 +42,11 @@ export function Terms({ agreement, autoPay }: Props) {
         {isRunning(agreement) ? (
           <>
             <Line label={t('seasonals.payment')} value={paymentText(autoPay)} />
-            {autoPay === 'on' ? null : <Text style={hint}>{t('seasonals.autoPayHint')}</Text>}
+            {autoPay === 'on' ? null : (
+              <Text style={hint}>
+                {t(autoPay === 'over_limit' ? 'seasonals.autoPayOverLimit' : 'seasonals.autoPayHint')}
+              </Text>
+            )}
           </>
         ) : null}
       </Panel>
@@ -55,7 +54,7 @@ export function Terms({ agreement, autoPay }: Props) {
   );
 }
 
-function paymentText(autoPay?: AutoPayState): string {
+function paymentText(autoPay: AutoPayState | null): string {
   if (autoPay === 'on') return t('seasonals.payAutoPayLong');
   return t(autoPay === 'paused' ? 'seasonals.payAutoPayPaused' : 'seasonals.payPayNowLong');
 }

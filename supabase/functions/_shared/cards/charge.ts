@@ -1,5 +1,6 @@
 import type Stripe from 'stripe';
 import { Refusal } from '../answer.ts';
+import { coversCharge } from '../billing/autopayLimit.ts';
 import { isBankDebit } from '../fees/fees.ts';
 import type { Membership } from '../staff.ts';
 import {
@@ -74,9 +75,8 @@ async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnsw
   refuseFor(whyNotOnline(merchant));
   const authority = await authorityFor(cards, invoice, merchant);
   const { amount, currency, routing } = paymentTerms(invoice, merchant, authority.brand);
-  const limit_cents = authority.max_amount_cents;
-  if (limit_cents !== null && amount > limit_cents)
-    return { ...refused('amount_exceeds_limit'), limit_cents };
+  if (!coversCharge(authority, amount))
+    return { ...refused('amount_exceeds_limit'), limit_cents: authority.max_amount_cents! };
 
   // What runs already may yet take the money, also if the processor can't be asked about it.
   refuseFor(

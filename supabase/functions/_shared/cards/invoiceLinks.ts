@@ -2,7 +2,7 @@ import { rowOf } from '../staff.ts';
 import { toCents } from '../money.ts';
 import { payUrlOf, viewUrlOf } from './links.ts';
 import { type Cards, hasProcessor } from './processor.ts';
-import { type PayingClient, setupLinkOnInvoice, usualLimitCents } from './setup.ts';
+import { type PayingClient, setupLinkOnInvoice } from './setup.ts';
 import { merchantOf, type PayableInvoice, whyNotOnline, whyNotOwed } from './terms.ts';
 
 /** Where the client reads a document, pays it and sets up AutoPay. A link that doesn't apply is an empty text. */
@@ -16,7 +16,7 @@ export async function invoiceLinks(cards: Cards, invoice: PayableInvoice) {
 
   const client =
     invoice.client_id && (await rowOf<PayingClient>(server, 'clients', invoice.client_id, [merchant.id]));
-  const setupUrl = client && (await setupLinkOnInvoice(cards, client, usualLimitCents(client, merchant)));
+  const setupUrl = client && (await setupLinkOnInvoice(cards, client, merchant));
   return {
     payUrl: token && toCents(invoice.total_amount) > 0 ? payUrlOf(env, token) : '',
     setupUrl: setupUrl ?? '',

@@ -1,5 +1,6 @@
 import type Stripe from 'stripe';
 import { z } from 'zod';
+import { usualLimit } from '../billing/autopayLimit.ts';
 import { limit } from '../limits.ts';
 import { toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
@@ -32,12 +33,24 @@ export interface PayingClient {
 const LINK_DAYS = 30;
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
-/** The settings show it while the business has chosen none. */
-const USUAL_LIMIT = 200;
-
-/** The most that AutoPay may charge the client at a time: their own limit, else the business's. */
-export const usualLimitCents = (client: PayingClient, merchant: Merchant): number =>
-  toCents(client.autopay_limit || merchant.default_autopay_limit || USUAL_LIMIT);
+/**
+ * The most that a new setup has the client allow for one charge. It covers the monthly bill of a season that they have,
+ * which else would never be charged.
+ */
+export async function setupLimitCents(
+  { server }: Cards,
+  client: PayingClient,
+  merchant: Merchant,
+  asked = usualLimit(client, merchant),
+): Promise<number> {
+  const { data: seasons } = await server
+    .from('seasonal_plans')
+    .select('monthly_amount_cents')
+    .eq('client_id', client.id)
+    .in('billing_status', ['active', 'processing'])
+    .throwOnError();
+  return Math.max(toCents(asked), ...seasons.map(({ monthly_amount_cents }) => monthly_amount_cents));
+}
 
 /** `limitCents` is the most that the client allows for one charge. Both addresses are one link, which works once. */
 export async function createSetupLink(
@@ -65,11 +78,12 @@ export async function createSetupLink(
 export async function setupLinkOnInvoice(
   cards: Cards,
   client: PayingClient,
-  limitCents: number,
+  merchant: Merchant,
 ): Promise<string | null> {
   const { server } = cards;
   const client_id = client.id;
-  const [authorities, links] = await Promise.all([
+  const [limitCents, authorities, links] = await Promise.all([
+    setupLimitCents(cards, client, merchant),
     server
       .from('payment_authorities')
       .select('id')

@@ -3,9 +3,8 @@ import { round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { confirmCharge } from '@/payments/confirmCharge';
+import { usualLimit } from '../../../../../supabase/functions/_shared/billing/autopayLimit';
 import type { ChargeHold, WizardClient, WizardProfile } from '../types';
-
-const DEFAULT_AUTOPAY_LIMIT = 200;
 
 /** The questions before a charge. Null when it may start. */
 export async function askToCharge(
@@ -25,7 +24,7 @@ export async function askToCharge(
     confirmText: t('term.charge'),
   });
   if (!isConfirmed) return { chargeCancelled: true };
-  const limit = client?.autopay_limit ?? profile.default_autopay_limit ?? DEFAULT_AUTOPAY_LIMIT;
+  const limit = usualLimit(client, profile);
   if (total > limit) return { whaleCheck: true, limit, total };
   return (await confirmCharge()) ? null : { biometricFailed: true };
 }
