@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { addressOf, hostOf, type Place } from './addresses.ts';
 import { authService } from './auth/auth.ts';
 import { ConnectionCut, createFaults, type Faults } from './faults.ts';
@@ -24,9 +25,13 @@ export interface Backend {
   /** All but the app itself, which the caller serves. */
   hosts: Hosts;
   faults: Faults;
+  /** Forgets all planned faults, and waits until nobody asks for anything any more. */
+  settle(): Promise<void>;
   /** Once the last requests have ended. */
   close(): Promise<void>;
 }
+
+const QUIET_LOOKS = 5;
 
 interface BackendOptions {
   server: Pick<PostgresServer, 'socketDir'>;
@@ -80,14 +85,23 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
       untilClosed(allowOwnPages(faults.wrap(answerFailures(service)))),
     ]),
   );
+  async function settle() {
+    faults.reset();
+    // Who got an answer may ask for more a moment later.
+    for (let quiet = 0; quiet < QUIET_LOOKS; quiet++) {
+      if (running.size) quiet = 0;
+      await Promise.allSettled(running);
+      await sleep(1);
+    }
+  }
   return {
     regions,
     hosts,
     faults,
+    settle,
     async close() {
-      faults.reset();
       // Such as the diagnostics, which the app sends by itself: they would find the databases gone.
-      while (running.size) await Promise.allSettled(running);
+      await settle();
       isClosed = true;
       await Promise.all(REGIONS.map((region) => regions[region].db.end()));
     },

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createClient, type Session, type SupabaseClient } from '@supabase/supabase-js';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, aroundEach, beforeAll } from 'vitest';
 import { startSession } from '../../local/auth/sessions.ts';
 import type { Backend } from '../../local/backend.ts';
 import { routeOwnHosts } from '../../local/http.ts';
@@ -41,6 +41,14 @@ export function freshBackend(): TestBackend {
       insert: (table, rows, region = 'AU') => insertRows(backend.regions[region].db, table, rows),
     } satisfies Pick<TestBackend, 'clientFor' | 'insert'>);
     stopRouting = routeOwnHosts(backend.hosts);
+  });
+  // What a test began ends before the next one: it would be counted there, or meet what was planned for it.
+  aroundEach(async (runTest) => {
+    try {
+      await runTest();
+    } finally {
+      await backend.settle();
+    }
   });
   afterAll(async () => {
     await backend.close();

@@ -142,13 +142,16 @@ test('a caller that is drawn again, with a new list of the same visits, loads no
   const { jobIds } = await phone.client({ name: 'Ada' }, on(40), on(2));
   const change = open({ isReschedule: true, targetJobId: jobIds[0] });
   await listed();
-  const requests = (path: string) => backend.faults.requests({ path }).length;
-  const before = requests('/rest/v1/jobs');
+  // The preview's own function reads visits too, but not what was texted for them.
+  const loads = () =>
+    backend.faults.requests({ path: '/rest/v1/jobs' }).filter(({ query }) => query.includes('sms_messages'));
+  const before = loads().length;
   change();
   press('Next · 1 ticked');
   change();
-  await waitFor(() => expect(requests('/functions/v1/batch-notify')).toBe(1)); // the e-mail's preview
-  expect(requests('/rest/v1/jobs')).toBe(before);
+  const previews = () => backend.faults.requests({ path: '/functions/v1/batch-notify' });
+  await waitFor(() => expect(previews()).toHaveLength(1));
+  expect(loads()).toHaveLength(before);
 });
 
 test('more texts than there are credits for are not sent', async () => {
