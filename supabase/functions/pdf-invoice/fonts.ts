@@ -2,40 +2,61 @@ import { readFile } from 'node:fs/promises';
 import fontkit from '@pdf-lib/fontkit';
 import { type PDFDocument, type PDFFont, StandardFonts } from 'pdf-lib';
 
-export type FontFor = (text: string, isBold?: boolean) => PDFFont;
+/** A text as it can be drawn, in one font. */
+export interface TypeSet {
+  paragraphs: string[];
+  font: PDFFont;
+}
+
+export type Typesetter = (text: string, isBold?: boolean) => TypeSet;
 
 const OTHER_SCRIPTS = /[^\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{sc=Common}\p{sc=Inherited}]/gu;
 
 /**
- * One line as it can be drawn. Letters of other scripts become boxes: the font has no Chinese, and the library
- * throws at Arabic on Deno, throws at Hindi anywhere, and turns a line with Hebrew around, its figures too.
+ * Letters of other scripts become boxes: the font has no Chinese, and the library throws at Arabic on Deno, throws at
+ * Hindi anywhere, and turns a line with Hebrew around, its figures too.
  */
-export const printable = (text: string): string =>
-  text
+const printable = (line: string): string =>
+  line
     .normalize()
+    .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
     .replace(/[\p{Cc}\s]+/gu, ' ')
     .replace(OTHER_SCRIPTS, '□')
     .trim();
+
+const knows = (font: PDFFont) => {
+  const letters = new Set(font.getCharacterSet());
+  return (letter: string) => letters.has(letter.codePointAt(0)!);
+};
 
 /**
  * Helvetica, which every reader has, knows Western European letters only and throws at any other. A text with
  * others is set in DejaVu Sans.
  */
-export async function embedFonts(pdf: PDFDocument, allTexts: unknown): Promise<FontFor> {
+export async function embedFonts(pdf: PDFDocument, allTexts: unknown): Promise<Typesetter> {
   const regular = pdf.embedStandardFont(StandardFonts.Helvetica);
   const bold = pdf.embedStandardFont(StandardFonts.HelveticaBold);
-  const known = new Set(regular.getCharacterSet());
-  const isWestern = (text: string) => Array.from(text).every((sign) => known.has(sign.codePointAt(0)!));
+  const isWesternLetter = knows(regular);
+  const isWestern = (text: string) => Array.from(text).every(isWesternLetter);
   const allText = JSON.stringify(allTexts, (_key, value) =>
     typeof value === 'string' ? printable(value) : value,
   );
   const wide = isWestern(allText) ? null : await embedWideFont(pdf);
-  return (text, isBold) => (wide && !isWestern(text) ? wide : isBold ? bold : regular);
+  const isDrawn = wide && knows(wide);
+  return (text, isBold) => {
+    const paragraphs = text.split('\n').map(printable);
+    if (!isDrawn || isWestern(paragraphs.join(''))) return { paragraphs, font: isBold ? bold : regular };
+    // The font's own sign for what it lacks, such as most emoji, is drawn wider than it says.
+    const withBoxes = (line: string) =>
+      Array.from(line, (letter) => (isDrawn(letter) ? letter : '□')).join('');
+    return { paragraphs: paragraphs.map(withBoxes), font: wide };
+  };
 }
 
 async function embedWideFont(pdf: PDFDocument): Promise<PDFFont> {
   pdf.registerFontkit(fontkit);
   // Deployed by `static_files` in `config.toml`.
   const bytes = await readFile(new URL('./fonts/DejaVuSans.ttf', import.meta.url));
-  return pdf.embedFont(new Uint8Array(bytes), { subset: true });
+  // Without ligatures each letter is as wide as when it stands alone.
+  return pdf.embedFont(new Uint8Array(bytes), { subset: true, features: { liga: false } });
 }

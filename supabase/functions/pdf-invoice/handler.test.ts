@@ -1,4 +1,4 @@
-import { extractText } from 'unpdf';
+import { extractText, getDocumentProxy } from 'unpdf';
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
@@ -7,10 +7,11 @@ import { aMailableInvoice } from '../../../tests/support/mail.ts';
 const backend = freshBackend();
 
 const get = (query: string) => fetch(`${backend.regions.AU.url}/functions/v1/pdf-invoice?${query}`);
-async function pagesOf({ invoice }: { invoice: { share_token: string | null } }, more = '') {
-  const response = await get(`t=${invoice.share_token}${more}`);
-  return (await extractText(new Uint8Array(await response.arrayBuffer()))).text;
+async function fileOf({ invoice }: { invoice: { share_token: string | null } }, more = '') {
+  return new Uint8Array(await (await get(`t=${invoice.share_token}${more}`)).arrayBuffer());
 }
+const pagesOf = async (...asked: Parameters<typeof fileOf>) =>
+  (await extractText(await fileOf(...asked))).text;
 
 test('whoever has the token gets the whole document, whatever letters it holds', async () => {
   await setBusiness(backend, { is_gst_registered: true, business_abn: '51 824 753 556' });
@@ -38,6 +39,29 @@ test('whoever has the token gets the whole document, whatever letters it holds',
     `attachment; filename="Invoice-INV-${bill.invoice.invoice_number}.pdf"`,
   );
   expect([(await get('t=unknown')).status, (await get('')).status]).toEqual([404, 404]);
+});
+
+test('each line stays in its column, whatever font its letters need', async () => {
+  const work = 'Lawn mown, edges trimmed along the drive and the path, all clippings taken away ';
+  const described = ['✓', 'ł', '🌿'].map((letter) => work + letter.repeat(4) + work);
+  const items = [...described, 'office '.repeat(30) + 'ł', 'TAV'.repeat(90)].map((description) => ({
+    description,
+    price: 1111,
+  }));
+  const page = await (
+    await getDocumentProxy(await fileOf(await aMailableInvoice(backend, { items })))
+  ).getPage(1);
+  const margin = page.view[2]! - 50;
+  const pieces = (await page.getTextContent()).items.flatMap((item) => {
+    if (!('str' in item) || !item.str.trim()) return [];
+    const from = item.transform[4];
+    return { text: item.str, from, to: from + item.width };
+  });
+  const amounts = pieces.filter(({ text }) => text === '$1,111.00');
+  expect(amounts).toHaveLength(items.length);
+  const isOut = ({ from, to }: { from: number; to: number }) =>
+    to > (from > 50 ? margin + 0.01 : amounts[0]!.from);
+  expect(pieces.filter(isOut)).toEqual([]);
 });
 
 test('long lists and long texts run on to further pages, and lose nothing', async () => {
