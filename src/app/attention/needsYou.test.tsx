@@ -262,6 +262,9 @@ const nothing = {
   stripe_onboarded: false,
   stripe_requirements_due: '[]',
   show_bank_on_invoices: false,
+  bank_bsb: null,
+  bank_account: null,
+  pay_id: null,
 };
 const bank = { bank_bsb: '064-000', bank_account: '1234' };
 const card = { stripe_account_id: 'acct_1', stripe_onboarded: true };
@@ -275,6 +278,7 @@ test.each([
   ['put off 8 days ago', {}, { connect_stripe: 8 }, 'payments_setup, can be put off'],
   ['bank details on each invoice', { ...bank, show_bank_on_invoices: true }, {}, ''],
   ['bank details that no invoice shows', bank, {}, 'payments_setup, can be put off'],
+  ['a PayID alone', { pay_id: 'olive@field.example' }, {}, ''],
   ['a card account that is not finished', { ...card, stripe_onboarded: false }, {}, 'payments_setup'],
   ['a card account with questions', { ...card, stripe_requirements_due: '["id"]' }, {}, 'payments_setup'],
   ['questions put off', { ...card, stripe_requirements_due: '["id"]' }, { stripe_requirements_due: 1 }, ''],

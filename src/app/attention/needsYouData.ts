@@ -8,6 +8,7 @@ import { countUndeliveredInvoices, fetchInvoiceAttentionCounts } from '@/payment
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
 import { type GoneVisit, toGoneVisit } from './goneVisits';
 
@@ -136,8 +137,7 @@ async function findForOwner(businessId: string): Finding {
     const asksForMore = Array.isArray(due) && due.length > 0;
     needsSetup = !stripe_onboarded || (asksForMore && !(await isHidden('stripe_requirements_due')));
   } else {
-    const takesTransfers = profile.show_bank_on_invoices && profile.bank_bsb && profile.bank_account;
-    needsSetup = !takesTransfers && !(await isHidden('connect_stripe'));
+    needsSetup = !takesTransfers(profile) && !(await isHidden('connect_stripe'));
   }
   const waitsForPayout =
     stripe_onboarded &&
@@ -158,7 +158,7 @@ const readProfile = (businessId: string) =>
       .from('profiles')
       .select(
         `stripe_account_id, stripe_onboarded, stripe_requirements_due, stripe_payout_interval,
-        stripe_pending_balance_cents, show_bank_on_invoices, bank_bsb, bank_account, notices (about, facts)`,
+        stripe_pending_balance_cents, country, show_bank_on_invoices, bank_bsb, bank_account, pay_id, notices (about, facts)`,
       )
       .eq('id', businessId)
       .eq('notices.kind', 'visit')

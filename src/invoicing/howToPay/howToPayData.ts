@@ -23,7 +23,7 @@ export async function saveBankDetails(
   before: BankDetails,
   bank: BankDetails,
 ): Promise<void> {
-  const isEdited = (field: keyof BankDetails) => bank[field].trim() !== before[field].trim();
+  const isEdited = (field: 'bankName' | 'branch' | 'account') => bank[field].trim() !== before[field].trim();
   await updateBusiness(businessId, {
     ...(isEdited('bankName') && { bank_name: bank.bankName.trim() || null }),
     ...(isEdited('branch') && { bank_bsb: bank.branch.trim() || null }),

@@ -22,6 +22,7 @@ test.each([
   [{ ...bank, show_bank_on_invoices: true }, false],
   [{ ...bank, show_bank_on_invoices: true, bank_account: ' ' }, true],
   [bank, true],
+  [{ pay_id: '0491 570 006', country: 'AU' }, false],
 ])('with %j the owner has to say how clients pay: %s', (profile, needed) => {
   expect(needsInvoicePaymentSetup(invoicePaymentRail(profile, true))).toBe(needed);
   expect(needsInvoicePaymentSetup(invoicePaymentRail(profile, false))).toBe(false);

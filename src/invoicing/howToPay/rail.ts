@@ -1,6 +1,6 @@
 import type { Row } from '@/core/database';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { hasCardAccount } from '../../../supabase/functions/_shared/invoices/capability';
+import { hasCardAccount, transferDetails } from '../../../supabase/functions/_shared/invoices/capability';
 import {
   hasUsableInstructions,
   parsePaymentInstructions,
@@ -12,6 +12,8 @@ export interface BankDetails {
   /** The BSB, sort code or routing number. */
   branch: string;
   account: string;
+  /** It stands beside the account, or alone. Only the settings can change it. */
+  payId?: string;
 }
 
 /** What one invoice will say about paying. */
@@ -38,13 +40,14 @@ export function invoicePaymentRail(profile: Partial<Row<'profiles'>>, owner: boo
       bankName: shown.bank_name ?? '',
       branch: shown.bank_bsb ?? '',
       account: shown.bank_account ?? '',
+      payId: transferDetails(profile).payId,
     },
   };
 }
 
 /** A transfer needs no bank name. */
-export const isBankComplete = ({ branch, account }: BankDetails): boolean =>
-  !!branch.trim() && !!account.trim();
+export const isBankComplete = ({ branch, account, payId }: BankDetails): boolean =>
+  !!payId || (!!branch.trim() && !!account.trim());
 
 export const railSaysHowToPay = ({ stripe, bank, howToPay }: PaymentRail): boolean =>
   stripe || isBankComplete(bank) || hasUsableInstructions(howToPay);

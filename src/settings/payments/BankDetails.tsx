@@ -4,6 +4,7 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
+import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 
 /** The account to which clients transfer money, and whether invoices name it. */
@@ -11,7 +12,8 @@ export function BankDetails(form: FormProps) {
   const { profile, setProfile } = form;
   const { country } = profile;
   const isComplete = !!profile.bank_bsb && !!profile.bank_account;
-  const isShown = isComplete && profile.show_bank_on_invoices;
+  // A PayID alone is always shown: it has no other use.
+  const isShown = takesTransfers(profile);
   const isUs = normalizeBusinessCountry(country) === 'US';
   return (
     <>
@@ -33,7 +35,7 @@ export function BankDetails(form: FormProps) {
       </Labelled>
       <SwitchRow
         title={t('settings.showOnInvoices')}
-        hint={isComplete ? undefined : t('settings.showOnInvoicesHint')}
+        hint={isComplete || isShown ? undefined : t('settings.showOnInvoicesHint')}
         value={isShown}
         disabled={!isComplete}
         onChange={(show_bank_on_invoices) => setProfile((old) => ({ ...old, show_bank_on_invoices }))}

@@ -1,4 +1,5 @@
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
+import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import type { ProfileForm } from '../types';
 
 /** What keeps invoices from naming the bank account to pay into. */
@@ -10,15 +11,13 @@ export interface BankGap {
   showOff: boolean;
 }
 
-type BankDetails = Pick<ProfileForm, 'bank_bsb' | 'bank_account' | 'show_bank_on_invoices'>;
-
-export function bankGapOf({ bank_bsb, bank_account, show_bank_on_invoices }: BankDetails): BankGap | null {
-  const gap = {
-    routing: !bank_bsb.trim(),
-    account: !bank_account.trim(),
-    showOff: !show_bank_on_invoices,
+export function bankGapOf(profile: ProfileForm): BankGap | null {
+  if (takesTransfers(profile)) return null;
+  return {
+    routing: !profile.bank_bsb.trim(),
+    account: !profile.bank_account.trim(),
+    showOff: !profile.show_bank_on_invoices,
   };
-  return Object.values(gap).includes(true) ? gap : null;
 }
 
 export type BankField = 'details' | 'account' | 'show' | 'bsb' | 'sortCode' | 'routing';

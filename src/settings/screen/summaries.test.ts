@@ -22,6 +22,7 @@ test.each<[SettingsView, Partial<ProfileForm>, Partial<SettingsState>, string | 
   ['hours', {}, { defaultHours: '7,5', useCustomSchedule: true }, '07:30 start · 7,5 h/day · custom days'],
   ['paid', { country: 'GB', stripe_onboarded: true }, {}, 'Stripe connected · AutoPay limit £200'],
   ['paid', { show_bank_on_invoices: true, bank_account: '1234' }, {}, 'Bank details on invoices'],
+  ['paid', { country: 'AU', pay_id: 'lee@lees.example' }, {}, 'Bank details on invoices'],
   ['paid', { show_bank_on_invoices: true }, {}, 'Set up card and bank payments'],
   ['paid', { country: 'US', stripe_onboarded: true, payment_instructions: ZELLE }, {}, 'Card · Zelle'],
   ['paid', {}, { row: null }, undefined],
@@ -52,6 +53,7 @@ test.each<[string, Partial<ProfileForm>, Partial<SettingsState>, boolean]>([
   ['card payments are switched off', { stripe_onboarded: true }, { onlinePayments: false }, true],
   ['the bank account is shown', BANK, {}, false],
   ['the account has no BSB', { ...BANK, bank_bsb: ' ' }, {}, true],
+  ['clients can use a PayID', { country: 'AU', pay_id: 'lee@lees.example' }, {}, false],
   ['clients can use Zelle', { payment_instructions: ZELLE }, {}, false],
   ['nothing has been loaded', {}, { row: null }, false],
 ])('whether reminders are held back when %s', (_case, profile, others, isBlocked) => {

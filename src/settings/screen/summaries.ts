@@ -5,6 +5,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { howToPaySummary } from '@/invoicing/howToPay/instructions';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
+import { transferDetails } from '../../../supabase/functions/_shared/invoices/capability';
 import { hasUsableInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
 import { THEME_KEYS } from '../AppearanceSetting';
 import { bankGapOf } from '../payments/bankGap';
@@ -92,8 +93,8 @@ const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
   appearance: (_, { theme }) => t(THEME_KEYS[theme]),
 };
 
-const isBankShown = ({ show_bank_on_invoices, bank_account }: ProfileForm): boolean =>
-  show_bank_on_invoices && !!bank_account;
+const isBankShown = (profile: ProfileForm): boolean =>
+  (profile.show_bank_on_invoices && !!profile.bank_account) || !!transferDetails(profile).payId;
 
 function summaryOfPaid(settings: SettingsState): string {
   const { profile } = settings;

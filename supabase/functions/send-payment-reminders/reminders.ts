@@ -8,12 +8,13 @@ export interface Candidate {
   issue_date: string;
   last_reminded_at: string | null;
   last_sent_at: string | null;
-  business: PaymentSettings & ReminderSettings & { tzid: string | null; country: string | null };
+  business: PaymentSettings & ReminderSettings & { tzid: string | null };
 }
 
 export const CANDIDATE_COLUMNS = `id, issue_date, last_reminded_at, last_sent_at,
   business:profiles!invoices_user_id_fkey(tzid, country, reminder_cadence, reminder_schedule_days, stripe_onboarded,
-    stripe_account_id, online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, payment_instructions)`;
+    stripe_account_id, online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, pay_id,
+    payment_instructions)`;
 
 /**
  * The day whose reminder should go now, or undefined. It goes once: on the day itself, or on the next if the runs left

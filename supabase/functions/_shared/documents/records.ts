@@ -36,7 +36,6 @@ export interface Business extends Merchant, PaymentSettings {
   business_abn: string | null;
   custom_tax_rate: number | null;
   bank_name: string | null;
-  pay_id: string | null;
 }
 
 export interface Client {

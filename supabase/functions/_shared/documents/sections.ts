@@ -1,6 +1,6 @@
 import { type Country, normalizeBusinessCountry } from '../country.ts';
 import { invoiceTextAmount } from '../invoices/amountAsked.ts';
-import { getInvoicingCapability } from '../invoices/capability.ts';
+import { getInvoicingCapability, transferDetails } from '../invoices/capability.ts';
 import { howToPayLines, howToPayTextLines } from '../invoices/instructions.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
@@ -49,12 +49,13 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
 /** Beside paying online, which is the document's action. */
 function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Words): string[] {
   const country = normalizeBusinessCountry(business.country);
+  const { hasAccount, payId } = transferDetails(business);
   const transfer = present([
     'Bank transfer',
-    trimmed(business.bank_name),
-    `${country ? BRANCH_LABELS[country] : 'Branch'}: ${trimmed(business.bank_bsb)}`,
-    `Account number: ${trimmed(business.bank_account)}`,
-    business.country === 'AU' && trimmed(business.pay_id) && `PayID: ${trimmed(business.pay_id)}`,
+    hasAccount && trimmed(business.bank_name),
+    hasAccount && `${country ? BRANCH_LABELS[country] : 'Branch'}: ${trimmed(business.bank_bsb)}`,
+    hasAccount && `Account number: ${trimmed(business.bank_account)}`,
+    payId && `PayID: ${payId}`,
     invoice.invoice_number !== null && `Reference: INV-${invoice.invoice_number}`,
   ]);
   const instructed = howToPayLines(business.payment_instructions, {

@@ -2,12 +2,14 @@ import { expect, test } from 'vitest';
 import { getInvoicingCapability } from './capability.ts';
 
 const nothing = {
+  country: 'AU',
   stripe_onboarded: false,
   stripe_account_id: null,
   online_payments_disabled: false,
   show_bank_on_invoices: false,
   bank_bsb: null,
   bank_account: null,
+  pay_id: null,
   payment_instructions: null,
 };
 const card = { stripe_onboarded: true, stripe_account_id: 'acct_1' };
@@ -22,6 +24,13 @@ test.each([
   ['online payments switched off', { ...card, ...bank, online_payments_disabled: true }, 'bank'],
   ['bank details without a branch', { ...bank, bank_bsb: ' ' }, 'none'],
   ['bank details that invoices do not show', { ...bank, show_bank_on_invoices: false }, 'none'],
+  ['a PayID alone', { pay_id: 'jess@field.example', bank_bsb: '064-000' }, 'bank'],
+  ['a PayID outside Australia', { pay_id: 'jess@field.example', country: 'NZ' }, 'none'],
+  [
+    'a PayID beside an account that invoices do not show',
+    { ...bank, show_bank_on_invoices: false, pay_id: 'jess@field.example' },
+    'none',
+  ],
   ['cash', cash, 'outside'],
   ['instructions as text', { payment_instructions: '"{\\"cash\\":{\\"on\\":true}}"' }, 'outside'],
   ['text that is none', { payment_instructions: 'cash' }, 'none'],

@@ -1,12 +1,17 @@
 import { hasUsableInstructions } from './instructions.ts';
 
-export interface PaymentSettings {
-  stripe_onboarded: boolean;
-  stripe_account_id: string | null;
-  online_payments_disabled: boolean;
+export interface TransferSettings {
+  country: string | null;
   show_bank_on_invoices: boolean;
   bank_bsb: string | null;
   bank_account: string | null;
+  pay_id: string | null;
+}
+
+export interface PaymentSettings extends TransferSettings {
+  stripe_onboarded: boolean;
+  stripe_account_id: string | null;
+  online_payments_disabled: boolean;
   payment_instructions: unknown;
 }
 
@@ -30,11 +35,24 @@ interface CardAccount {
 export const hasCardAccount = (profile?: CardAccount | null): boolean =>
   !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
 
+/** What a client needs for a bank transfer, as far as invoices name it. */
+export function transferDetails(settings: Partial<TransferSettings>): { hasAccount: boolean; payId: string } {
+  const isComplete = !!settings.bank_bsb?.trim() && !!settings.bank_account?.trim();
+  const hasAccount = isComplete && settings.show_bank_on_invoices === true;
+  // Owners can keep their account off invoices once it is complete, and then the PayID too.
+  const hasPayId = settings.country === 'AU' && (hasAccount || !isComplete);
+  return { hasAccount, payId: (hasPayId && settings.pay_id?.trim()) || '' };
+}
+
+export function takesTransfers(settings: TransferSettings): boolean {
+  const { hasAccount, payId } = transferDetails(settings);
+  return hasAccount || !!payId;
+}
+
 /** How clients can pay the business, as its invoices say. */
 export function getInvoicingCapability(profile?: PaymentSettings | null): InvoicingCapability {
   const stripe = hasCardAccount(profile);
-  const bank =
-    !!profile?.show_bank_on_invoices && !!profile.bank_bsb?.trim() && !!profile.bank_account?.trim();
+  const bank = !!profile && takesTransfers(profile);
   const outside = hasUsableInstructions(profile?.payment_instructions);
   const primary = stripe ? 'stripe' : bank ? 'bank' : outside ? 'outside' : 'none';
   return { stripe, bank, outside, capable: primary !== 'none', primary };
