@@ -22,6 +22,13 @@ async function ledgerOf({ invoiceId }: { invoiceId: string }, who: PersonName = 
   return (await read.order('amount').throwOnError()).data;
 }
 
+/** What the client reads above the invoice. */
+async function standingOf({ clientId }: { clientId: string }): Promise<string> {
+  const body = JSON.stringify({ action: 'read', token: `token-${clientId}` });
+  const page = await fetch(`${backend.regions.AU.url}/functions/v1/invoice-page`, { method: 'POST', body });
+  return (await page.json()).document.standing.text;
+}
+
 async function visitsLeft({ invoiceId }: { invoiceId: string }) {
   const sql =
     'select coalesce(sum(total_visits - used_visits), 0)::int as n from prepaid_balances where invoice_id = $1';
@@ -41,6 +48,7 @@ test('a partial refund leaves the invoice paid; the rest refunds it, with its vi
 
   const rest = await cards().refund(paid.intentId, { isPending: true });
   expect(await paid.now()).toMatchObject({ status: 'paid', job: { payment_status: 'refund_pending' } });
+  expect(await standingOf(paid)).toMatch(/^Paid on .*\. \$15\.00 of it has been refunded\./);
 
   await cards().endRefund(rest.id, 'succeeded');
   expect(await paid.now()).toMatchObject({

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anInvoice } from '../../../../tests/support/records.ts';
 import { documentOf } from './document.ts';
-import type { Business, Client, Invoice } from './records.ts';
+import type { Business, Client, DocumentRecords, Invoice } from './records.ts';
 
 const BUSINESS = {
   business_name: 'Field & Daughters',
@@ -12,12 +12,18 @@ const BUSINESS = {
   is_gst_registered: true,
 } as Business;
 
-const written = (invoice: Partial<Invoice>, business: Partial<Business> = {}, client: Partial<Client> = {}) =>
+const written = (
+  invoice: Partial<Invoice>,
+  business: Partial<Business> = {},
+  client: Partial<Client> = {},
+  more: Partial<DocumentRecords> = {},
+) =>
   documentOf(
     {
       invoice: { ...anInvoice({ invoice_number: 1203 }), ...invoice },
       business: { ...BUSINESS, ...business },
       client: { ...aClient(), ...client },
+      ...more,
     },
     '2025-01-13',
   );
@@ -135,6 +141,18 @@ test.each([
   const document = written(invoice, BANK);
   expect([document.action, document.standing?.text]).toEqual([action, standing]);
   expect(document.sections.some(({ heading }) => heading === 'How to pay')).toBe(saysHowToPay);
+});
+
+test('what went back to the client is named, and the invoice is still paid', () => {
+  const paid = { status: 'paid', paid_at: '2025-01-09T20:00Z' };
+  const { standing } = written(paid, {}, {}, { refunds: [{ amount: 15 }, { amount: 4.5 }] });
+  expect(standing?.text).toBe('Paid on 10 January 2025. $19.50 of it has been refunded. Thank you.');
+});
+
+test('a PayID alone is a way to pay', () => {
+  expect(written({}, { pay_id: 'jess@field.example' }).sections[0]?.paragraphs).toEqual([
+    'Bank transfer\nPayID: jess@field.example\nReference: INV-1203',
+  ]);
 });
 
 test("the client's usual way to pay comes first, and hidden bank details stay hidden", () => {

@@ -143,7 +143,9 @@ function invoiceStanding(
   if (CLOSED[status]) return CLOSED[status];
   if (status === 'paid' || paid_at) {
     const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
-    return { tone: 'good', text: `Paid${when}. Thank you.` };
+    const refunded = (records.refunds ?? []).reduce((sum, { amount }) => sum + amount, 0);
+    const returned = refunded > 0 ? ` ${money(refunded)} of it has been refunded.` : '';
+    return { tone: 'good', text: `Paid${when}.${returned} Thank you.` };
   }
   if (status === 'processing' || processing_at) {
     return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };

@@ -60,6 +60,8 @@ export interface DocumentRecords {
   client: Client | null;
   /** Money that came online for an earlier total. It bars further payments until the owner has sorted it out. */
   unmatched?: { amount_cents: number };
+  /** What went back to the client of a payment by card. */
+  refunds?: { amount: number }[];
 }
 
 /** Past all rights: whoever names an `id` has checked the caller, and a `share_token` is a right in itself. */
@@ -69,12 +71,16 @@ export async function readRecords(
 ): Promise<DocumentRecords | null> {
   const read = server
     .from('invoices')
-    .select('*, business:profiles!invoices_user_id_fkey(*), client:clients(*), card_payments(amount_cents)')
-    .eq('card_payments.is_unmatched', true);
+    .select(
+      `*, business:profiles!invoices_user_id_fkey(*), client:clients(*), card_payments(amount_cents),
+      invoice_refunds(amount)`,
+    )
+    .eq('card_payments.is_unmatched', true)
+    .eq('invoice_refunds.status', 'succeeded');
   const { data } = await read.match(key).maybeSingle().throwOnError();
   if (!data) return null;
-  const { business, client, card_payments, ...invoice } = data;
-  return { invoice, business, client, unmatched: card_payments[0] };
+  const { business, client, card_payments, invoice_refunds: refunds, ...invoice } = data;
+  return { invoice, business, client, unmatched: card_payments[0], refunds };
 }
 
 /** A draft as it will stand once its mail has gone. */
