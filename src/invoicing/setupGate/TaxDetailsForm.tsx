@@ -6,10 +6,12 @@ import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import type { ChosenAddress } from '@/clients/address/places';
 import type { Row } from '@/core/database';
 import { t, type TextKey } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { confirmInvoiceSetup } from './setupData';
+import { TraderAddress } from './TraderAddress';
 import { type SetupProblem, startingTaxForm, type TaxForm, validateInvoiceSetup } from './taxSetup';
 
 interface Props {
@@ -30,6 +32,7 @@ const MESSAGES: Record<SetupProblem | 'save', TextKey> = {
 export function TaxDetailsForm({ business, isSaving, whileSaving, onSaved }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [form, setForm] = useState(() => startingTaxForm(business));
+  const [home, setHome] = useState<ChosenAddress>();
   const [problem, setProblem] = useState<keyof typeof MESSAGES | null>(null);
   const change = (fields: Partial<TaxForm>) => setForm((before) => ({ ...before, ...fields }));
 
@@ -43,7 +46,7 @@ export function TaxDetailsForm({ business, isSaving, whileSaving, onSaved }: Pro
   async function save() {
     const found = validateInvoiceSetup(business.country, form.charges, form.rate, form.registration);
     setProblem(found);
-    if (!found) await confirmInvoiceSetup(business.id, form).then(onSaved, () => setProblem('save'));
+    if (!found) await confirmInvoiceSetup(business.id, form, home).then(onSaved, () => setProblem('save'));
   }
 
   const choice = (charges: boolean, label: string) => (
@@ -105,6 +108,13 @@ export function TaxDetailsForm({ business, isSaving, whileSaving, onSaved }: Pro
           />
         </View>
       )}
+      {business.country === 'GB' ? (
+        <TraderAddress
+          address={home?.address ?? business.home_address}
+          country={business.country}
+          onChange={setHome}
+        />
+      ) : null}
       <InlineError message={problem && t(MESSAGES[problem], words)} />
       <Button label={t('firstRun.taxSave')} busy={isSaving} onPress={() => void whileSaving(save)} />
     </>

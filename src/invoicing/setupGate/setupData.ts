@@ -1,3 +1,4 @@
+import type { ChosenAddress } from '@/clients/address/places';
 import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
@@ -27,10 +28,23 @@ export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; o
   return { profile, owner: profile.id === userId };
 }
 
-/** Returns the business's row as saved. */
-export async function confirmInvoiceSetup(businessId: string, form: TaxForm): Promise<Row<'profiles'>> {
+/** Returns the business's row as saved. `home` is its address, if the owner has chosen another. */
+export async function confirmInvoiceSetup(
+  businessId: string,
+  form: TaxForm,
+  home?: ChosenAddress,
+): Promise<Row<'profiles'>> {
   // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
   if ((await signedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
+  // First, as the tax details complete the setup: the owner wouldn't be asked again.
+  if (home) {
+    const { address: home_address, lat: home_lat, lng: home_lng } = home;
+    const change = { home_address, home_lat, home_lng };
+    await dataOf(
+      getClient().from('profiles').update(change).eq('id', businessId).select('id').single(),
+      SAVE_MS,
+    );
+  }
   const save = getClient().rpc('confirm_invoice_setup', {
     p_registered: form.charges === true,
     p_tax_rate: form.charges ? readPercent(form.rate) : null,

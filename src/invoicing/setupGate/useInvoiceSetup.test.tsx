@@ -22,11 +22,11 @@ function Host() {
   return setup.content;
 }
 
-const setComplete = (isComplete: boolean) =>
+const setComplete = (isComplete: boolean, country = 'AU') =>
   backend.regions.AU.db.query(
-    `update profiles set invoice_setup_complete = $1, country = 'AU', is_gst_registered = false,
-       custom_tax_rate = null, business_abn = null where id = $2`,
-    [isComplete, people.owner.id],
+    `update profiles set invoice_setup_complete = $1, country = $2, is_gst_registered = false,
+       custom_tax_rate = null, business_abn = null, home_address = null where id = $3`,
+    [isComplete, country, people.owner.id],
   );
 
 function ask(force?: boolean) {
@@ -66,6 +66,26 @@ test('the owner is told what is missing, and what was typed outlasts a failed sa
   });
   expect(gate.current!.isOwner()).toBe(true);
   await expect.poll(() => gate.current!.active).toBe(false);
+});
+
+test.each([
+  ['leave it out', null],
+  ['look it up', '31 Sefton Park Road, Bristol BS7 9AN'],
+])('a British owner is asked for the address on invoices, and may %s', async (_case, home_address) => {
+  await setComplete(false, 'GB');
+  render(<Host />);
+  const answer = ask();
+  await choose(/^No/);
+  if (home_address) {
+    press('Search Address...');
+    fireEvent.change(await screen.findByRole('textbox', { name: /address/i }), {
+      target: { value: '31 sef' },
+    });
+    await findAndPress(/Sefton Park Road/);
+    await screen.findByText(home_address);
+  }
+  press('Save and continue');
+  expect(await answer).toMatchObject({ invoice_setup_complete: true, home_address });
 });
 
 test('a business that has confirmed passes in one round trip, unless the panel is asked for', async () => {

@@ -49,6 +49,8 @@ export const firstRun = {
   showMeAround: 'Show me around',
   signedInAs: 'Signed in as {email}',
   skipGuide: 'Skip guide',
+  taxAddress: 'Address on your invoices',
+  taxAddressHint: 'UK law asks for one on each invoice. You can also add it later in Settings.',
   taxBody: 'Confirm how your business handles {tax}. We’ll use this for invoices and quotes.',
   taxChoiceRequired: 'Choose whether your business charges {tax}.',
   taxId: '{label}',

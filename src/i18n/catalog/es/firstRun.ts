@@ -53,6 +53,8 @@ export const firstRun: Translation<typeof english> = {
   showMeAround: 'Muéstrame',
   signedInAs: 'Sesión iniciada como {email}',
   skipGuide: 'Saltar guía',
+  taxAddress: 'Dirección en tus facturas',
+  taxAddressHint: 'La ley británica pide una en cada factura. También puedes agregarla después en Ajustes.',
   taxBody: 'Confirma cómo maneja tu negocio el {tax}. Lo usaremos en facturas y cotizaciones.',
   taxChoiceRequired: 'Elige si tu negocio cobra {tax}.',
   taxId: '{label}',

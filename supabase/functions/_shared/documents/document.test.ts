@@ -73,19 +73,25 @@ test.each([
   expect([...breakdown, total].map(({ label, value }) => `${label} ${value}`).join(', ')).toBe(expected);
 });
 
-const HOME = '2 Mill Lane';
-const NUMBER = 'VAT Number 123 4567 89';
+const [NAME, HOME, NUMBER] = ['Jess Field', '2 Mill Lane', 'VAT Number 123 4567 89'];
 test.each([
-  ['with tax', { gst_amount: 10 }, true, 'VAT INVOICE', [NUMBER, HOME]],
-  ['with tax, though no longer registered', { gst_amount: 10 }, false, 'VAT INVOICE', [NUMBER, HOME]],
-  ['from after the registration', { gst_amount: 0 }, false, 'INVOICE', []],
-  ['from before the registration', { gst_amount: 0 }, true, 'INVOICE', [NUMBER]],
+  ['with tax', { gst_amount: 10 }, true, 'VAT INVOICE', [NAME, NUMBER, HOME]],
+  ['with tax, though no longer registered', { gst_amount: 10 }, false, 'VAT INVOICE', [NAME, NUMBER, HOME]],
+  ['from after the registration', { gst_amount: 0 }, false, 'INVOICE', [NAME, HOME]],
+  ['from before the registration', { gst_amount: 0 }, true, 'INVOICE', [NAME, NUMBER, HOME]],
   ['that is a quote', { type: 'quote', gst_amount: 10 }, true, 'QUOTE', [NUMBER]],
-] as const)('the head of a document %s', (_case, invoice, is_gst_registered, title, details) => {
-  const business = { is_gst_registered, home_address: HOME, business_abn: '123 4567 89' };
-  const document = written(invoice, { country: 'GB', ...business });
+] as const)('the head of a British document %s', (_case, invoice, is_gst_registered, title, details) => {
+  const business = { is_gst_registered, full_name: NAME, home_address: HOME, business_abn: '123 4567 89' };
+  const document = written({ service_date: '2025-01-06', ...invoice }, { country: 'GB', ...business });
   expect(document.title).toBe(title);
   expect(document.from.details).toEqual(details);
+  const workDay = document.facts.find(({ label }) => label === 'Service date')?.value;
+  expect(workDay).toBe(title === 'QUOTE' ? undefined : '6 January 2025');
+});
+
+test('a trader without another name for the business is named once', () => {
+  const { from } = written({}, { country: 'GB', business_name: ' ', full_name: NAME });
+  expect(from).toEqual({ name: NAME, details: [] });
 });
 
 test('lines are read as phones wrote them', () => {

@@ -6,7 +6,7 @@ import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
 import { linesOf, totalsOf } from './amounts.ts';
-import { addresseeOf, type Business, businessNameOf, type DocumentRecords } from './records.ts';
+import { addresseeOf, businessNameOf, type DocumentRecords } from './records.ts';
 import { sectionsOf } from './sections.ts';
 import type { ClientDocument, Entry, Party, Standing } from './wire.ts';
 import { present, trimmed, type Words, wordsOf } from './words.ts';
@@ -40,7 +40,7 @@ export function documentOf(
     title: isQuote ? 'QUOTE' : invoiceTitle,
     name: `${isQuote ? 'Quote' : 'Invoice'} ${number}`.trim(),
     standing: isQuote ? quoteStanding(records, words, today) : invoiceStanding(records, words, today, isOwed),
-    from: sellerOf(business, isTaxInvoice),
+    from: sellerOf(records, isTaxInvoice),
     to: { label: isQuote ? 'Prepared for' : 'Bill to', ...buyerOf(records) },
     facts: present([number && { label: 'Number', value: number }, ...factsOf(records, words)]),
     lines: linesOf(invoice.items, words),
@@ -56,18 +56,26 @@ const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
   (invoice.secondary_tax_amount ?? 0) > 0 ||
   (invoice.gst_free && business.is_gst_registered);
 
-function sellerOf(business: Business, isTaxInvoice: boolean): Party {
-  const isBritish = business.country === 'GB';
+/**
+ * There the law asks for the sole trader's own name, an address, and the day of the work. Elsewhere the address stays
+ * out, as it is the owner's home.
+ */
+const isBritishInvoice = ({ invoice, business }: DocumentRecords): boolean =>
+  business.country === 'GB' && invoice.type !== 'quote';
+
+function sellerOf(records: DocumentRecords, isTaxInvoice: boolean): Party {
+  const { business } = records;
   // A British number is that of the registration for VAT, which may have been given up since.
-  const isValid = !isBritish || business.is_gst_registered || isTaxInvoice;
+  const isValid = business.country !== 'GB' || business.is_gst_registered || isTaxInvoice;
   const taxNumber = isValid && trimmed(business.business_abn);
-  // The address is the owner's home. It is printed only where the law asks for it: on a VAT invoice.
-  const needsAddress = isBritish && isTaxInvoice;
+  const name = businessNameOf(business);
+  const ownName = trimmed(business.full_name);
   return {
-    name: businessNameOf(business),
+    name,
     details: present([
+      isBritishInvoice(records) && ownName !== name && ownName,
       taxNumber && `${getTaxConfig(business.country).taxRegistrationLabel} ${taxNumber}`,
-      needsAddress && trimmed(business.home_address),
+      isBritishInvoice(records) && trimmed(business.home_address),
       trimmed(business.phone),
       trimmed(business.email),
     ]),
@@ -83,12 +91,14 @@ function buyerOf({ invoice, client }: DocumentRecords): Party {
   };
 }
 
-function factsOf({ invoice, business, client }: DocumentRecords, { day }: Words): Entry[] {
+function factsOf(records: DocumentRecords, { day }: Words): Entry[] {
+  const { invoice, business, client } = records;
   const dated = (label: string, date: string | null) => date && { label, value: day(date) };
   const isQuote = invoice.type === 'quote';
+  const showsWorkDay = isBritishInvoice(records) || (!isQuote && client?.show_service_date);
   return present([
     dated('Date', invoice.issue_date ?? businessDayOf(business, new Date(invoice.created_at))),
-    !isQuote && client?.show_service_date && dated('Service date', invoice.service_date),
+    showsWorkDay && dated('Service date', invoice.service_date),
     isQuote ? dated('Valid until', invoice.valid_until) : dated('Due', invoice.due_date),
     trimmed(client?.ndis_number) && { label: 'Your reference', value: trimmed(client?.ndis_number) },
   ]);
