@@ -12,7 +12,7 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
 import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
 import { people } from '../../../../tests/support/people.ts';
-import { aJob, anInvoice } from '../../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { findAndPress, press } from '../../../../tests/support/taps.ts';
 import { fetchFirstReminders, fetchFutureVisit } from './doneData';
 import { StepDone, type StepDoneProps } from './StepDone';
@@ -73,6 +73,19 @@ test('the first invoice tells of the reminders, which can be turned off; later o
   const second = anInvoice();
   await backend.insert('invoices', [second]);
   expect(await fetchFirstReminders(people.owner.id, second.id)).toBeNull();
+});
+
+test.each([
+  ['has no e-mail address', { email: ' ' }, null],
+  ['is not to be reminded', { email: 'ada@clients.example', reminders_enabled: false }, null],
+  ['has an address for invoices only', { invoice_email: 'bills@clients.example' }, [3, 7, 10]],
+])('reminders of a client who %s', async (_case, fields, told) => {
+  await backend.regions.AU.db.query(`update invoices set status = 'void'`);
+  const client = aClient(fields);
+  const first = anInvoice({ client_id: client.id });
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [first]);
+  expect(await fetchFirstReminders(people.owner.id, first.id)).toEqual(told);
 });
 
 test('an office member learns that only the owner can turn the reminders off', async () => {

@@ -9,6 +9,7 @@ import { t } from '@/i18n/messages';
 import { workEndedAt } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchReminders } from '@/onboarding/setupData';
+import { billingEmailOf } from '../../../../supabase/functions/_shared/documents/records';
 import type { BilledJob } from '../../types';
 
 const READ_MS = 8000;
@@ -16,7 +17,7 @@ const MOST_VISITS = 50;
 
 /**
  * What to tell of the payment reminders with this invoice: their days, or "blocked" while the business can't be
- * paid. Null when they are off, or the business has issued another invoice.
+ * paid. Null when its client gets none, or the business has issued another invoice.
  */
 export async function fetchFirstReminders(
   businessId: string,
@@ -29,7 +30,17 @@ export async function fetchFirstReminders(
     .neq('id', invoiceId)
     .not('status', 'in', '(draft,void)')
     .limit(1);
-  const [reminders, others] = await Promise.all([fetchReminders(businessId), dataOf(issued, READ_MS)]);
+  const own = getClient()
+    .from('invoices')
+    .select('client:clients(email, invoice_email, reminders_enabled)')
+    .eq('id', invoiceId)
+    .single();
+  const [reminders, others, { client }] = await Promise.all([
+    fetchReminders(businessId),
+    dataOf(issued, READ_MS),
+    dataOf(own, READ_MS),
+  ]);
+  if (client && !(client.reminders_enabled && billingEmailOf(client))) return null;
   return !others.length && (reminders === 'blocked' || Array.isArray(reminders)) ? reminders : null;
 }
 

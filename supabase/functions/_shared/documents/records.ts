@@ -102,5 +102,5 @@ export const businessNameOf = (business: Pick<Business, 'business_name' | 'full_
 export const addresseeOf = (client: Client): string => client.invoice_name?.trim() || client.name.trim();
 
 /** Where invoices and all else about money go. Empty for a client without an address. */
-export const billingEmailOf = (client: Client): string =>
+export const billingEmailOf = (client: Pick<Client, 'email' | 'invoice_email'>): string =>
   client.invoice_email?.trim() || client.email?.trim() || '';
