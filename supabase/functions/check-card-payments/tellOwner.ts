@@ -1,7 +1,7 @@
 import type { CardPayment } from '../_shared/cards/payments.ts';
 import type { Cards } from '../_shared/cards/processor.ts';
 import { amountText, invoiceTitle } from '../_shared/cards/terms.ts';
-import { sendMail } from '../_shared/mail/service.ts';
+import { mailOwner } from '../_shared/mail/ownerMail.ts';
 
 const WORDS = {
   en: (amount: string, invoice: string) => ({
@@ -15,20 +15,13 @@ const WORDS = {
 };
 
 /** E-mails the owner about money that arrived for an invoice that no longer asked for it. */
-export async function tellOwner({ server, env }: Cards, payment: CardPayment): Promise<void> {
-  const [{ data: owner }, { data: invoice }, account] = await Promise.all([
-    server.from('profiles').select('country, language').eq('id', payment.user_id).single().throwOnError(),
-    server.from('invoices').select('invoice_number').eq('id', payment.invoice_id).single().throwOnError(),
-    server.auth.admin.getUserById(payment.user_id),
-  ]);
-  if (account.error) throw account.error;
-  const words = WORDS[owner.language === 'es' ? 'es' : 'en'](
-    amountText(payment.amount_cents, owner),
-    invoiceTitle(invoice),
+export async function tellOwner(cards: Cards, payment: CardPayment): Promise<void> {
+  const { server } = cards;
+  const invoice = server.from('invoices').select('invoice_number').eq('id', payment.invoice_id).single();
+  const title = invoiceTitle((await invoice.throwOnError()).data);
+  await mailOwner(cards, payment.user_id, `unmatched-payment/${payment.id}`, (owner) =>
+    WORDS[owner.language](amountText(payment.amount_cents, owner), title),
   );
-  const mail = { senderName: 'Tavrel', to: account.data.user.email ?? '', ...words };
-  const { fate } = await sendMail(env, mail, `unmatched-payment/${payment.id}`);
-  if (fate !== 'sent') throw new Error(`The mail to the owner is not confirmed: ${fate}`);
   await server
     .from('card_payments')
     .update({ owner_told_at: new Date() })
