@@ -112,6 +112,37 @@ test('a receipt that is forwarded twice can be counted once, a text that is type
   expect(await accepted()).toBe(2);
 });
 
+test('photos of several receipts count one by one, and the owner hears of the files that were not taken', async () => {
+  // The bytes after a picture's end are nobody's business.
+  const photographed = (name: string) => ({
+    name,
+    type: 'image/jpeg',
+    bytes: Buffer.concat([photo, Buffer.from(name)]),
+  });
+  const pdf = { name: 'IMG_1.pdf', type: 'application/pdf', bytes: Buffer.from('%PDF-1.7') };
+  const photos = Array.from({ length: 11 }, (_, i) => photographed(`IMG_${i + 1}.jpg`));
+  const large = { ...photographed('scan.tiff'), bytes: Buffer.alloc(10 * 1024 * 1024 + 1) };
+  const signature = { name: 'smime.p7s', type: 'application/pkcs7-signature', bytes: Buffer.from('0') };
+  const files = [large, signature, pdf, ...photos];
+  backend.faults.next({ path: '/model/chat/completions' }, { status: 500 }, { times: Infinity });
+  backend.faults.next({ path: '/mail/emails' }, 'lost-answer');
+  await send({ text: 'Fuel and parts', files });
+
+  const parts = await held();
+  expect(parts).toHaveLength(10);
+  const ids = parts.map(({ email_id }) => email_id);
+  expect(new Set(ids).size).toBe(9);
+  const mails = backend.regions.AU.outbox.list().filter(({ to }) => to === people.owner.email);
+  expect(mails).toMatchObject([{ subject: 'Some of your receipts were not taken' }]);
+  expect(mails[0]!.body).toContain(
+    '"Your order" did not become expenses:\n\n- scan.tiff\n- IMG_10.jpg\n- IMG_11.jpg\n\n',
+  );
+
+  // The same receipt comes again, by itself.
+  await send({ text: 'Fuel', files: [photos[3]!] });
+  expect(new Set((await held()).map(({ email_id }) => email_id)).size).toBe(9);
+});
+
 test.each([
   ['a member', { from: people.crew.email }, 1],
   ['a listed shop', { from: 'Green Shop <shop@green.example>' }, 1],

@@ -9,9 +9,10 @@ import { unlessSeen } from '../_shared/outsideEvents.ts';
 import { receiptFieldsIn, type ReceiptFields } from '../_shared/receipts/fields.ts';
 import { readReceipt } from '../_shared/receipts/reader.ts';
 import { storable } from '../_shared/storable.ts';
-import { partsOf, subjectOf, type Mail, type Part } from './parts.ts';
+import { contentsOf, isPhoto, type Mail, type Part, subjectOf } from './parts.ts';
 import { plainText } from './plainText.ts';
 import { vouchedSender } from './sender.ts';
+import { tellMissed } from './tellMissed.ts';
 
 const addresses = z
   .array(z.string())
@@ -87,14 +88,24 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
     console.warn('A mail to a receipt address was dropped, as its sender is unknown there or may be forged.');
     return;
   }
-  const parts = await partsOf(mail, service);
-  const email_id = purchaseOf(parts) ?? id;
+  const { parts, missed } = await contentsOf(mail, service);
+  const subject = subjectOf(mail);
+  const whole = purchaseOf(parts) ?? id;
+  const purchases = parts.map((part) => {
+    const photo = photoOf(part, parts);
+    return { part, email_id: (photo && purchaseOf([photo])) ?? whole };
+  });
   await Promise.all(
     businesses.flatMap((business) => {
-      const clues = { mail: id, email_id, shop: shopOf(mail, business), subject: subjectOf(mail) };
-      return parts.map((part) => hold(part, clues, business, context));
+      const clues = { mail: id, shop: shopOf(mail, business), subject };
+      return purchases.map(({ part, email_id }) => hold(part, { ...clues, email_id }, business, context));
     }),
   );
+  if (missed.length) {
+    await Promise.all(
+      businesses.map((business) => tellMissed(context, business.id, { id, subject, missed })),
+    );
+  }
 }
 
 /**
@@ -105,6 +116,13 @@ const purchaseOf = (parts: Part[]): string | undefined =>
   parts.some(({ text }) => text === undefined)
     ? fingerprintOf(parts.map(({ bytes }) => fingerprintOf(bytes.toString('base64'))))
     : undefined;
+
+/** Several photos are as many receipts: this is the one that the part is, or whose name it has as a PDF. */
+function photoOf(part: Part, parts: Part[]): Part | undefined {
+  const photos = parts.filter(isPhoto);
+  if (photos.length < 2) return undefined;
+  return photos.find((one) => one === part) ?? photos.find(({ name }) => name && name === part.name);
+}
 
 interface Clues {
   /** Its id at the mail service. */

@@ -11,6 +11,8 @@ export type Mail = GetReceivingEmailResponseSuccess;
 export interface Part {
   /** The same whenever the mail is read. */
   id: string;
+  /** Of a file, without its ending. */
+  name?: string;
   type: string;
   extension: string;
   bytes: Buffer;
@@ -27,41 +29,53 @@ const EXTENSIONS: Record<string, string> = {
   'image/webp': 'webp',
 };
 
-const MOST_FILES = 10;
+export const MOST_FILES = 10;
 /** The bucket takes no larger file. */
-const MOST_BYTES = 10 * 1024 * 1024;
-/** A smaller picture within the text is a logo, no photo of a receipt. */
+export const MOST_MEGABYTES = 10;
+/** A smaller picture is a logo, no photo of a receipt. */
 const LEAST_PICTURE_BYTES = 20 * 1024;
 const MOST_CHARACTERS = 100_000;
 const DOWNLOAD_MS = 10_000;
 
+export interface Contents {
+  parts: Part[];
+  /** The names of the files that are too many, too large or of a type that nobody reads. */
+  missed: string[];
+}
+
 /** The text counts as a receipt when it names an amount, or when nothing else came. */
-export async function partsOf(mail: Mail, { emails }: Resend): Promise<Part[]> {
-  const { data: list, error } = await emails.receiving.attachments.list({ emailId: mail.id });
+export async function contentsOf(mail: Mail, { emails }: Resend): Promise<Contents> {
+  const { data: list, error } = await emails.receiving.attachments.list({ emailId: mail.id, limit: 100 });
   if (error) throw new Error(`The mail service gave no attachments: ${error.name}`);
   const offered = list.data.filter(
     ({ size, content_type, content_disposition }) =>
-      size <= MOST_BYTES &&
+      !/signature|calendar|vcard/.test(content_type) &&
       !(content_disposition === 'inline' && content_type.startsWith('image/') && size < LEAST_PICTURE_BYTES),
   );
-  const files = await Promise.all(offered.slice(0, MOST_FILES).map(downloaded));
-  const parts = files.filter((part) => part !== null);
+  const fitting = offered.filter(({ size }) => size <= MOST_MEGABYTES * 1024 * 1024).slice(0, MOST_FILES);
+  const parts = (await Promise.all(fitting.map(downloaded))).filter((part) => part !== null);
+  const missed = offered
+    .filter(({ id }) => !parts.some((part) => part.id === id))
+    .map(({ filename, content_type }) => filename || content_type);
 
   const texts = [mail.text ?? '', plainText(mail.html ?? '')];
   const priced = texts.find((text) => receiptFieldsIn(text, null).amount);
   if (priced || !parts.length) {
     parts.unshift(textPart('text', priced ?? texts.find((text) => text.trim()) ?? subjectOf(mail)));
   }
-  return parts;
+  return { parts, missed };
 }
+
+export const isPhoto = ({ type, bytes }: Part): boolean =>
+  type.startsWith('image/') && bytes.length >= LEAST_PICTURE_BYTES;
 
 /** A mail may have none, whatever the type says. */
 export const subjectOf = ({ subject }: Mail): string =>
   (subject ?? '').trim().replace(/^(?:(?:fwd?|re): *)+/i, '');
 
-type File = { id: string; content_type: string; download_url: string };
+type File = { id: string; filename?: string; content_type: string; download_url: string };
 
-async function downloaded({ id, content_type, download_url }: File): Promise<Part | null> {
+async function downloaded({ id, filename, content_type, download_url }: File): Promise<Part | null> {
   const response = await fetch(download_url, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
   if (!response.ok) throw new Error(`The mail service answered ${response.status} for an attachment`);
   const bytes = Buffer.from(await response.arrayBuffer());
@@ -70,7 +84,8 @@ async function downloaded({ id, content_type, download_url }: File): Promise<Par
   const type = /^.{4}ftyp(?:hei|hev|mif1|msf1)/s.test(bytes.toString('latin1', 0, 12))
     ? 'image/heic'
     : readableType(bytes.toString('base64', 0, 768));
-  return type ? { id, type, extension: EXTENSIONS[type]!, bytes } : null;
+  const name = filename?.replace(/\.\w+$/, '');
+  return type ? { id, name, type, extension: EXTENSIONS[type]!, bytes } : null;
 }
 
 /** HTML is stored as what it reads like, so nothing in it ever runs. */

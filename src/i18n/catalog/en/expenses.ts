@@ -2,7 +2,7 @@ export const expenses = {
   acceptExpense: 'Accept',
   acceptFailed: 'Could not accept this receipt. Check your connection and try again.',
   acceptOnSaveBody:
-    'This adds the receipt to your totals, reports and exports. Check the amount and accept only one part of each email.',
+    'This adds the receipt to your totals, reports and exports. Check the amount and accept each purchase only once.',
   acceptOnSaveTitle: 'Accept this emailed receipt?',
   acceptQueued: 'Waiting to sync',
   add: 'Add Expense',

@@ -5,7 +5,7 @@ export const expenses: Translation<typeof english> = {
   acceptExpense: 'Aceptar',
   acceptFailed: 'No se pudo aceptar este recibo. Revisa tu conexión y vuelve a intentarlo.',
   acceptOnSaveBody:
-    'El recibo se suma a tus totales, informes y exportaciones. Revisa el monto y acepta solo una parte de cada correo.',
+    'El recibo se suma a tus totales, informes y exportaciones. Revisa el monto y acepta cada compra una sola vez.',
   acceptOnSaveTitle: '¿Aceptar este recibo que llegó por correo?',
   acceptQueued: 'Por sincronizar',
   add: 'Agregar gasto',

@@ -1,0 +1,32 @@
+import { mailOwner } from '../_shared/mail/ownerMail.ts';
+import { MOST_FILES, MOST_MEGABYTES } from './parts.ts';
+
+interface MissedFiles {
+  /** Of the mail that brought them, as is the subject. */
+  id: string;
+  subject: string;
+  missed: string[];
+}
+
+const WORDS = {
+  en: (subject: string, files: string) => ({
+    subject: 'Some of your receipts were not taken',
+    text: `These files of the email${titled(subject)} did not become expenses:\n\n${files}\n\nOne email can bring ${MOST_FILES} files of up to ${MOST_MEGABYTES} MB each: photos, PDFs and plain texts. Send the others in another email, or add them on the Expenses screen.`,
+  }),
+  es: (subject: string, files: string) => ({
+    subject: 'Algunos de tus recibos no se guardaron',
+    text: `Estos archivos del correo${titled(subject)} no se convirtieron en gastos:\n\n${files}\n\nUn correo puede traer ${MOST_FILES} archivos de hasta ${MOST_MEGABYTES} MB cada uno: fotos, PDF y textos sin formato. Envía los demás en otro correo o agrégalos en la pantalla Gastos.`,
+  }),
+};
+
+const titled = (subject: string) => subject && ` "${subject}"`;
+
+/** Names the files of a mail from which no expense was made to the business's owner. */
+export const tellMissed = (
+  context: Parameters<typeof mailOwner>[0],
+  business: string,
+  { id, subject, missed }: MissedFiles,
+): Promise<void> =>
+  mailOwner(context, business, `missed-receipts/${id}/${business}`, ({ language }) =>
+    WORDS[language](subject, missed.map((name) => `- ${name}`).join('\n')),
+  );
