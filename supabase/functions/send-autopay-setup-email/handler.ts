@@ -76,7 +76,7 @@ function invitation(client: Client, { url, card_url, max_amount_cents, business 
   const blocks = present([
     greeting(addresseeOf(client)),
     paragraph(
-      `${name} has invited you to set up AutoPay. Set it up once, and each visit is paid automatically afterwards.`,
+      `${name} has invited you to set up AutoPay. Set it up once, and each visit or monthly bill is paid automatically afterwards.`,
     ),
     most && paragraph(`No single payment will be more than ${most}.`),
     button('Set up AutoPay', url),

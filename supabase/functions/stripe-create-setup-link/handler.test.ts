@@ -86,7 +86,11 @@ test.each([
       aSeasonalPlan({ ...season, monthly_amount_cents: 90_000, billing_status: 'cancelled' }),
     ]);
     await backend.regions.AU.db.query('update clients set autopay_limit = 100 where id = $1', [clientId]);
-    await cards().finishPage(await follow((await linkFor(clientId, asked)).url));
+    const page = await follow((await linkFor(clientId, asked)).url);
+    expect(await (await fetch(page)).text()).toMatch(
+      /after each visit, and for each monthly bill.*up to \$216\.67/,
+    );
+    await cards().finishPage(page);
     expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: 21_667, autopay_limit: 216.67 });
   },
 );

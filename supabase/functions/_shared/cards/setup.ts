@@ -140,7 +140,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
       setup_intent_data: { on_behalf_of: merchant.stripe_account_id!, metadata: { setup_link_id: linkId } },
       custom_text: {
         submit: {
-          message: `${merchant.business_name ?? 'The business'} may charge you after each visit${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
+          message: `${merchant.business_name ?? 'The business'} may charge you after each visit, and for each monthly bill if you have a season${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
         },
       },
       success_url: cardLinkUrl(env, 'saved'),
