@@ -268,7 +268,6 @@ export type Database = {
           status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
-          owner_told_at: string | null;
           uses_credit: boolean;
           refunds_read_at: string | null;
           created_at: string;
@@ -1273,11 +1272,21 @@ export type Database = {
       notices: Table<
         {
           user_id: string;
-          kind: 'briefing' | 'unpaid' | 'news' | 'support' | 'payment' | 'visit' | 'contract';
+          kind:
+            | 'briefing'
+            | 'unpaid'
+            | 'news'
+            | 'support'
+            | 'payment'
+            | 'visit'
+            | 'contract'
+            | 'unmatched_payment'
+            | 'disputed_payment';
           about: string;
           facts: Json;
           due_at: string;
           sent_at: string | null;
+          mail_due_at: string | null;
         },
         'user_id' | 'kind' | 'about' | 'facts',
         [

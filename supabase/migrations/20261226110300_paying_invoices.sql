@@ -16,7 +16,6 @@ create table card_payments (
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
-  owner_told_at timestamptz,
   -- Its fee was lowered by a referral credit, which is used up if the money arrives.
   uses_credit boolean not null default false,
   -- When the processor was last asked about its refunds and disputes.
@@ -29,7 +28,6 @@ create table card_payments (
 create unique index card_payments_one_running on card_payments (invoice_id) where status in ('open', 'settling');
 create index on card_payments (user_id);
 create index on card_payments (invoice_id);
-create index on card_payments (updated_at) where is_unmatched and owner_told_at is null;
 create trigger card_payments_version before update on card_payments
   for each row execute function private.set_version();
 -- Without a policy only the server reaches it.
@@ -225,6 +223,9 @@ begin
     set status = p_status, is_unmatched = p_status = 'succeeded' and not is_owed, updated_at = clock_timestamp(),
       payment_intent_id = coalesce(p_payment_intent_id, payment_intent_id)
     where id = payment.id;
+  if p_status = 'succeeded' and not is_owed then
+    perform private.mail_owner('unmatched_payment', payment);
+  end if;
   if p_status = 'succeeded' and payment.uses_credit then
     update public.profiles set referral_fee_credits = greatest(referral_fee_credits - 1, 0) where id = payment.user_id;
   end if;
@@ -247,7 +248,7 @@ end $$;
 
 /**
  * What the server has to look after: charges that got no answer, open pages and sheets that were left or ask
- * for what is no longer owed, debits whose event may have been lost, and money of which the owner hasn't been told.
+ * for what is no longer owed, and debits whose event may have been lost.
  */
 create function card_payments_to_check() returns setof card_payments
   language sql stable set search_path = '' as $$
@@ -262,7 +263,6 @@ create function card_payments_to_check() returns setof card_payments
     or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
     or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
     or p.status = 'settling' and p.updated_at < now() - interval '1 hour'
-    or p.is_unmatched and p.owner_told_at is null
 $$;
 
 select cron.schedule('check-card-payments', '* * * * *', $$

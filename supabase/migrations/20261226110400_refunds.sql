@@ -56,6 +56,9 @@ begin
   if not found then
     return;
   end if;
+  if p_is_disputed then
+    perform private.mail_owner('disputed_payment', payment);
+  end if;
   select coalesce(sum(cents) filter (where status = 'succeeded'), 0),
       coalesce(sum(cents) filter (where status not in ('failed', 'canceled')), 0)
     into returned, promised

@@ -78,9 +78,9 @@ begin
     where plan.id = private.season_of(new) and plan.client_id = new.client_id and visit.id = single.id
       and visit.seasonal_plan_id is null and visit.status = 'completed' and not visit.archived
       and visit.payment_status in ('unpaid', 'invoiced', 'failed');
-  insert into public.notices (user_id, kind, about, facts)
+  insert into public.notices (user_id, kind, about, facts, mail_due_at)
     select new.user_id, 'contract', new.id,
-      json_build_object('clientId', id, 'client', name, 'state', coalesce(new.terms -> 'client' ->> 'state', state))
+      json_build_object('clientId', id, 'client', name, 'state', coalesce(new.terms -> 'client' ->> 'state', state)), now()
     from public.clients where id = new.client_id;
   perform private.call_function('send-notices');
   return null;

@@ -1,21 +1,38 @@
--- What the server tells members by itself, on their phones. A row stays, so that each thing is told once.
+-- What the server tells members by itself: on their phones, and owners also by e-mail where money is at stake. A row
+-- stays, so that each thing is told once.
 create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
-  kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract')),
-  -- The day, or the id of the invoice, the note, the answer, the bank's payment, the visit or the contract
+  kind text not null check (kind in (
+    'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment')),
+  -- The day, or the id of the invoice, the note, the answer, the bank's payment, the visit, the contract or the payment
+  -- by card
   about text not null,
   -- What its words need: see `send-notices`.
   facts json not null,
   -- What was found at night waits for the morning.
   due_at timestamptz not null default now(),
   sent_at timestamptz,
+  -- When its e-mail is next tried. Null for a notice without one, and once it has gone.
+  mail_due_at timestamptz,
   primary key (user_id, kind, about)
 );
 create index on notices (due_at) where sent_at is null;
+create index on notices (mail_due_at) where mail_due_at is not null;
 alter table notices enable row level security;
 -- The bell lists the visits that fell away until the owner puts them aside.
 create policy "owner reads visits" on notices for select using (user_id = (select auth.uid()) and kind = 'visit');
 create policy "owner puts visits aside" on notices for delete using (user_id = (select auth.uid()) and kind = 'visit');
+
+/** The owner learns by e-mail alone what became of a payment by card. */
+create function private.mail_owner(kind text, payment public.card_payments) returns void
+  language sql set search_path = '' as $$
+  insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
+    select payment.user_id, kind, payment.id, json_build_object('cents', payment.amount_cents,
+        'number', invoice.invoice_number, 'client', coalesce(client.name, invoice.client_name_snapshot)), now(), now()
+    from public.invoices invoice left join public.clients client on client.id = invoice.client_id
+    where invoice.id = payment.invoice_id
+  on conflict do nothing
+$$;
 
 /**
  * Queues today's jobs and what they bring in for the owners who want to know at this time of day. By the clock on the
@@ -137,6 +154,7 @@ select cron.schedule('send-notices', '* * * * *', $$
   select private.queue_briefings();
   select private.call_function('send-notices')
   where exists (select from public.notices where sent_at is null and due_at <= now())
+    or exists (select from public.notices where mail_due_at <= now())
     or exists (select from public.pushes where due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '0 * * * *', 'select private.queue_unpaid_notices()');

@@ -150,11 +150,6 @@ test('money for an old total settles nothing, bars a second payment, and the own
   await tellSecrets(region);
   await runJobs(region, new Date());
   await sendRequests(region);
-  await vi.waitFor(
-    async () => expect((await region.db.query('select from card_payments_to_check()')).rowCount).toBe(0),
-    10_000,
-  );
-  expect(region.outbox.list()).toMatchObject([
-    { to: people.owner.email, body: expect.stringMatching(/\$60\.00.*INV-1234/) },
-  ]);
+  const told = { to: people.owner.email, body: expect.stringMatching(/\$60\.00.*INV-1234/) };
+  await vi.waitFor(() => expect(region.outbox.list()).toMatchObject([told]), 10_000);
 });

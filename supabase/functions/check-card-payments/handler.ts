@@ -1,9 +1,7 @@
 import type { Handler } from '../_shared/answer.ts';
 import { type CardPayment, closePayment, refreshPayment } from '../_shared/cards/payments.ts';
-import type { Cards } from '../_shared/cards/processor.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
-import { tellOwner } from './tellOwner.ts';
 
 /** The rest waits for the next minute. The processor limits the requests of one second. */
 const MOST_AT_ONCE = 20;
@@ -16,17 +14,14 @@ export const handler: Handler = async (request, env) => {
   const payments: CardPayment[] = (await due.throwOnError()).data;
   await Promise.all(
     payments.map((payment) =>
-      check(cards, payment).catch(async (error: Error) => {
-        console.error(`${payment.intent_id} could not be checked: ${error.message}`);
-        // To the end of the queue, or those that keep failing would hold up all others.
-        await cards.server.from('card_payments').update({ updated_at: new Date() }).eq('id', payment.id);
-      }),
+      (payment.status === 'open' ? closePayment : refreshPayment)(cards, payment).catch(
+        async (error: Error) => {
+          console.error(`${payment.intent_id} could not be checked: ${error.message}`);
+          // To the end of the queue, or those that keep failing would hold up all others.
+          await cards.server.from('card_payments').update({ updated_at: new Date() }).eq('id', payment.id);
+        },
+      ),
     ),
   );
   return Response.json({ success: true });
 };
-
-async function check(cards: Cards, payment: CardPayment): Promise<void> {
-  if (payment.is_unmatched) await tellOwner(cards, payment);
-  else await (payment.status === 'open' ? closePayment : refreshPayment)(cards, payment);
-}

@@ -4,7 +4,9 @@ import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts'
 import type { Row } from '../../../local/rows.ts';
 import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
+import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aContract, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
@@ -100,7 +102,8 @@ test("today's briefing reaches the owner alone, in their language", async () => 
   expect(await delivered()).toEqual([]);
 });
 
-test('the owner hears of a contract that its client has cancelled, and by when to refund', async () => {
+test('the owner hears of a contract that its client has cancelled, and by when to refund, by e-mail too', async () => {
+  const mailsFail = backend.faults.next(MAIL_SERVICE, 'cut', { times: Infinity });
   const client = aClient({ name: 'Ada Fern' });
   const terms = { client: { state: 'CA' } };
   const contract = aContract({ client_id: client.id, status: 'signed', terms });
@@ -110,14 +113,22 @@ test('the owner hears of a contract that its client has cancelled, and by when t
     `update contracts set status = 'cancelled', cancelled_by = 'client', cancelled_at = now() where id = $1`,
     [contract.id],
   );
-  expect(await delivered()).toMatchObject([
-    {
-      to: tokenOf(owner),
-      subject: 'Ada Fern cancelled their contract',
-      body: expect.stringMatching(/refund manually within 10 calendar days\.$/),
-      data: { screen: 'ClientDetails', params: { clientId: client.id } },
-    },
-  ]);
+  const words = {
+    subject: 'Ada Fern cancelled their contract',
+    body: expect.stringMatching(/refund manually within 10 calendar days\.$/),
+  };
+  const data = { screen: 'ClientDetails', params: { clientId: client.id } };
+  expect(await delivered()).toMatchObject([{ to: tokenOf(owner), ...words, data }]);
+
+  mailsFail.release();
+  for (let run = 0; run < 2; run += 1) {
+    await region().db.query('update notices set mail_due_at = now() where mail_due_at is not null');
+    await runServerJob(backend, 'send-notices');
+  }
+  const mails = region()
+    .outbox.list()
+    .filter(({ kind }) => kind === 'email');
+  expect(mails).toMatchObject([{ to: owner.email, ...words }]);
 });
 
 test('the owner hears which visit fell away, and what it was worth', async () => {

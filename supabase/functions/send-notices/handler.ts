@@ -2,13 +2,14 @@ import { z } from 'zod';
 import type { Handler } from '../_shared/answer.ts';
 import { amountText } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { stateContractRule } from '../_shared/contracts/stateRules.ts';
 import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
 import { dayIn, textIn } from '../_shared/pushTexts.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { ContractFacts, contractWords } from './contractNotice.ts';
 import { followPushes } from './followPushes.ts';
+import { mailOwners } from './mailOwners.ts';
 
 /** The hosted service ends a function after 150 s. What is left goes a minute later. */
 const MOST_MS = 100_000;
@@ -42,10 +43,7 @@ const Notice = z.discriminatedUnion('kind', [
       country: z.string().nullable(),
     }),
   }),
-  z.object({
-    kind: z.literal('contract'),
-    facts: z.object({ clientId: z.string(), client: z.string(), state: z.string().nullable() }),
-  }),
+  z.object({ kind: z.literal('contract'), facts: ContractFacts }),
 ]);
 
 /** Sends what the database has queued to tell members, at once or within a minute, and sees to what was sent before. */
@@ -63,6 +61,7 @@ export const handler: Handler = async (request, env) => {
     );
   }
   await followPushes({ server, env }, end);
+  await mailOwners({ server, env }, end);
   return Response.json({ success: true });
 };
 
@@ -122,15 +121,7 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
       return {
         category: 'seasonal',
         data: { screen: 'ClientDetails', params: { clientId: facts.clientId } },
-        wordsIn: (language) => ({
-          title: textIn(language, 'push.contractCancelled', facts)!,
-          body: textIn(
-            language,
-            stateContractRule(facts.state).refundCalendarDays
-              ? 'contracts.cancelBillingWarningCalendar'
-              : 'contracts.cancelBillingWarning',
-          )!,
-        }),
+        wordsIn: (language) => contractWords(facts, language),
       };
     case 'payment':
       return { category: 'bank_feed_paid', data: facts.data, wordsIn: (language) => facts[language] };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { anOwedInvoice, follow, withCardAccount } from '../../../tests/support/cards.ts';
-import type { PersonName } from '../../../tests/support/people.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 
@@ -94,17 +95,27 @@ test('a refund whose event overtakes the payment’s is recorded', async () => {
 test.each([
   ['won', 'paid', [], 2],
   ['lost', 'disputed', [{ amount: 60, status: 'succeeded' }], 0],
-] as const)('a dispute that is %s', async (result, status, ledger, visits) => {
-  const paid = await aPaidInvoice();
-  const dispute = await cards().dispute(paid.intentId);
-  expect(await paid.now()).toMatchObject({ status: 'disputed', job: { payment_status: 'disputed' } });
-  expect(await ledgerOf(paid)).toEqual([]);
+] as const)(
+  'a dispute that is %s, of which the owner is told once',
+  async (result, status, ledger, visits) => {
+    const { outbox } = backend.regions.AU;
+    const before = outbox.list().length;
+    const paid = await aPaidInvoice();
+    const dispute = await cards().dispute(paid.intentId);
+    await runServerJob(backend, 'send-notices');
+    expect(await paid.now()).toMatchObject({ status: 'disputed', job: { payment_status: 'disputed' } });
+    expect(await ledgerOf(paid)).toEqual([]);
 
-  await cards().endDispute(dispute.id, result);
-  expect(await paid.now()).toMatchObject({ status, job: { payment_status: status } });
-  expect(await ledgerOf(paid)).toMatchObject(ledger);
-  expect(await visitsLeft(paid)).toBe(visits);
-});
+    await cards().endDispute(dispute.id, result);
+    expect(await paid.now()).toMatchObject({ status, job: { payment_status: status } });
+    expect(await ledgerOf(paid)).toMatchObject(ledger);
+    expect(await visitsLeft(paid)).toBe(visits);
+    await runServerJob(backend, 'send-notices');
+    expect(outbox.list().slice(0, -before || undefined)).toMatchObject([
+      { to: people.owner.email, subject: 'A bank is taking back a payment of $60.00' },
+    ]);
+  },
+);
 
 test('money for an older total is no income, and once all of it is refunded the invoice can be charged', async () => {
   const owed = await anOwedInvoice(backend);

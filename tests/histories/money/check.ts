@@ -12,7 +12,7 @@ interface CardPayment {
   payment_intent_id: string | null;
   status: string;
   is_unmatched: boolean;
-  owner_told_at: Date | null;
+  is_owner_told: boolean;
 }
 
 interface BankLine {
@@ -46,7 +46,11 @@ export async function check(
      order by created_at, id`,
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
-  const recorded = await town.rows<CardPayment>('select * from card_payments order by created_at');
+  const recorded = await town.rows<CardPayment>(
+    `select *, exists (
+       select from notices where kind = 'unmatched_payment' and about = card_payments.id::text) as is_owner_told
+     from card_payments order by created_at`,
+  );
   const refunds = await town.rows<{ invoice_id: string; amount: string }>(
     `select * from invoice_refunds where status = 'succeeded'`,
   );
@@ -142,7 +146,7 @@ export async function check(
         stripe_payment_intent_id === payment.id && Math.round(Number(total_amount) * 100) === payment.amount,
     );
     if (!invoice) {
-      if (returned < payment.amount && !(record?.is_unmatched && record.owner_told_at))
+      if (returned < payment.amount && !(record?.is_unmatched && record.is_owner_told))
         fail(`Payment ${payment.id} stands nowhere`);
       continue;
     }

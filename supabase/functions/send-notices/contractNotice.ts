@@ -1,0 +1,20 @@
+import { z } from 'zod';
+import { stateContractRule } from '../_shared/contracts/stateRules.ts';
+import { type PushLanguage, textIn } from '../_shared/pushTexts.ts';
+
+export const ContractFacts = z.object({
+  clientId: z.string(),
+  client: z.string(),
+  state: z.string().nullable(),
+});
+
+/** That a client has cancelled in time, and until when to refund them. */
+export const contractWords = (facts: z.output<typeof ContractFacts>, language: PushLanguage) => ({
+  title: textIn(language, 'push.contractCancelled', facts)!,
+  body: textIn(
+    language,
+    stateContractRule(facts.state).refundCalendarDays
+      ? 'contracts.cancelBillingWarningCalendar'
+      : 'contracts.cancelBillingWarning',
+  )!,
+});

@@ -1,0 +1,90 @@
+import { z } from 'zod';
+import { amountText } from '../_shared/cards/terms.ts';
+import { mailOwner, type Owner } from '../_shared/mail/ownerMail.ts';
+import type { Pushing } from '../_shared/push.ts';
+import { ContractFacts, contractWords } from './contractNotice.ts';
+
+const Notice = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('contract'), facts: ContractFacts }),
+  z.object({
+    kind: z.literal(['unmatched_payment', 'disputed_payment']),
+    facts: z.object({ cents: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
+  }),
+]);
+
+interface Mailed {
+  user_id: string;
+  kind: string;
+  about: string;
+}
+
+const AGAIN_AFTER_MS = 10 * 60_000;
+
+/** Sends owners the e-mails that are due. Each is tried until the mail service has surely taken it. */
+export async function mailOwners(sending: Pushing, end: number): Promise<void> {
+  const { server } = sending;
+  const due = server
+    .from('notices')
+    .select()
+    .lte('mail_due_at', new Date().toISOString())
+    .order('mail_due_at');
+  // One after another: the mail service takes only a few a second.
+  for (const notice of (await due.throwOnError()).data as Mailed[]) {
+    if (Date.now() > end) return;
+    const { user_id, kind, about } = notice;
+    const mail = mailOwner(sending, user_id, `${kind}/${about}`, (owner) => wordsOf(notice, owner));
+    const mail_due_at = await mail.then(
+      () => null,
+      (error: Error) => {
+        console.error(`An owner could not be told of ${kind} ${about}: ${error.message}`);
+        return new Date(Date.now() + AGAIN_AFTER_MS);
+      },
+    );
+    await server.from('notices').update({ mail_due_at }).match({ user_id, kind, about }).throwOnError();
+  }
+}
+
+function wordsOf(notice: Mailed, owner: Owner): { subject: string; text: string } {
+  const { language } = owner;
+  const { kind, facts } = Notice.parse(notice);
+  if (kind === 'contract') {
+    const { title, body } = contractWords(facts, language);
+    return { subject: title, text: body };
+  }
+  const { cents, number, client } = facts;
+  const invoice = {
+    en: number === null ? 'an invoice' : `invoice INV-${number}`,
+    es: number === null ? 'una factura' : `la factura INV-${number}`,
+  }[language];
+  return PAYMENT_WORDS[kind][language]({ amount: amountText(cents, owner), invoice, client });
+}
+
+interface Payment {
+  amount: string;
+  invoice: string;
+  client: string | null;
+}
+
+const PAYMENT_WORDS = {
+  // It arrived for an invoice that no longer asked for it.
+  unmatched_payment: {
+    en: ({ amount, invoice, client }: Payment) => ({
+      subject: `Check a payment of ${amount}`,
+      text: `${client ?? 'Your client'} paid ${amount} online for ${invoice}, which had just been changed, voided or paid. The money is on its way to you, but the invoice was not marked paid by it. Settle any difference with your client and mark the invoice paid, or contact Tavrel support to have the payment refunded.`,
+    }),
+    es: ({ amount, invoice, client }: Payment) => ({
+      subject: `Revisa un pago de ${amount}`,
+      text: `${client ?? 'Tu cliente'} pagó ${amount} en línea por ${invoice}, que se acababa de cambiar, anular o pagar. El dinero va en camino, pero este pago no marcó la factura como pagada. Resuelve la diferencia con tu cliente y marca la factura como pagada, o pide al soporte de Tavrel que reembolse el pago.`,
+    }),
+  },
+  disputed_payment: {
+    en: ({ amount, invoice, client }: Payment) => ({
+      subject: `A bank is taking back a payment of ${amount}`,
+      text: `${client ?? 'Your client'} paid ${amount} for ${invoice}, and their bank is taking it back: they dispute the payment, or the bank returned the debit. Ask them what happened. If the payment was right, contact Tavrel support soon, as banks leave little time to answer a dispute. If the money stays away and is still owed, send a new invoice. If you charge them by AutoPay, pause it on their page until this is settled.`,
+    }),
+    es: ({ amount, invoice, client }: Payment) => ({
+      subject: `Un banco está retirando un pago de ${amount}`,
+      text: `${client ?? 'Tu cliente'} pagó ${amount} por ${invoice}, y su banco está retirando el dinero: disputa el pago, o el banco devolvió el débito. Pregúntale qué pasó. Si el pago era correcto, escribe pronto al soporte de Tavrel, porque los bancos dan poco tiempo para responder a una disputa. Si el dinero no vuelve y aún te lo debe, envía una factura nueva. Si le cobras con AutoPay, ponlo en pausa en su página hasta que esto se resuelva.`,
+    }),
+  },
+} as const;
