@@ -2149,6 +2149,16 @@ export type Database = {
         };
         Relationships: [];
       };
+      owed: {
+        Row: {
+          id: string | null;
+          user_id: string | null;
+          client_id: string | null;
+          status: string | null;
+          amount: number | null;
+        };
+        Relationships: [];
+      };
     };
     Functions: {
       acknowledge_frequency_change: {
@@ -2637,6 +2647,11 @@ export type Database = {
         Args: { p_invoice_id?: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
         SetofOptions: { from: '*'; to: 'invoices'; isSetofReturn: true };
+      };
+      jobs_to_invoice: {
+        Args: { p_business_id: string | null; p_first_day: string | null; p_last_day: string | null };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       mark_invoice_paid: {
         Args: {

@@ -3,23 +3,21 @@ import { countedOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
 
-/** Unpaid invoices, and those among them whose payment was declined. */
+/** What clients owe, and which unpaid invoices among that had their payment declined. */
 export async function fetchInvoiceAttentionCounts(client: RegionalClient, businessId: string) {
-  const unpaid = (statuses: readonly InvoiceStatus[], columns = 'id') =>
+  const unpaid = (status: InvoiceStatus, columns = 'id') =>
     client
       .from('invoices')
       .select(columns, { count: 'exact', head: true })
-      .eq('user_id', businessId)
+      .match({ user_id: businessId, status })
       .neq('type', 'quote')
-      .is('paid_at', null)
-      .in('status', statuses);
+      .is('paid_at', null);
   const [owed, failed, sentAndDeclined] = await Promise.all([
-    countedOf(unpaid(OWED_INVOICE_STATUSES)),
-    countedOf(unpaid(['failed'])),
+    countedOf(client.from('owed').select('id', { count: 'exact', head: true }).eq('user_id', businessId)),
+    countedOf(unpaid('failed')),
     // A charge for a visit can fail while its invoice stays as it was sent.
     countedOf(
-      unpaid(['sent'], 'id, jobs!jobs_invoice_id_fkey!inner(id)')
-        .eq('jobs.status', 'completed')
+      unpaid('sent', 'id, jobs!jobs_invoice_id_fkey!inner(id)')
         .eq('jobs.payment_status', 'failed')
         .eq('jobs.archived', false),
     ),

@@ -56,21 +56,25 @@ begin
     from json_array_elements(drafts) draft where draft ->> 'way' is not null;
 end $$;
 
-/** Finished work that is not billed in any way yet. */
+/** Finished work that its own invoice pays, or else a deposit: no season, quote or earlier visit's invoice covers it. */
 create function private.is_billable(job public.jobs) returns boolean
-  language sql immutable set search_path = '' as $$
-  select job.status = 'completed' and not job.archived and job.price > 0
+  language sql immutable
+  -- Without a search path it becomes part of the query that calls it.
+  return job.status = 'completed' and not job.archived and job.price > 0
     and job.payment_status in ('unpaid', 'invoiced', 'failed')
-    and num_nonnulls(job.invoice_id, job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0
-$$;
+    and num_nonnulls(job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0;
 
-/** Also when a draft of its invoice was saved, but never sent. */
+/**
+ * Whether its client is still to be sent an invoice. A draft that never went out is none. Without an invoice, work that
+ * is "invoiced" was marked as owed by hand. The app has the same rule in `src/jobs/toInvoice.ts`.
+ */
 create function private.is_to_invoice(job public.jobs) returns boolean
-  language sql stable set search_path = '' as $$
-  select private.is_billable(json_populate_record(job, '{"invoice_id": null}'))
-    and (job.invoice_id is null or exists (select from public.invoices invoice
-      where id = job.invoice_id and private.is_unsent_draft(invoice)))
-$$;
+  language sql stable
+  return private.is_billable(job) and case
+    when job.invoice_id is null then job.payment_status <> 'invoiced'
+    else exists (select from public.invoices invoice
+      where id = job.invoice_id and private.is_unsent_draft(invoice))
+  end;
 
 /** A draft that was never sent follows its visit's price: lists, links and who marks it as owed take the sum from it. */
 create function private.renew_draft() returns trigger
@@ -82,6 +86,13 @@ begin
 end $$;
 create trigger jobs_draft_renewed after update of price on jobs
   for each row when (new.price <> old.price and new.invoice_id is not null) execute function private.renew_draft();
+
+/** What is to be invoiced of the business's work on these days. */
+create function jobs_to_invoice(p_business_id uuid, p_first_day date, p_last_day date) returns setof jobs
+  language sql stable set search_path = '' as $$
+  select * from public.jobs job
+  where user_id = p_business_id and scheduled_date between p_first_day and p_last_day and private.is_to_invoice(job)
+$$;
 
 /** Those of the jobs that can be billed. Too many ids for a URL. */
 create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns setof jobs

@@ -1,5 +1,14 @@
 -- The list of the invoices screen: finished jobs, and invoices that have no job.
 
+/** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
+create view owed with (security_invoker) as
+  select id, user_id, client_id, status, private.amount_of(invoices) as amount from invoices
+    where type = 'invoice' and status in ('sent', 'failed') and paid_at is null
+  union all
+  select id, user_id, client_id, 'sent', price from jobs
+    where payment_status = 'invoiced' and invoice_id is null and private.is_billable(jobs);
+revoke insert, update, delete on owed from anon, authenticated;
+
 /** The pill of that screen under which a job's payment state or an invoice's status falls, if any. */
 create function private.pill_of(state text) returns text
   language sql immutable

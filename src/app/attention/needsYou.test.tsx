@@ -56,6 +56,7 @@ beforeAll(async () => {
     job({ scheduled_date: '2025-04-09', archived: true }),
     job({ scheduled_date: '2025-04-10' }),
     job({ scheduled_date: '2025-04-08', status: 'completed' }),
+    job({ scheduled_date: '2025-04-08', status: 'completed', payment_status: 'invoiced' }),
     job({ scheduled_date: '2025-04-20', origin_quote_id: booked.id }),
     ...[1, 2].map(() =>
       job({
@@ -130,7 +131,7 @@ const listed = () =>
 
 const STAFF_READS = ['rpc/to_invoice_count', 'invoices', 'invoices', 'invoices', 'jobs'];
 const SEASON_READS = ['invoices', 'payment_authorities', 'seasonal_plans'];
-const FINANCE_READS = ['invoices', 'invoices', 'invoices', ...SEASON_READS];
+const FINANCE_READS = ['owed', 'invoices', 'invoices', ...SEASON_READS];
 const OWNER_READS = ['profiles', 'rpc/hours_request_count'];
 
 test.each([
@@ -138,17 +139,17 @@ test.each([
     'the owner',
     'owner',
     null,
-    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, seasonal 1, payments_setup 1, ' +
+    'not_done 3, not_invoiced 1, owed 4, declined 2, quotes 1, seasonal 1, payments_setup 1, ' +
       'email_undelivered 1, hours_requests 1',
-    12,
+    13,
     [...STAFF_READS, ...FINANCE_READS, ...OWNER_READS],
   ],
   [
     'the office with the finances',
     'office',
     true,
-    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, seasonal 1, email_undelivered 1',
-    10,
+    'not_done 3, not_invoiced 1, owed 4, declined 2, quotes 1, seasonal 1, email_undelivered 1',
+    11,
     [...STAFF_READS, ...FINANCE_READS],
   ],
   [
@@ -211,7 +212,7 @@ test('what can’t be counted stays as it was, and the doubt is told', async () 
   backend.faults.next({ path: '/rest/v1/invoices' }, { status: 503 }, { times: Infinity });
   backend.faults.next({ path: /hours_request_count/ }, { status: 200, body: -1 });
   await refresh();
-  expect(seen.current.counts).toMatchObject({ owed: 3, quotes: 1, bounced: 1, hoursRequests: 1 });
+  expect(seen.current.counts).toMatchObject({ owed: 4, quotes: 1, bounced: 1, hoursRequests: 1 });
   expect(listed()).toContain('email_undelivered 1, email_status_unavailable');
 
   backend.faults.reset();

@@ -66,7 +66,7 @@ beforeAll(async () => {
       payment_status: 'paid',
       origin_quote_id: done.id,
     }),
-    aJob({ ...finished, scheduled_date: '2020-01-09', price: 70 }),
+    aJob({ ...finished, scheduled_date: '2020-01-09', price: 70, payment_status: 'invoiced' }),
   ]);
   await setInstructions(CASH_AND_ZELLE);
 });
@@ -162,10 +162,11 @@ test('visits that weren’t marked done show while the history is folded', async
   screen.getByText('$1500');
 });
 
-test('only sent invoices are owed, and a card leads to its invoice', async () => {
+test('sent invoices are owed, and work that was marked so; a card leads to its invoice', async () => {
   const navigation = await open({ clientId: hal.id });
   openTab('Invoices');
-  await screen.findByText('$120.50');
+  await screen.findByText('$190.50');
+  screen.getByText('$70');
   screen.getByText('$1500');
   await findAndPress('HISTORY (1)');
   screen.getByText(/Voided/i);

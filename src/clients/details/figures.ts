@@ -26,10 +26,15 @@ export function emailBouncesOf(
 const sum = (amounts: (number | null)[]): number =>
   round2Money(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0));
 
-/** Drafts, and invoices whose payment is settling or has failed, are open too, but aren't counted. */
+/** `owed` is work without an invoice. Drafts, and invoices whose payment is settling or has failed, aren't counted. */
 export const outstandingOf = (
   invoices: readonly Pick<Row<'invoices'>, 'status' | 'total_amount' | 'net_amount' | 'fees_passed'>[],
-): number => sum(invoices.filter(({ status }) => status === 'sent').map(amountOf));
+  owed: readonly Pick<Job, 'price'>[],
+): number =>
+  sum([
+    ...invoices.filter(({ status }) => status === 'sent').map(amountOf),
+    ...owed.map(({ price }) => price),
+  ]);
 
 export const lifetimeValueOf = (jobs: readonly Pick<Job, 'status' | 'payment_status' | 'price'>[]): number =>
   sum(

@@ -4,7 +4,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aClient, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
 import { newTap } from '@/app/header/alertNavigation';
@@ -29,12 +29,14 @@ beforeAll(async () => {
   const usable = { merchant_id: user_id, platform_customer_id: 'cus', platform_payment_method_id: 'pm' };
   await backend.insert('clients', [vic, una, hal, old]);
   await backend.insert('invoices', [
-    anInvoice({ client_id: hal.id, total_amount: 40 }),
+    anInvoice({ client_id: hal.id, total_amount: 30 }),
     anInvoice({ client_id: hal.id, total_amount: 60.5 }),
     anInvoice({ client_id: una.id, total_amount: 0 }),
     anInvoice({ client_id: una.id, status: 'paid' }),
     anInvoice({ client_id: vic.id, type: 'quote' }),
   ]);
+  const done = { client_id: hal.id, status: 'completed' } as const;
+  await backend.insert('jobs', [aJob({ ...done, payment_status: 'invoiced', price: 10 }), aJob(done)]);
   await backend.insert('payment_authorities', [
     { ...usable, client_id: vic.id, is_paused: false },
     { ...usable, client_id: hal.id, is_paused: true },

@@ -16,16 +16,14 @@ export const fetchArchivedClients = (businessId: string) =>
   readAllPages(() => clientsOf(businessId).eq('archived', true));
 
 export async function fetchOwedAmounts(businessId: string): Promise<Map<string, number>> {
-  const invoices = await readAllPages(() =>
+  const owed = await readAllPages(() =>
     getClient()
-      .from('invoices')
-      .select('client_id, total_amount, net_amount, fees_passed')
-      .eq('user_id', businessId)
-      .eq('status', 'sent')
-      .or('type.is.null,type.neq.quote')
+      .from('owed')
+      .select('client_id, amount')
+      .match({ user_id: businessId, status: 'sent' })
       .order('id'),
   );
-  return owedAmounts(invoices);
+  return owedAmounts(owed);
 }
 
 export async function fetchAddressCounts(businessId: string): Promise<Map<string, number>> {

@@ -26,13 +26,8 @@ test.each([
 });
 
 test('invoices that cancel out leave nothing owed', () => {
-  const invoices = [0.1, 0.2, null, -0.3].map((total_amount) => ({
-    client_id: 'hal',
-    total_amount,
-    net_amount: null,
-    fees_passed: false,
-  }));
-  expect([...owedAmounts([...invoices, { ...invoices[0]!, client_id: null }])]).toEqual([['hal', 0]]);
+  const owed = [0.1, 0.2, null, -0.3].map((amount) => ({ client_id: 'hal', amount }));
+  expect([...owedAmounts([...owed, { client_id: null, amount: 5 }])]).toEqual([['hal', 0]]);
 });
 
 test.each([

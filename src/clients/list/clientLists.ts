@@ -1,7 +1,5 @@
-import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import type { TextKey } from '@/i18n/messages';
-import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import { clientMatchesQuery, clientMatchTier, readClientPhones } from '../details/clientSearch';
 import type { SavedClient } from '../types';
 
@@ -60,15 +58,12 @@ export const keptIfSame = (shown: readonly SavedClient[], loaded = shown): reado
     ? shown
     : loaded;
 
-type OwedInvoice = Pick<Row<'invoices'>, 'client_id' | 'total_amount' | 'net_amount' | 'fees_passed'>;
-
-export function owedAmounts(invoices: OwedInvoice[]) {
+export function owedAmounts(rows: { client_id: string | null; amount: number | null }[]) {
   const owed = new Map<string, number>();
-  for (const invoice of invoices) {
-    const { client_id } = invoice;
+  for (const { client_id, amount } of rows) {
     if (!client_id) continue;
     // To the cent, or invoices that cancel out leave a crumb above zero.
-    owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + amountOf(invoice)));
+    owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + (amount ?? 0)));
   }
   return owed;
 }

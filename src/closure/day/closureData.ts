@@ -34,25 +34,11 @@ const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
   clientId: job.client_id,
 });
 
-/** Finished work of these days that nobody has billed. Visits of a season are billed monthly. */
+/** Finished work of these days whose clients are still to be sent an invoice. */
 export async function fetchUninvoicedJobs(businessId: string, firstDay: string, lastDay: string) {
+  const days = { p_business_id: businessId, p_first_day: firstDay, p_last_day: lastDay };
   const jobs = await readAllPages(() =>
-    getClient()
-      .from('jobs')
-      .select(`${UNINVOICED_COLUMNS}, sent_invoice:invoices!jobs_invoice_id_fkey()`)
-      .or(...WENT_OUT)
-      .is('sent_invoice', null)
-      .eq('user_id', businessId)
-      .eq('status', 'completed')
-      .not('archived', 'is', true)
-      .is('bill_to_invoice_id', null)
-      .gt('price', 0)
-      .gte('scheduled_date', firstDay)
-      .lte('scheduled_date', lastDay)
-      .or('payment_status.is.null,payment_status.not.in.(paid,prepaid,no_invoice)')
-      .is('seasonal_plan_id', null)
-      .order('scheduled_date')
-      .order('id'),
+    getClient().rpc('jobs_to_invoice', days).select(UNINVOICED_COLUMNS).order('scheduled_date').order('id'),
   );
   return jobs.map(withClientId);
 }

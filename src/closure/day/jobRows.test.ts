@@ -15,6 +15,7 @@ test.each<[string, Partial<ClosureDayJob>, { listed: boolean; pending: boolean }
   ['a visit for a quote', { quote_visit_id: 'q' }, { listed: false, pending: true }],
   ['on an invoice', { invoice_id: 'i' }, { listed: false, pending: false }],
   ['on a draft', { invoice_id: 'i', sent_invoice: null }, { listed: true, pending: true }],
+  ['marked as owed', { payment_status: 'invoiced' }, { listed: false, pending: false }],
   ['on the invoice of another job', { bill_to_invoice_id: 'i' }, { listed: false, pending: false }],
   ['paid ahead', { payment_status: 'prepaid' }, { listed: false, pending: false }],
   ['free', { price: 0 }, { listed: false, pending: false }],

@@ -1,8 +1,9 @@
 import { getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
 import { embeddedRow } from '@/core/embedded';
-import { isOneOf, type PaymentStatus, SETTLED_STATES } from '@/core/states';
+import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
+import { isToInvoice, isUnbilled } from '@/jobs/toInvoice';
 import type { ClosureDayJob } from './closureData';
 
 /** A job that was done or skipped on the day, as a list shows it. */
@@ -50,30 +51,13 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
   };
 }
 
-const NOTHING_OWED_STATES = [...SETTLED_STATES, 'no_invoice'] as const;
+type Billed = Pick<ClosureDayJob, 'invoice_id' | 'sent_invoice'>;
 
-type Billable = Pick<
-  ClosureDayJob,
-  'status' | 'invoice_id' | 'sent_invoice' | 'bill_to_invoice_id' | 'payment_status' | 'price'
->;
+const isInvoiced = ({ invoice_id, sent_invoice }: Billed): boolean => !!invoice_id && sent_invoice !== null;
 
-/** A draft that was never sent is no invoice yet. */
-const isInvoiced = ({ invoice_id, sent_invoice }: Billable): boolean => !!invoice_id && sent_invoice !== null;
-
-/** Done, worth something, and neither billed nor settled. */
-const isUnbilled = (job: Billable): boolean =>
-  job.status === 'completed' &&
-  !isInvoiced(job) &&
-  !job.bill_to_invoice_id &&
-  !isOneOf(NOTHING_OWED_STATES, job.payment_status) &&
-  job.price > 0;
-
-/** The day's jobs that can be charged or invoiced. A season is billed monthly, and a visit for a quote never. */
-export const uninvoicedOfDay = <
-  Job extends Billable & Pick<ClosureDayJob, 'seasonal_plan_id' | 'quote_visit_id'>,
->(
-  jobs: readonly Job[],
-): Job[] => jobs.filter((job) => isUnbilled(job) && !job.seasonal_plan_id && !job.quote_visit_id);
+/** The day's jobs that can be charged or invoiced. */
+export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
+  jobs.filter((job) => isToInvoice(job, isInvoiced(job)));
 
 /** Tomorrow, or Monday when that falls on the weekend. */
 export function closureNextRun(date: string): string {
@@ -93,7 +77,7 @@ export function closureViews(rows: readonly DayClosureJobRow[]) {
     skipped: rows.filter(({ status }) => status === 'skipped'),
     completedTotal: sumOfPrices(completed),
     invoicedCount: completed.filter((row) => row.invoiced || row.paymentStatus === 'paid').length,
-    pendingCount: completed.filter(({ raw }) => isUnbilled(raw)).length,
+    pendingCount: completed.filter(({ raw }) => isUnbilled(raw, isInvoiced(raw))).length,
     /** The dearest and the cheapest; null for fewer than three jobs */
     outliers: completed.length < 3 ? null : { highest: byPrice[0]!, lowest: byPrice.at(-1)! },
     withNotes: completed.filter(({ notes }) => notes),

@@ -35,6 +35,7 @@ const DONE: JobCase[] = [
   ['done ahead', '2026-12-18'],
   ['free', '2026-12-17', { price: 0 }],
   ['invoiced', '2026-12-17', { invoice_id: invoice.id }],
+  ['marked as owed', '2026-12-17', { payment_status: 'invoiced' }],
   ['billed with another', '2026-12-17', { bill_to_invoice_id: invoice.id }],
   ['paid ahead', '2026-12-17', { payment_status: 'prepaid' }],
   ['needs no invoice', '2026-12-17', { payment_status: 'no_invoice' }],
@@ -129,7 +130,7 @@ test('a load that the next one has overtaken changes nothing', async () => {
   const jobs = { path: '/rest/v1/jobs' };
   const late = backend.faults.next(jobs, 'late-answer', { times: 3 });
   show({ visible: true, viewingDate: '2026-12-16' });
-  await waitFor(() => expect(backend.faults.requests(jobs).length).toBeGreaterThan(7));
+  await waitFor(() => expect(backend.faults.requests(jobs).length).toBeGreaterThan(6));
   show({ visible: true, viewingDate: '2026-12-17' });
   await loaded();
   late.release();
@@ -138,7 +139,7 @@ test('a load that the next one has overtaken changes nothing', async () => {
   expect(result.current.uninvoicedJobs).toHaveLength(2);
 });
 
-test.each(['jobs', 'rpc/overdue_invoices', 'profiles'])(
+test.each(['jobs', 'rpc/jobs_to_invoice', 'rpc/overdue_invoices', 'profiles'])(
   'without the %s it says so, until it is tried again',
   async (table) => {
     backend.faults.next({ path: `/rest/v1/${table}` }, { status: 400, body: { code: 'XX000' } });

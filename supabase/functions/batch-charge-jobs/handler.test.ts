@@ -96,9 +96,16 @@ test('what is over, free, or billed in another way is left alone', async () => {
     { bill_to_invoice_id: invoice.id },
     { seasonal_plan_id: plan.id },
     { quote_visit_id: quote.id, price: 0 },
-    ...['paid', 'prepaid', 'processing', 'refunded', 'refund_pending', 'disputed', 'no_invoice'].map(
-      (payment_status) => ({ payment_status }),
-    ),
+    ...[
+      'invoiced',
+      'paid',
+      'prepaid',
+      'processing',
+      'refunded',
+      'refund_pending',
+      'disputed',
+      'no_invoice',
+    ].map((payment_status) => ({ payment_status })),
   ].map((fields) => aJob({ client_id: client.id, status: 'completed', ...(fields as object) }));
   await backend.insert('invoices', [invoice, quote]);
   await backend.insert('seasonal_plans', [plan]);

@@ -410,8 +410,9 @@ describe('recording', () => {
     expect(await third.now()).toMatchObject({ status: 'paid', total_amount: 100, stripe_fee: 0 });
   });
 
-  test('a visit that was never billed is marked paid', async () => {
-    const [exact, short] = [await visited('Lou Hart', 55), await visited('Ann Lee', 60)];
+  test('a visit that was never billed is marked paid, also when it was marked as owed', async () => {
+    const owed = { payment_status: 'invoiced' } as const;
+    const [exact, short] = [await visited('Lou Hart', 55, owed), await visited('Ann Lee', 60)];
     const { review } = await upload([1, 'LOU HART', 55], [1, 'ANN LEE', 50], [1, 'ANN LEE', 5]);
     expect(review.map(({ candidates }) => candidates[0]!.note)).toEqual(['job_exact', 'job_short', 'income']);
     expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ success: true, amountCents: 5500 });

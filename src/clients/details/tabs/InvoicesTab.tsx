@@ -1,6 +1,7 @@
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { t } from '@/i18n/messages';
+import { isOwedByHand } from '@/jobs/toInvoice';
 import { explainFailedEmail } from '@/run/cards/jobCard/card';
 import { WorkCard } from '@/run/cards/WorkCard';
 import { type ClientInvoice, isOpenClientInvoice } from '../data/clientInvoices';
@@ -9,7 +10,7 @@ import { lifetimeValueOf, outstandingOf } from '../figures';
 import { clientInvoiceSearch } from '@/invoicing/focusedInvoice';
 import type { PageProps } from '../useClientPage';
 import { Caption } from './Caption';
-import { invoiceCard } from './cards';
+import { completedJobCard, invoiceCard } from './cards';
 import { CardSection } from './CardSection';
 import { historyTitle } from './historyTitle';
 
@@ -22,6 +23,7 @@ export function InvoicesTab({ page, client }: PageProps) {
 
   const open = invoices.filter(({ status }) => isOpenClientInvoice(status));
   const closed = invoices.filter(({ status }) => !isOpenClientInvoice(status));
+  const owed = page.details.jobs.filter(isOwedByHand);
 
   function cardOf(invoice: ClientInvoice) {
     const search = clientInvoiceSearch(invoice.invoice_number, clientName);
@@ -50,7 +52,7 @@ export function InvoicesTab({ page, client }: PageProps) {
         <RetryRow message={t('phase5.invoicesLoadFailed')} onRetry={page.details.refetch} />
       ) : (
         <ClientStats
-          outstanding={outstandingOf(invoices)}
+          outstanding={outstandingOf(invoices, owed)}
           ltv={lifetimeValueOf(page.details.jobs)}
           onPressOutstanding={() =>
             navigation.navigate('JobHistory', { clientSearch: clientName, statusFilter: 'invoiced' })
@@ -58,8 +60,18 @@ export function InvoicesTab({ page, client }: PageProps) {
         />
       )}
       <CardSection title={t('phase5.outstanding')} sizing={sizes.invoices}>
-        {open.length || failed ? null : <Caption text={t('phase5.noOutstanding')} />}
+        {open.length || owed.length || failed ? null : <Caption text={t('phase5.noOutstanding')} />}
         {open.map(cardOf)}
+        {owed.map((job) => (
+          <WorkCard
+            key={job.id}
+            isSpokenInFull
+            hideClient
+            model={completedJobCard(job, client)}
+            size={sizes.invoices.size}
+            onPress={() => page.actions.handleStatusPress(job)}
+          />
+        ))}
       </CardSection>
       <CardSection title={historyTitle(closed.length, !failed)} fold={fold}>
         {fold.isOpen && !closed.length && !failed ? <Caption text={t('client.noHistory')} /> : null}

@@ -1,7 +1,6 @@
 import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
-import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import type { DayAnswers } from './dayReads';
 import { type CardFacts, membersOf } from './dayRules';
 import type { DayState } from './dayStore';
@@ -23,7 +22,7 @@ export function factsIn({
       highVolumeServiceTypes: new Set(highVolume.data.map(({ service_name }) => service_name)),
     }),
     owedCount: owed.data?.length ?? 0,
-    owedTotal: (owed.data ?? []).reduce((sum, invoice) => sum + amountOf(invoice), 0),
+    owedTotal: (owed.data ?? []).reduce((sum, { amount }) => sum + (amount ?? 0), 0),
     acceptedQuotes: visibleAcceptedQuotes(quotes.data ?? []),
     ...membersOf(team),
   };

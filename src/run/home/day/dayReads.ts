@@ -23,7 +23,7 @@ export async function readDay(businessId: string, day: string, today: BusinessDa
         getClient().from('user_schedules').select('day_of_week, max_minutes').eq('user_id', businessId),
         readJobs(businessId, day, today),
         readAuthorities(businessId),
-        readOwedInvoices(businessId),
+        readOwed(businessId),
         readHighVolumeServices(businessId),
         Promise.allSettled([loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READS_MS })]),
         readBalances(businessId),
@@ -53,14 +53,8 @@ const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, end
     .order('sort_order')
     .order('created_at');
 
-const readOwedInvoices = (businessId: string) =>
-  getClient()
-    .from('invoices')
-    .select('id, total_amount, net_amount, fees_passed, status')
-    .eq('user_id', businessId)
-    .eq('status', 'sent')
-    .neq('type', 'quote')
-    .is('paid_at', null);
+const readOwed = (businessId: string) =>
+  getClient().from('owed').select('amount').match({ user_id: businessId, status: 'sent' });
 
 const readHighVolumeServices = (businessId: string) =>
   getClient()

@@ -131,12 +131,12 @@ const tabCounts = ({ counts, deleting }: RunListProps) => ({
   skipped: deleting.visibleSkipped.length,
 });
 
-function Tools({ scope, tab, counts, deleting, onReviewInvoices }: RunListProps) {
+function Tools({ tab, counts, deleting, onReviewInvoices }: RunListProps) {
   if (tab === 'skipped') return <SkippedTools deleting={deleting} />;
   return (
     <View style={styles.tools}>
       {tab === 'completed' ? (
-        <ToInvoiceStrip scope={scope} completed={counts.completedTodayJobs} onPress={onReviewInvoices} />
+        <ToInvoiceStrip completed={counts.completedTodayJobs} onPress={onReviewInvoices} />
       ) : null}
     </View>
   );

@@ -131,16 +131,17 @@ test('a load draws only the cards of jobs that have changed', async () => {
 test('a finished day offers its close, and to the owner alone its invoices', async () => {
   for (let count = 0; count < 3; count++) await phone.book({ assigned_to: cora, ...DONE });
   await phone.book({ payment_status: 'no_invoice', ...DONE });
+  await phone.book({ price: 0, ...DONE });
   showAsHome(Home);
   await tap('CLOSE DAY');
   expect(home.scope.modals.dayClosureVisible).toBe(true);
-  await tap('Completed (4)');
+  await tap('Completed (5)');
   await tap('3 jobs to invoice · $180');
   expect(actions.onReviewInvoices).toHaveBeenCalledOnce();
 
   setCachedRole('office');
   act(() => setCachedMemberPermissions({ canSeePay: false, canSeeFinances: true }));
-  await tap('All (4)');
+  await tap('All (5)');
   await tap('Cora (3)');
   screen.getByText('3 of 3 done');
   expect(screen.queryByText(/\$/)).toBeNull();

@@ -5,20 +5,20 @@ import { isOffice } from '@/core/identity';
 import { wholeAmount } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
-import { getJobCardStatus } from '@/run/cards/cardStatus';
-import type { HomeScope } from '../scope';
+import { isToInvoice } from '@/jobs/toInvoice';
 import type { HomeJob } from '../types';
 
 interface Props {
-  scope: HomeScope;
   completed: readonly HomeJob[];
   onPress: () => void;
 }
 
 /** Offers the owner to bill several finished jobs in one go; a single one has its card's button. */
-export function ToInvoiceStrip({ scope, completed, onPress }: Props) {
+export function ToInvoiceStrip({ completed, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const unbilled = completed.filter((job) => getJobCardStatus(job, scope.tzid).state === 'to_invoice');
+  const unbilled = completed.filter((job) =>
+    isToInvoice(job, !!job.invoice_id && job.payment_status !== 'unpaid'),
+  );
   if (isOffice() || unbilled.length < 2) return null;
   const amount = wholeAmount(sumOfPrices(unbilled));
   return (
