@@ -14,6 +14,14 @@ export function BankDetails(form: FormProps) {
   const isComplete = !!profile.bank_bsb && !!profile.bank_account;
   // A PayID alone is always shown: it has no other use.
   const isShown = takesTransfers(profile);
+  const accountForm: FormProps = {
+    profile,
+    setProfile(change) {
+      // Else a PayID would go from the invoices once an account is complete beside it.
+      if (isShown) setProfile((old) => ({ ...old, show_bank_on_invoices: true }));
+      setProfile(change);
+    },
+  };
   const isUs = normalizeBusinessCountry(country) === 'US';
   return (
     <>
@@ -21,11 +29,16 @@ export function BankDetails(form: FormProps) {
         <ProfileField {...form} name="bank_name" label={t('onboarding.bankName')} />
         <View style={styles.row}>
           <View style={styles.third}>
-            <ProfileField {...form} name="bank_bsb" label={routingLabelFor(country)} inputMode="numeric" />
+            <ProfileField
+              {...accountForm}
+              name="bank_bsb"
+              label={routingLabelFor(country)}
+              inputMode="numeric"
+            />
           </View>
           <View style={styles.twoThirds}>
             <ProfileField
-              {...form}
+              {...accountForm}
               name="bank_account"
               label={t('onboarding.accountNumber')}
               inputMode="numeric"

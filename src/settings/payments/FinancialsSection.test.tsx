@@ -75,3 +75,15 @@ test('bank details are shown on invoices only when they are complete', () => {
   expect(isShown()).toBe('true');
   screen.getByText(/^A connected bank feed matches/);
 });
+
+test('a PayID alone is always on invoices, and stays there when an account comes beside it', () => {
+  show({ country: 'AU' });
+  screen.getByText('Enter your bank details above to show them on invoices.');
+  type('PayID / PayTo (Optional)', '0491 570 006');
+  const shown = screen.getByRole('switch', { name: 'Show on invoices' });
+  expect([shown.getAttribute('aria-checked'), shown.getAttribute('aria-disabled')]).toEqual(['true', 'true']);
+  screen.getByText(/^Bank transfers can't be automatically reconciled/);
+  type('BSB', '062-000');
+  type('Account #', '1234');
+  expect([shown.getAttribute('aria-checked'), shown.getAttribute('aria-disabled')]).toEqual(['true', null]);
+});

@@ -180,6 +180,12 @@ test('an owner with no way to be paid gets the bank fields at once, under a titl
   button('Set up how your client pays, Bank transfer');
 });
 
+test('a PayID that stands alone is named as what the invoice says', async () => {
+  await show(<Review rail={{ bank: { bankName: '', branch: '', account: '', payId: '0491 570 006' } }} />);
+  await press('Advanced settings, Bank transfer');
+  screen.getByText('PayID: 0491 570 006');
+});
+
 test('other members only see how the client pays', async () => {
   await show(<Review rail={{ owner: false }} />);
   await press(/^Advanced settings/);

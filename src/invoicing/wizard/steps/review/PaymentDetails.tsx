@@ -79,6 +79,7 @@ function Editors({ rail, isSetup, ...props }: Props) {
           {bankField('bankName', t('onboarding.bankName'), { autoCapitalize: 'words' })}
           {bankField('branch', branchLabel(props.country), { inputMode: 'numeric' })}
           {bankField('account', t('onboarding.accountNumber'), { inputMode: 'numeric' })}
+          {bank.payId ? <Text style={texts.hint}>{`PayID: ${bank.payId}`}</Text> : null}
         </>
       ) : null}
       {stripe ? null : (
