@@ -1078,6 +1078,7 @@ export type Database = {
           paid_taxes: Json | null;
           payment_processing_at: string | null;
           invoice_id: string | null;
+          drafted_work: Json | null;
           bill_to_invoice_id: string | null;
           origin_quote_id: string | null;
           quote_visit_id: string | null;

@@ -178,6 +178,8 @@ create table jobs (
   paid_taxes json,
   payment_processing_at timestamptz,
   invoice_id uuid,
+  -- The visit's work as the draft of its invoice was written by it, if it has changed since
+  drafted_work json,
   bill_to_invoice_id uuid,
   origin_quote_id uuid,
   quote_visit_id uuid,
@@ -283,4 +285,4 @@ create trigger jobs_version before update on jobs
   for each row execute function private.set_version(
     'sort_order', 'edited_by', 'edit_reason', 'edited_at', 'location_address', 'lat', 'lng',
     'confirmation_sent_at', 'email_status', 'resend_message_id', 'pass_fees_to_client', 'recurrence_source_id',
-    'recurrence_anchor_date', 'visit_number', 'agreed');
+    'recurrence_anchor_date', 'visit_number', 'agreed', 'drafted_work');

@@ -36,7 +36,8 @@ begin
 end $$;
 create trigger jobs_guard before insert or update on jobs for each row execute function private.guard_job();
 create trigger jobs_server_columns before insert or update on jobs
-  for each row execute function private.keep_server_columns('recurrence_anchor_date', 'agreed', 'paid_taxes');
+  for each row execute function private.keep_server_columns(
+    'recurrence_anchor_date', 'agreed', 'paid_taxes', 'drafted_work');
 
 create function private.is_newly_set(new anyelement, old anyelement) returns boolean
   language sql immutable set search_path = '' as $$

@@ -38,10 +38,11 @@ begin
           new.secondary_tax_amount, new.secondary_tax_label
         from json_array_elements(drafts) with ordinality list (draft, place)
         cross join lateral json_populate_record(null::public.invoices, draft) new
-        on conflict (id) do update set (issue_date, due_date, items, total_amount, net_amount, stripe_fee, fees_passed,
-          gst_free, gst_amount, secondary_tax_amount, secondary_tax_label) = (excluded.issue_date, excluded.due_date,
-          excluded.items, excluded.total_amount, excluded.net_amount, excluded.stripe_fee, excluded.fees_passed,
-          excluded.gst_free, excluded.gst_amount, excluded.secondary_tax_amount, excluded.secondary_tax_label);
+        on conflict (id) do update set (issue_date, due_date, service_date, items, total_amount, net_amount, stripe_fee,
+          fees_passed, gst_free, gst_amount, secondary_tax_amount, secondary_tax_label) = (excluded.issue_date,
+          excluded.due_date, excluded.service_date, excluded.items, excluded.total_amount, excluded.net_amount,
+          excluded.stripe_fee, excluded.fees_passed, excluded.gst_free, excluded.gst_amount,
+          excluded.secondary_tax_amount, excluded.secondary_tax_label);
       exit;
     exception when unique_violation then
       get stacked diagnostics violated = constraint_name;
@@ -76,7 +77,34 @@ create function private.is_to_invoice(job public.jobs) returns boolean
       where id = job.invoice_id and private.is_unsent_draft(invoice))
   end;
 
-/** A draft that was never sent follows its visit's price: lists, links and who marks it as owed take the sum from it. */
+/**
+ * A draft that was never sent follows its visit, but for what was typed into it. So from its first change on, the visit
+ * remembers by which work the draft was written. Whoever writes the draft names `invoice_id`, and that begins anew.
+ */
+create function private.note_drafted_work() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  new.drafted_work := coalesce(old.drafted_work, json_build_object('service_type', old.service_type, 'price', old.price,
+    'extra_items', old.extra_items, 'extras', old.extras, 'unit_line_items', old.unit_line_items));
+  return new;
+end $$;
+create trigger jobs_since_draft before update of service_type, price, extra_items, unit_line_items on jobs
+  for each row
+  when (new.invoice_id = old.invoice_id
+    and (new.service_type, new.price, new.extra_items::text, new.unit_line_items::text)
+      is distinct from (old.service_type, old.price, old.extra_items::text, old.unit_line_items::text))
+  execute function private.note_drafted_work();
+
+create function private.forget_drafted_work() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  new.drafted_work := null;
+  return new;
+end $$;
+create trigger jobs_since_draft_written before update of invoice_id on jobs
+  for each row execute function private.forget_drafted_work();
+
+/** Lists, links and who marks the visit as owed take the sum from its draft. */
 create function private.renew_draft() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -84,8 +112,8 @@ begin
     where id = new.invoice_id and private.is_unsent_draft(invoice);
   return null;
 end $$;
-create trigger jobs_draft_renewed after update of price on jobs
-  for each row when (new.price <> old.price and new.invoice_id is not null) execute function private.renew_draft();
+create trigger jobs_draft_renewed after update of service_type, price, extra_items, unit_line_items on jobs
+  for each row when (new.drafted_work is not null) execute function private.renew_draft();
 
 /** What is to be invoiced of the business's work on these days. */
 create function jobs_to_invoice(p_business_id uuid, p_first_day date, p_last_day date) returns setof jobs

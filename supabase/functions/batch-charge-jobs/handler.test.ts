@@ -121,7 +121,7 @@ test('a draft that was saved and never sent goes out, at the newer price of its 
   for (const [index, { job, client }] of works.entries()) {
     const items = [{ description: 'Mowing', price: 60 }];
     const draft = anInvoice({ client_id: client.id, status: 'draft', invoice_note: 'Thanks', items });
-    await backend.insert('invoices', [{ ...draft, invoice_number: 8000 + index, gst_amount: 5.45 }]);
+    await backend.insert('invoices', [{ ...draft, invoice_number: 8000 + index }]);
     await sql('update jobs set invoice_id = $1 where id = $2', draft.id, job.id);
   }
   const [saved, dearer, sent] = works as [Work, Work, Work];
@@ -132,7 +132,7 @@ test('a draft that was saved and never sent goes out, at the newer price of its 
   const drafted = { status: 'sent', invoice_note: 'Thanks', issue_date: expect.not.stringMatching(/^2025/) };
   expect(await saved.now()).toMatchObject({
     payment_status: 'invoiced',
-    invoices: [{ ...drafted, invoice_number: 8000, total_amount: 60, gst_amount: 5.45 }],
+    invoices: [{ ...drafted, invoice_number: 8000, total_amount: 60 }],
   });
   expect(await dearer.now()).toMatchObject({
     price: 75,

@@ -7,7 +7,7 @@ import { aJob } from '../../../tests/support/records.ts';
 const backend = freshBackend();
 withCardAccount(backend);
 
-test('a draft follows the price of its visit until it is sent, and goes on billing the work that was added to it', async () => {
+test('a draft follows its visit until it is sent, and goes on billing the work that was added to it', async () => {
   const region = backend.regions.AU;
   const more = aJob({ service_type: 'Mowing', status: 'completed', payment_status: 'no_invoice', price: 0 });
   const items = [
@@ -43,4 +43,11 @@ test('a draft follows the price of its visit until it is sent, and goes on billi
   });
   expect((await draft.now()).items).not.toHaveProperty('0.source_job_id');
   for (const { now } of [shared, sent]) expect(await now()).toMatchObject({ total_amount: 60, items });
+
+  for (const service of ['Hedge trim', 'Mowing']) {
+    await region.db.query('update jobs set service_type = $2 where id = $1', [draft.jobId, service]);
+    await sendRequests(region);
+    await expect.poll(draft.now).toMatchObject({ total_amount: 170, items: [{ description: service }, {}] });
+    await expect.poll(draft.now).toMatchObject({ job: { drafted_work: null } });
+  }
 });

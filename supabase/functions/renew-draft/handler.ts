@@ -6,7 +6,7 @@ import { requireOwnServer } from '../_shared/scheduled.ts';
 
 const Body = z.object({ invoiceId: z.guid() });
 
-/** Called when the visit of a draft has got another price. */
+/** Called when the visit of a draft has changed. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const { invoiceId } = await bodyOf(request, Body);

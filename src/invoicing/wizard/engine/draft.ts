@@ -1,6 +1,6 @@
-import { allowsTaxFree, getTaxConfig } from '@/i18n/tax';
+import { choicesOf } from '../../../../supabase/functions/_shared/invoices/choices';
 import { itemsToSend } from '../../../../supabase/functions/_shared/invoices/invoiceItems';
-import { inferSavedTaxInclusive, safeFloat } from '../../financials';
+import { safeFloat } from '../../financials';
 import { type InvoiceItem, invoiceItemsToLineItems, linesToInvoiceItems } from '../../lines/invoiceLines';
 import { jobToLineItems } from '../../lines/jobLines';
 import { isMeaningful, type LineItem, newBlankLine } from '../../lines/lineItems';
@@ -58,14 +58,10 @@ export function startOf(rows: WizardRows, opening: Opening): Start {
 
   const storedLines = storedLinesOf(rows, mode);
   const lines = (!saved || visitMatchConfirmed ? record._preservedLines : null) ?? storedLines;
-  const { taxInclusiveDefault } = getTaxConfig(profile.country, profile.custom_tax_rate);
-  const draft = {
-    lines,
-    prepaidVisits: 0,
-    isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
-    gstFree: startsGstFree(rows, profile.country, mode),
-    passFeesOverride: saved && saved.type !== 'quote' ? saved.fees_passed : null,
-  };
+  // A document that was sent stays as it is, also if its client is tax-free by now.
+  const staysAsSent = !!saved && (mode === 'resend' || isAppend);
+  const { passFees, ...choices } = choicesOf(saved, staysAsSent ? null : job.clients, profile.country);
+  const draft = { lines, prepaidVisits: 0, passFeesOverride: passFees, ...choices };
 
   const advancesItself = mode === 'send' && !isAppend && !isQuoteRow;
   const opensOnReview =
@@ -95,17 +91,6 @@ function storedLinesOf(
   const ownLines = mode === 'new' ? [newBlankLine()] : jobToLineItems(job);
   const lines = savedLines.length ? savedLines : ownLines;
   return appendTarget && !billsJob(lines, appendTarget.followUp.id) ? [...lines, ...extraLines] : lines;
-}
-
-/** A document that was sent stays as it is. A draft keeps its own mark, and also takes the client's. */
-function startsGstFree(
-  { job, saved, appendTarget }: WizardRows,
-  country: WizardProfile['country'],
-  mode: WizardMode,
-): boolean {
-  if (!allowsTaxFree(country)) return false;
-  if (saved && (mode === 'resend' || appendTarget)) return !!saved.gst_free;
-  return !!(saved?.gst_free || job.clients?.gst_free);
 }
 
 const asText = (lines: readonly LineItem[]): string =>

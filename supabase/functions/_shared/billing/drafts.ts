@@ -2,12 +2,16 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { businessDayOf, daysAfter } from '../businessDay.ts';
 import type { Business, Client } from '../documents/records.ts';
 import { resolvePassFees } from '../fees/surcharge.ts';
+import { choicesOf, type SavedMoney } from '../invoices/choices.ts';
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { computeWizardFinancials, itemColumns, snapshotColumns } from '../invoices/financials.ts';
-import { itemsToSend, type StoredInvoiceItem, toEngineItems } from '../invoices/invoiceItems.ts';
-import type { JobWithLines } from '../invoices/lineItems.ts';
+import {
+  type DraftedVisit,
+  itemsToSend,
+  type StoredInvoiceItem,
+  toEngineItems,
+} from '../invoices/invoiceItems.ts';
 import { fromCents, round2Money } from '../money.ts';
-import { allowsTaxFree, getTaxConfig } from '../tax.ts';
 
 // The invoices that the server makes by itself. Each starts out as one that a member makes in the app.
 
@@ -38,14 +42,14 @@ export interface Parties {
   authority?: Authority;
 }
 
-export interface BilledVisit extends JobWithLines {
+export interface BilledVisit extends DraftedVisit {
   id: string;
   updated_at: string;
   scheduled_date: string | null;
   pass_fees_to_client: boolean | null;
   client: BilledClient | null;
   /** A draft that was saved, but never sent. */
-  invoice: { id: string; items: unknown } | null;
+  invoice: (SavedMoney & { id: string }) | null;
 }
 
 export interface BilledSeason {
@@ -74,32 +78,40 @@ export async function usableAuthorities(
   return new Map(data.map((authority) => [authority.client_id, authority]));
 }
 
+/** The invoice of a visit as it goes out today: one that was saved before stays as it is while nothing else changes it. */
 export function visitDraft(visit: BilledVisit, parties: Parties) {
   const { business, client } = parties;
-  const { invoice } = visit;
-  const billed = itemsToSend(visit, invoice?.items);
+  const { invoice: saved } = visit;
+  const billed = itemsToSend(visit, saved?.items);
   const items = toEngineItems(billed);
-  const passFees = resolvePassFees({
-    country: business.country,
-    jobOverride: visit.pass_fees_to_client,
-    clientPref: client?.pass_fees,
-    businessDefault: business.default_pass_fees,
-  });
+  const { passFees, ...choices } = choicesOf(saved, client, business.country);
   const draft = {
     ...draftOf(parties, items, {
-      isTaxInclusive: getTaxConfig(business.country).taxInclusiveDefault,
-      passFees,
+      ...choices,
+      passFees: resolvePassFees({
+        country: business.country,
+        invoiceOverride: passFees,
+        jobOverride: visit.pass_fees_to_client,
+        clientPref: client?.pass_fees,
+        businessDefault: business.default_pass_fees,
+      }),
       dueDays: VISIT_DUE_DAYS,
     }),
     service_date: visit.scheduled_date,
-    // What the visit is worth from then on
-    price: round2Money(items.reduce((sum, { price }) => sum + price, 0)),
   };
-  if (!invoice) return draft;
-  const { issue_date, due_date } = draft;
-  // Its tax and fee are those that a member has chosen.
-  const isAsSaved = billed === invoice.items;
-  return isAsSaved ? { ...invoice, issue_date, due_date, price: visit.price } : { ...draft, id: invoice.id };
+  // What the visit is worth from then on
+  const price = round2Money(items.reduce((sum, { price }) => sum + price, 0));
+  if (!saved) return { ...draft, price };
+  const { issue_date, due_date, service_date } = draft;
+  const isAsSaved =
+    billed === saved.items &&
+    (['gst_amount', 'secondary_tax_amount', 'fees_passed'] as const).every(
+      (column) => (draft[column] || 0) === (saved[column] || 0),
+    );
+  return {
+    ...(isAsSaved ? { ...saved, issue_date, due_date, service_date } : { ...draft, id: saved.id }),
+    price: billed === saved.items ? visit.price : price,
+  };
 }
 
 /** The season's next bill. The client has agreed to the amounts, so tax and fee lie within them. */
@@ -130,13 +142,15 @@ export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: stri
 
 interface Terms {
   isTaxInclusive: boolean;
+  /** Without it, as the client is. */
+  gstFree?: boolean;
   passFees: boolean;
   dueDays: number;
 }
 
 function draftOf({ business, client, authority }: Parties, items: StoredInvoiceItem[], terms: Terms) {
   const { isTaxInclusive, passFees, dueDays } = terms;
-  const gstFree = !!client?.gst_free && allowsTaxFree(business.country);
+  const { gstFree = choicesOf(null, client, business.country).gstFree } = terms;
   const financials = computeWizardFinancials({
     items,
     profile: business,

@@ -8,10 +8,7 @@ export type DraftedInvoice = PayableInvoice & {
   updated_at: string;
 };
 
-/**
- * A draft that was never sent is paid at the price that its visit has by then, as it would be sent. Answers whether it
- * had to be written anew.
- */
+/** A draft that was never sent is paid as it would be sent. Answers whether it had to be written anew for that. */
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
   const { id, user_id, client_id, type, status, items, last_sent_at, updated_at } = invoice;
   if (type !== 'invoice' || status !== 'draft' || !items || last_sent_at) return false;
@@ -33,6 +30,11 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
   if (draft.items === items || !('share_token' in draft)) return false;
   const { price: _price, share_token: _token, ...columns } = draft;
   // Not over what a member has saved or sent meanwhile.
-  await server.from('invoices').update(columns).match({ id, updated_at }).throwOnError();
+  const write = server.from('invoices').update(columns).match({ id, updated_at }).select('id');
+  if ((await write.throwOnError()).data.length) {
+    // The visit begins anew to remember what its draft was written by.
+    const asRead = { id: visit.id, updated_at: visit.updated_at };
+    await server.from('jobs').update({ invoice_id: id }).match(asRead).throwOnError();
+  }
   return true;
 }

@@ -41,24 +41,57 @@ function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<Invoic
   };
 }
 
-/**
- * What a visit's invoice bills when it goes out: `drafted`, as it was saved, unless the visit has got another price
- * since. Then the visit's own lines count.
- */
-export function itemsToSend(visit: JobWithLines, drafted?: unknown): InvoiceItem[] {
+/** A visit as its row has it. `drafted_work` is what it was when its draft was saved, if it has changed since. */
+export type DraftedVisit = JobWithLines & { drafted_work?: unknown };
+
+/** What a visit's invoice bills when it goes out: `drafted`, as it was saved, unless the visit has changed since. */
+export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem[] {
   const saved: InvoiceItem[] = Array.isArray(drafted) ? drafted : [];
   const total = round2Money(saved.reduce((sum, { price }) => sum + readNumber(price), 0));
   const isBundle = saved.some(({ prepaid_visits }) => prepaid_visits);
-  if (isBundle || (saved.length && total === round2Money(readNumber(visit.price)))) return saved;
-  const items = linesToInvoiceItems(jobToLineItems(visit).filter(isMeaningful));
-  // More work stands behind the visit's own. Without its mark the client would be billed for it again.
-  const unmarked = items.slice(1).reverse();
-  for (const { source_job_id, description } of saved.filter((line) => line.source_job_id).reverse()) {
-    const place = unmarked.findIndex((item) => item.description === description);
-    if (place >= 0) unmarked.splice(place, 1)[0]!.source_job_id = source_job_id;
-  }
-  return items;
+  const isCurrent = !visit.drafted_work && total === round2Money(readNumber(visit.price));
+  return isBundle || (saved.length && isCurrent) ? saved : itemsOfVisit(visit, saved);
 }
+
+/** The visit's own lines. What was typed into the draft in their place stays, and so do the marks of more work. */
+function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
+  const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
+  const rest = saved.map((item) => ({
+    item,
+    description: item.description,
+    amount: round2Money(readNumber(item.price)),
+  }));
+  // The draft came to the amounts of the visit's lines, whatever it called them.
+  const former = (visit.drafted_work ? linesOf(visit.drafted_work) : []).map((line) => {
+    const drafted = takeLine(rest, line) ?? take(rest, ({ amount }) => amount === line.amount);
+    return { ...line, item: drafted?.item };
+  });
+  const items = linesOf(visit).flatMap((line, place) => {
+    const own = linesToInvoiceItems([line])[0]!;
+    const was = takeLine(former, line, place);
+    const item = was ? was.item : takeLine(rest, line, place)?.item;
+    // What costs nothing and was taken off the draft stays off.
+    if (!item) return was && !line.amount ? [] : own;
+    if (was?.amount === line.amount && was.qty === line.qty) return item;
+    const { description, source_job_id } = item;
+    return { ...own, description, ...(source_job_id && { source_job_id }) };
+  });
+  return [...items, ...rest.flatMap(({ item, amount }) => (amount ? [] : item))];
+}
+
+function take<Line>(from: Line[], fits: (line: Line) => boolean, isLast = false): Line | undefined {
+  const place = isLast ? from.findLastIndex(fits) : from.findIndex(fits);
+  return place < 0 ? undefined : from.splice(place, 1)[0];
+}
+
+/** The one of that name, at best at the same price. More work, which may have the name too, stands last. */
+const takeLine = <Line extends Pick<LineItem, 'description' | 'amount'>>(
+  from: Line[],
+  { description, amount }: LineItem,
+  place = 0,
+): Line | undefined =>
+  take(from, (line) => line.description === description && line.amount === amount) ??
+  take(from, (line) => line.description === description, place > 0);
 
 /** An item's price. A minus sign is dropped, so -5 counts as 5. */
 export const safeFloat = (price: string | number | null | undefined): number =>

@@ -1,0 +1,44 @@
+import { toCents } from '../money.ts';
+import { allowsTaxFree, getTaxConfig } from '../tax.ts';
+
+/** The columns of a saved document that tell what its member has chosen. */
+export interface SavedMoney {
+  type?: string | null;
+  items?: unknown;
+  gst_free?: boolean | null;
+  gst_amount?: number | null;
+  secondary_tax_amount?: number | null;
+  total_amount?: number | null;
+  net_amount?: number | null;
+  fees_passed?: boolean | null;
+}
+
+/**
+ * What was chosen for one document stays with it until it is sent, beside its lines and its note. All else follows its
+ * visit, its client and the business: rates and registration for tax, say. A new document has the usual choices.
+ */
+export function choicesOf(
+  saved: SavedMoney | null | undefined,
+  client: { gst_free?: boolean | null } | null | undefined,
+  country: string | null | undefined,
+) {
+  const { taxInclusiveDefault } = getTaxConfig(country);
+  return {
+    isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
+    gstFree: allowsTaxFree(country) && !!(saved?.gst_free || client?.gst_free),
+    /** Null: the visit, the client or the business decides who pays the card fee. */
+    passFees: (saved?.type === 'quote' ? null : saved?.fees_passed) ?? null,
+  };
+}
+
+/** Whether a saved invoice's prices included tax, which no column says. Null when its figures don't tell. */
+export function inferSavedTaxInclusive(row: SavedMoney): boolean | null {
+  if (!Array.isArray(row.items)) return null;
+  const itemCents = row.items.reduce<number>((sum, item) => sum + toCents(item?.price), 0);
+  const taxCents = toCents(row.gst_amount) + toCents(row.secondary_tax_amount);
+  if (itemCents <= 0 || taxCents <= 0) return null;
+  // A fee that the client pays is part of `total_amount`.
+  const totalCents = toCents(row.fees_passed ? row.net_amount : row.total_amount);
+  if (Math.abs(itemCents - totalCents) <= 1) return true;
+  return Math.abs(itemCents + taxCents - totalCents) <= 1 ? false : null;
+}
