@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { type IncomingMail, sendToUs } from '../../../local/outside/incomingMail.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
+import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anExpense } from '../../../tests/support/records.ts';
 
@@ -125,8 +127,11 @@ test('photos of several receipts count one by one, and the owner hears of the fi
   const signature = { name: 'smime.p7s', type: 'application/pkcs7-signature', bytes: Buffer.from('0') };
   const files = [large, signature, pdf, ...photos];
   backend.faults.next({ path: '/model/chat/completions' }, { status: 500 }, { times: Infinity });
-  backend.faults.next({ path: '/mail/emails' }, 'lost-answer');
-  await send({ text: 'Fuel and parts', files });
+  const mailsFail = backend.faults.next(MAIL_SERVICE, { status: 429 }, { times: Infinity });
+  // Else the mail would come again, and bring back what its owner had thrown away by then.
+  expect(await send({ text: 'Fuel and parts', files })).toBe(true);
+  mailsFail.release();
+  await runServerJob(backend, 'send-notices');
 
   const parts = await held();
   expect(parts).toHaveLength(10);

@@ -102,9 +102,7 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
     }),
   );
   if (missed.length) {
-    await Promise.all(
-      businesses.map((business) => tellMissed(context, business.id, { id, subject, missed })),
-    );
+    await Promise.all(businesses.map((business) => tellMissed(server, business.id, { id, subject, missed })));
   }
 }
 

@@ -1,4 +1,5 @@
-import { mailOwner } from '../_shared/mail/ownerMail.ts';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { storable } from '../_shared/storable.ts';
 import { MOST_FILES, MOST_MEGABYTES } from './parts.ts';
 
 interface MissedFiles {
@@ -21,12 +22,15 @@ const WORDS = {
 
 const titled = (subject: string) => subject && ` "${subject}"`;
 
-/** Names the files of a mail from which no expense was made to the business's owner. */
-export const tellMissed = (
-  context: Parameters<typeof mailOwner>[0],
-  business: string,
+/** The business's owner gets an e-mail that names the files from which no expense was made. */
+export async function tellMissed(
+  server: SupabaseClient,
+  user_id: string,
   { id, subject, missed }: MissedFiles,
-): Promise<void> =>
-  mailOwner(context, business, `missed-receipts/${id}/${business}`, ({ language }) =>
-    WORDS[language](subject, missed.map((name) => `- ${name}`).join('\n')),
-  );
+): Promise<void> {
+  const files = missed.map((name) => `- ${name}`).join('\n');
+  const facts = storable({ en: WORDS.en(subject, files), es: WORDS.es(subject, files) });
+  const now = new Date();
+  const notice = { user_id, kind: 'missed_files', about: id, facts, sent_at: now, mail_due_at: now };
+  await server.from('notices').upsert(notice, { ignoreDuplicates: true }).throwOnError();
+}

@@ -1,21 +1,28 @@
 import { z } from 'zod';
 import { amountText } from '../_shared/cards/terms.ts';
-import { mailOwner, type Owner } from '../_shared/mail/ownerMail.ts';
+import { sendMail } from '../_shared/mail/service.ts';
 import type { Pushing } from '../_shared/push.ts';
 import { ContractFacts, contractWords } from './contractNotice.ts';
 
+const Words = z.object({ subject: z.string(), text: z.string() });
 const Notice = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('contract'), facts: ContractFacts }),
   z.object({
     kind: z.literal(['unmatched_payment', 'disputed_payment']),
     facts: z.object({ cents: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
   }),
+  z.object({ kind: z.literal('missed_files'), facts: z.object({ en: Words, es: Words }) }),
 ]);
 
 interface Mailed {
   user_id: string;
   kind: string;
   about: string;
+}
+
+interface Owner {
+  country: string | null;
+  language: 'en' | 'es';
 }
 
 const AGAIN_AFTER_MS = 10 * 60_000;
@@ -32,8 +39,7 @@ export async function mailOwners(sending: Pushing, end: number): Promise<void> {
   for (const notice of (await due.throwOnError()).data as Mailed[]) {
     if (Date.now() > end) return;
     const { user_id, kind, about } = notice;
-    const mail = mailOwner(sending, user_id, `${kind}/${about}`, (owner) => wordsOf(notice, owner));
-    const mail_due_at = await mail.then(
+    const mail_due_at = await mailOwner(sending, notice).then(
       () => null,
       (error: Error) => {
         console.error(`An owner could not be told of ${kind} ${about}: ${error.message}`);
@@ -44,9 +50,24 @@ export async function mailOwners(sending: Pushing, end: number): Promise<void> {
   }
 }
 
-function wordsOf(notice: Mailed, owner: Owner): { subject: string; text: string } {
+/** Fails unless the mail has gone: under the same key it goes once. */
+async function mailOwner({ server, env }: Pushing, notice: Mailed): Promise<void> {
+  const { user_id, kind, about } = notice;
+  const [{ data: business }, account] = await Promise.all([
+    server.from('profiles').select('country, language').eq('id', user_id).single().throwOnError(),
+    server.auth.admin.getUserById(user_id),
+  ]);
+  if (account.error) throw account.error;
+  const words = wordsOf(notice, { ...business, language: business.language === 'es' ? 'es' : 'en' });
+  const mail = { senderName: 'Tavrel', to: account.data.user.email ?? '', ...words };
+  const { fate } = await sendMail(env, mail, `${kind}/${about}/${user_id}`);
+  if (fate !== 'sent') throw new Error(`The mail to the owner is not confirmed: ${fate}`);
+}
+
+function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
   const { language } = owner;
   const { kind, facts } = Notice.parse(notice);
+  if (kind === 'missed_files') return facts[language];
   if (kind === 'contract') {
     const { title, body } = contractWords(facts, language);
     return { subject: title, text: body };
