@@ -12,6 +12,7 @@ import { network } from '@/platform/network';
 import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setClock } from '../../../tests/support/clock.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
@@ -231,6 +232,7 @@ describe('delivery', () => {
 });
 
 describe('a season', () => {
+  beforeEach(() => setClock('2026-02-20T08:00[America/Chicago]'));
   const offering = (state: Partial<WizardState> = {}) =>
     quoting(
       {
