@@ -47,9 +47,17 @@ async function visit(fields: Partial<Row<'jobs'>> = {}) {
   return { ...job, clients: { id: job.client_id!, name: 'Ada' } };
 }
 
+const reachable = aClient({ email: 'ada@clients.example' });
+
 test('the first invoice tells of the reminders, which can be turned off; later ones do not', async () => {
-  const first = anInvoice();
-  await backend.insert('invoices', [first, anInvoice({ status: 'draft' }), anInvoice({ type: 'quote' })]);
+  const client_id = reachable.id;
+  const first = anInvoice({ client_id });
+  await backend.insert('clients', [reachable]);
+  await backend.insert('invoices', [
+    first,
+    anInvoice({ client_id, status: 'draft' }),
+    anInvoice({ client_id, type: 'quote' }),
+  ]);
 
   await setBusiness(backend, { stripe_onboarded: false });
   expect(await fetchFirstReminders(people.owner.id, first.id)).toBe('blocked');
@@ -70,28 +78,35 @@ test('the first invoice tells of the reminders, which can be turned off; later o
   expect(await fetchFirstReminders(people.owner.id, first.id)).toBeNull();
 
   await setBusiness(backend, { reminder_enabled: true });
-  const second = anInvoice();
+  const second = anInvoice({ client_id });
   await backend.insert('invoices', [second]);
   expect(await fetchFirstReminders(people.owner.id, second.id)).toBeNull();
 });
 
 test.each([
-  ['has no e-mail address', { email: ' ' }, null],
-  ['is not to be reminded', { email: 'ada@clients.example', reminders_enabled: false }, null],
-  ['has an address for invoices only', { invoice_email: 'bills@clients.example' }, [3, 7, 10]],
-])('reminders of a client who %s', async (_case, fields, told) => {
-  await backend.regions.AU.db.query(`update invoices set status = 'void'`);
-  const client = aClient(fields);
-  const first = anInvoice({ client_id: client.id });
-  await backend.insert('clients', [client]);
-  await backend.insert('invoices', [first]);
-  expect(await fetchFirstReminders(people.owner.id, first.id)).toEqual(told);
-});
+  ['has no e-mail address', { email: ' ' }, false],
+  ['is not to be reminded', { email: 'ada@clients.example', reminders_enabled: false }, false],
+  ['has an address for invoices only', { invoice_email: 'bills@clients.example' }, true],
+])(
+  'a first client who %s is told of, or else the next one who gets reminders',
+  async (_case, fields, isTold) => {
+    await backend.regions.AU.db.query(`update invoices set status = 'void'`);
+    const client = aClient(fields);
+    const invoices = [client, reachable].map(({ id }) => anInvoice({ client_id: id }));
+    await backend.insert('clients', [client]);
+    const told = [];
+    for (const invoice of invoices) {
+      await backend.insert('invoices', [invoice]);
+      told.push((await fetchFirstReminders(people.owner.id, invoice.id)) !== null);
+    }
+    expect(told).toEqual([isTold, !isTold]);
+  },
+);
 
 test('an office member learns that only the owner can turn the reminders off', async () => {
   await phone.signIn('office');
   await backend.regions.AU.db.query(`update invoices set status = 'void'`);
-  const first = anInvoice();
+  const first = anInvoice({ client_id: reachable.id });
   await backend.insert('invoices', [first]);
   open({ invoiceId: first.id });
   await findAndPress('Turn off');

@@ -9,7 +9,6 @@ import { t } from '@/i18n/messages';
 import { workEndedAt } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchReminders } from '@/onboarding/setupData';
-import { billingEmailOf } from '../../../../supabase/functions/_shared/documents/records';
 import type { BilledJob } from '../../types';
 
 const READ_MS = 8000;
@@ -17,31 +16,26 @@ const MOST_VISITS = 50;
 
 /**
  * What to tell of the payment reminders with this invoice: their days, or "blocked" while the business can't be
- * paid. Null when its client gets none, or the business has issued another invoice.
+ * paid. Null unless it is the first one whose client gets any.
  */
 export async function fetchFirstReminders(
   businessId: string,
   invoiceId: string,
 ): Promise<number[] | 'blocked' | null> {
-  const issued = getClient()
+  const reminded = getClient()
     .from('invoices')
-    .select('id')
+    .select('id, client:clients!inner(id)')
     .match({ user_id: businessId, type: 'invoice' })
-    .neq('id', invoiceId)
-    .not('status', 'in', '(draft,void)')
-    .limit(1);
-  const own = getClient()
-    .from('invoices')
-    .select('client:clients(email, invoice_email, reminders_enabled)')
-    .eq('id', invoiceId)
-    .single();
-  const [reminders, others, { client }] = await Promise.all([
+    .or(`id.eq.${invoiceId},status.not.in.(draft,void)`)
+    .eq('client.reminders_enabled', true)
+    .or('email.like.*@*,invoice_email.like.*@*', { referencedTable: 'client' })
+    .limit(2);
+  const [reminders, [first, another]] = await Promise.all([
     fetchReminders(businessId),
-    dataOf(issued, READ_MS),
-    dataOf(own, READ_MS),
+    dataOf(reminded, READ_MS),
   ]);
-  if (client && !(client.reminders_enabled && billingEmailOf(client))) return null;
-  return !others.length && (reminders === 'blocked' || Array.isArray(reminders)) ? reminders : null;
+  if (first?.id !== invoiceId || another) return null;
+  return reminders === 'blocked' || Array.isArray(reminders) ? reminders : null;
 }
 
 /**
