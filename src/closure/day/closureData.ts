@@ -4,11 +4,13 @@ import { countedOf, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
 import { VISIT_TEXTS } from '@/messaging/notify/visitRules';
+import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 
 // What the screens that close a day read.
 
 const BILLED_CLIENT =
-  'clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, address_text)';
+  `clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, address_text,
+  ${CONTRACTS_FOR_PRICE})` as const;
 
 /** The job's invoice, once it has gone out. With a draft that was never sent, the job is still to be invoiced. */
 const WENT_OUT = [

@@ -1,7 +1,17 @@
 import { describe, expect, test } from 'vitest';
 import { aClient, aJob } from '../../../tests/support/records.ts';
 import { setClock } from '../../../tests/support/clock.ts';
+import type { ContractForPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { cardFeeOf, deliveryOf, hasOnePrice } from './reviewedJob';
+
+const signedPrice: ContractForPrice = {
+  status: 'signed',
+  effective_end_date: null,
+  price_basis: 'per_visit',
+  service: 'Lawn mowing',
+  start_date: '2025-01-01',
+  end_date: '2025-12-31',
+};
 
 describe('the card fee on top', () => {
   test.each([
@@ -14,11 +24,12 @@ describe('the card fee on top', () => {
     ['US', 100, { client: false, business: true }, 0],
     ['US', 100, { business: false }, 0],
     ['US', 100, { canTakeCards: false }, 0],
+    ['US', 100, { job: true, contracts: [signedPrice] }, 0],
     ['US', 0, {}, 0],
   ])('%s, %s, %o: %s', (country, price, choices, fee) => {
     setClock('2026-09-30T23:59[Australia/Sydney]');
-    const { job = null, client = null, business = null, canTakeCards = true } = choices as Choices;
-    const clients = aClient({ pass_fees: client });
+    const { job = null, client = null, business = null, canTakeCards = true, contracts } = choices as Choices;
+    const clients = { ...aClient({ pass_fees: client }), contracts };
     const reviewed = { ...aJob({ price, pass_fees_to_client: job }), clients };
     expect(cardFeeOf(reviewed, { country, passFees: business, canTakeCards })).toBe(fee);
   });
@@ -35,6 +46,7 @@ interface Choices {
   client?: boolean;
   business?: boolean;
   canTakeCards?: boolean;
+  contracts?: ContractForPrice[];
 }
 
 const phone = '0412 555 100';

@@ -2,12 +2,20 @@ import { embeddedRow } from '@/core/embedded';
 import { readAmount } from '@/core/money';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { bulkChannel, isTextablePhone, type SendChannel } from '@/invoicing/sendChannels';
+import {
+  type ContractForPrice,
+  hasAgreedPrice,
+} from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { calculateInvoiceFee } from '../../../supabase/functions/_shared/fees/fees';
 import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
 import type { UninvoicedJob } from '../day/closureData';
 
 /** A finished job that is about to be billed. */
-export type ReviewedJob = Omit<UninvoicedJob, 'clientId'>;
+export type ReviewedJob = Omit<UninvoicedJob, 'clientId' | 'clients'> & {
+  clients: (Omit<BilledClient, 'contracts'> & { contracts?: ContractForPrice[] }) | null;
+};
+
+type BilledClient = NonNullable<UninvoicedJob['clients']>;
 
 interface Delivery {
   country?: string;
@@ -37,10 +45,12 @@ interface Fees {
 
 /** What a client who pays by card pays on top of the job's price. */
 export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }: Fees): number {
+  const client = embeddedRow(job.clients);
   const isPassedOn = resolvePassFees({
     country,
+    isPriceAgreed: hasAgreedPrice(job, client?.contracts),
     jobOverride: job.pass_fees_to_client,
-    clientPref: embeddedRow(job.clients)?.pass_fees,
+    clientPref: client?.pass_fees,
     businessDefault: passFees,
   });
   return canTakeCards && isPassedOn

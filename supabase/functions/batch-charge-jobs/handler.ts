@@ -5,6 +5,7 @@ import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
 import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/wire.ts';
 import { whyMayNotCharge } from '../_shared/cards/charge.ts';
 import { refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { CONTRACTS_FOR_PRICE } from '../_shared/contracts/agreedPrice.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
@@ -68,7 +69,9 @@ export const handler: Handler = async (request, env) => {
   const billable = () => server.rpc('billable_jobs', { p_business_id: businessId, p_job_ids });
   let queued = 0;
   for (let round = 1; round <= MOST_ROUNDS; round++) {
-    const rows = billable().select('*, client:clients(*), invoice:invoices!jobs_invoice_id_fkey(*)');
+    const rows = billable().select(
+      `*, client:clients(*, ${CONTRACTS_FOR_PRICE}), invoice:invoices!jobs_invoice_id_fkey(*)`,
+    );
     const inOrder = rows.order('scheduled_date').order('id');
     const visits: BilledVisit[] = (await inOrder.throwOnError()).data;
     if (!visits.length) break;

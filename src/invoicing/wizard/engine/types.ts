@@ -2,6 +2,7 @@ import type { PropertyBilling } from '@/clients/properties/propertyBilling';
 import type { Row } from '@/core/database';
 import type { JobRow } from '@/jobs/job';
 import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { ContractForPrice } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { FinancialsProfile, WizardFinancials } from '../../financials';
 import type { InvoiceItem } from '../../lines/invoiceLines';
 import type { LineItem } from '../../lines/lineItems';
@@ -20,7 +21,7 @@ import type { WizardMode } from '../entry';
 /** "delivery" is reached only by a charge above the client's AutoPay limit. */
 export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'done';
 
-export type WizardClient = BilledClient & Partial<Row<'clients'>>;
+export type WizardClient = BilledClient & Partial<Row<'clients'>> & { contracts?: ContractForPrice[] };
 
 /** What is invoiced. Of a real job only `id` and `invoice_id` matter: the wizard reads its row. */
 export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'updated_at'> & {
@@ -126,6 +127,8 @@ export interface WizardData {
   passFeesOverride: boolean | null;
   setPassFeesOverride: (passFees: boolean | null) => void;
   effectivePassFees: boolean;
+  /** The client has signed what they pay for the visit, with all fees. */
+  isPriceAgreed: boolean;
 
   canUseStripe: boolean;
   hasAuthority: boolean;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { propertyPassFees } from '@/clients/properties/addressee';
 import { canChargeCards, getCachedBusinessId } from '@/core/identity';
+import { hasAgreedPrice } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import { resolvePassFees } from '../../../../supabase/functions/_shared/fees/surcharge';
 import { computeWizardFinancials } from '../../financials';
 import { canReviewLines } from '../entry';
@@ -29,8 +30,10 @@ export function useWizardData(input: InvoiceWizardInput) {
   const isQuoteRow = start?.isQuoteRow ?? isQuote;
   const activeJob = rows?.job ?? job;
   const effectiveItems = itemsOf(draft);
+  const isPriceAgreed = !!activeJob && hasAgreedPrice(activeJob, activeJob.clients?.contracts);
   const effectivePassFees = resolvePassFees({
     country: profile?.country,
+    isPriceAgreed,
     invoiceOverride: draft.passFeesOverride,
     jobOverride: activeJob?.pass_fees_to_client,
     clientPref: propertyPassFees(activeJob?.clients?.pass_fees, rows?.propertyBilling),
@@ -62,6 +65,7 @@ export function useWizardData(input: InvoiceWizardInput) {
     canProceedFromLineItems: canReviewLines(draft.lines, isQuoteRow),
     effectiveItems,
     effectivePassFees,
+    isPriceAgreed,
     financials,
     chargeFinancials: financials,
     invoiceNote,

@@ -3,6 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
 import { signedInUser } from '@/core/session';
 import { readAuthorities } from '@/payments/authorities';
+import { CONTRACTS_FOR_PRICE } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 import type { Invoice } from '../../types';
 
@@ -16,7 +17,7 @@ export async function confirmBusinessId(): Promise<string> {
   return getCachedBusinessId() ?? id;
 }
 
-const jobsWithClient = () => getClient().from('jobs').select('*, clients(*)');
+const jobsWithClient = () => getClient().from('jobs').select(`*, clients(*, ${CONTRACTS_FOR_PRICE})`);
 
 export const fetchJob = (jobId: string) => dataOf(jobsWithClient().eq('id', jobId).single(), CALL_MS);
 

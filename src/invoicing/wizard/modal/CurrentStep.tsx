@@ -102,6 +102,7 @@ function Review({ wizard, profile }: Props) {
         isTaxInclusive: state.isTaxInclusive,
         gstFree: state.gstFree,
         canUseStripe: state.canUseStripe,
+        isPriceAgreed: state.isPriceAgreed,
         setIsTaxInclusive: state.setIsTaxInclusive,
         onToggleGstFree: () => state.setGstFree(!state.gstFree),
         onTogglePassFees: () =>

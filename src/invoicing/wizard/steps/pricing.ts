@@ -12,6 +12,8 @@ export interface InvoiceFigures {
   isTaxInclusive: boolean;
   gstFree: boolean;
   canUseStripe: boolean;
+  /** The client has signed the whole price, so no fee can come on top. */
+  isPriceAgreed?: boolean;
 }
 
 /** What holds for every document of the business. */
@@ -37,7 +39,8 @@ export const showsTax = (pricing: Pricing): boolean => pricing.isGstRegistered &
 
 export const hasFee = ({ canUseStripe, financials }: Pricing): boolean => canUseStripe && financials.fee > 0;
 
-export const canPassFee = (pricing: Pricing): boolean => hasFee(pricing) && !noSurcharge(pricing.country);
+export const canPassFee = (pricing: Pricing): boolean =>
+  hasFee(pricing) && !pricing.isPriceAgreed && !noSurcharge(pricing.country);
 
 export function taxLines(pricing: Pricing): string[] {
   if (!showsTax(pricing)) return [];

@@ -157,7 +157,7 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
   };
 }
 
-/** What an invoice of this price will ask for. Only who pays online is asked for a card fee too. */
+/** What an invoice of this price will ask for. A visit under a contract has no card fee on top. */
 const withTax = (priceCents: number, { business, client }: Subject): number =>
   toCents(quoteAmounts(fromCents(priceCents), { profile: business.taxes, client }).total_amount);
 

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayableInvoice } from '../cards/terms.ts';
+import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
 import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
 
 export type DraftedInvoice = PayableInvoice & {
@@ -15,7 +16,7 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
   // An invoice without a visit is charged through an archived job, which has no price of its own.
   const read = server
     .from('jobs')
-    .select('*, client:clients(*)')
+    .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`)
     .match({ invoice_id: id, user_id, archived: false });
   const [{ data: visits }, { data: business }, authorities] = await Promise.all([
     read.overrideTypes<BilledVisit[], { merge: false }>().throwOnError(),

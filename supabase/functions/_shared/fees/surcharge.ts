@@ -15,6 +15,8 @@ const effectivePassFees = (country: CountryCode, passFees: boolean, atMs = Date.
   passFees && !noSurcharge(country, atMs);
 
 interface PassFeesChoices {
+  /** The client has signed a price that includes all fees. */
+  isPriceAgreed?: boolean;
   invoiceOverride?: boolean | null;
   jobOverride?: boolean | null;
   clientPref?: boolean | null;
@@ -26,7 +28,8 @@ interface PassFeesChoices {
 
 /** Whether the client pays the card fee. The most specific choice that was made decides. */
 export function resolvePassFees(choices: PassFeesChoices): boolean {
-  const { invoiceOverride, jobOverride, clientPref, businessDefault, country, at } = choices;
+  const { isPriceAgreed, invoiceOverride, jobOverride, clientPref, businessDefault, country, at } = choices;
+  if (isPriceAgreed) return false;
   return effectivePassFees(
     country,
     invoiceOverride ?? jobOverride ?? clientPref ?? businessDefault ?? true,
