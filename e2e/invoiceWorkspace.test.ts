@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet, touch } from './support/fingers.ts';
-import { card, runShown, tab } from './support/home.ts';
+import { card, runShown, stepDays, tab } from './support/home.ts';
 import { EMAIL, finish, invoiceWizard, sendBy, sendButton, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
@@ -140,6 +140,32 @@ test('a new invoice offers the client’s next visit, then the finished one, and
   expect(
     await sam.query(`select service_type from jobs where user_id = $1 and invoice_id is not null`),
   ).toEqual([{ service_type: 'Hedging' }]);
+});
+
+test('tomorrow’s visit is invoiced today, is owed from then on, and is done tomorrow', async () => {
+  const omar = sam.clientId('Omar');
+  await sam.query(
+    `update jobs set scheduled_date = $3 where user_id = $1 and client_id = $2`,
+    omar,
+    sam.days.date(1),
+  );
+  const phone = await openInvoices('Sam');
+  await button(phone, 'New Invoice').tap();
+  await button(sheet(phone), /^Omar,/).tap();
+  await button(phone, /Use it$/).tap();
+  await sendBy(phone, EMAIL);
+  await finish(phone, /Sent!/);
+  await sees(phone, 'Owed (3)');
+  await row(phone, /^Omar/).waitFor();
+
+  await phone.goBack();
+  await runShown(phone);
+  await stepDays(phone, 1);
+  await card(phone, 'Omar').waitFor();
+  await button(card(phone, 'Omar'), 'DONE').tap();
+  const visit = () =>
+    sam.query(`select status, payment_status from jobs where user_id = $1 and client_id = $2`, omar);
+  await expect.poll(visit).toEqual([{ status: 'completed', payment_status: 'invoiced' }]);
 });
 
 test('without signal the finished visits of the phone’s copy are listed, and none is taken for paid', async () => {

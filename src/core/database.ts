@@ -640,11 +640,8 @@ export type Database = {
           started_at: string | null;
           assigned_to: string | null;
           helper_id: string | null;
-          payment_status: string;
-          invoice_id: string | null;
-          bill_to_invoice_id: string | null;
         },
-        'job_id' | 'user_id' | 'updated_at' | 'status' | 'payment_status',
+        'job_id' | 'user_id' | 'updated_at' | 'status',
         [
           {
             foreignKeyName: 'former_jobs_job_id_fkey';

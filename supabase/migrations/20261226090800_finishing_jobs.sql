@@ -1,5 +1,5 @@
--- What a job was like until it was moved, given to somebody else, billed or reopened. A phone without a signal still shows
--- that, and its member works by it. Only the server reads it.
+-- What a job was like until it was moved, given to somebody else or reopened. A phone without a signal still shows that,
+-- and its member works by it. Only the server reads it.
 create table former_jobs (
   number bigint generated always as identity primary key,
   job_id uuid not null,
@@ -13,9 +13,6 @@ create table former_jobs (
   started_at timestamptz,
   assigned_to uuid,
   helper_id uuid,
-  payment_status text not null,
-  invoice_id uuid,
-  bill_to_invoice_id uuid,
 
   constraint former_jobs_job_id_fkey
     foreign key (job_id, user_id) references jobs (id, user_id) on delete cascade deferrable
@@ -31,19 +28,15 @@ select cron.schedule('forget-former-jobs', '45 15 * * *', $$
 create function private.keep_former_job() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  insert into public.former_jobs (job_id, user_id, updated_at, status, scheduled_date, started_at, assigned_to,
-      helper_id, payment_status, invoice_id, bill_to_invoice_id)
+  insert into public.former_jobs (job_id, user_id, updated_at, status, scheduled_date, started_at, assigned_to, helper_id)
     values (old.id, old.user_id, old.updated_at, old.status, old.scheduled_date, old.started_at, old.assigned_to,
-      old.helper_id, old.payment_status, old.invoice_id, old.bill_to_invoice_id);
+      old.helper_id);
   return null;
 end $$;
 create trigger jobs_former after update on jobs
   for each row when (
     new.status = 'pending'
-    and (new.status, new.scheduled_date, new.assigned_to, new.helper_id, new.payment_status, new.invoice_id,
-        new.bill_to_invoice_id)
-      is distinct from (old.status, old.scheduled_date, old.assigned_to, old.helper_id, old.payment_status,
-        old.invoice_id, old.bill_to_invoice_id)
+    and (new.status, new.scheduled_date) is distinct from (old.status, old.scheduled_date)
     or (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
   )
   execute function private.keep_former_job();
@@ -67,7 +60,7 @@ $$;
 /**
  * The job with the work that the caller has done on it, going by that version. If it was moved since, or given to
  * somebody else, it goes back to its day and to who did it; the later visits of its series stay where they are. Null when
- * the job was closed, deleted or billed since, when its new member has begun it, and when it wasn't the caller's.
+ * the job was closed or deleted since, when its new member has begun it, and when it wasn't the caller's.
  */
 create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
   returns public.jobs
@@ -81,8 +74,6 @@ declare
   series public.jobs := json_populate_record(job, job.agreed);
 begin
   if seen.id is null or job.archived or job.status <> 'pending'
-    or (job.payment_status, job.invoice_id, job.bill_to_invoice_id)
-      is distinct from (seen.payment_status, seen.invoice_id, seen.bill_to_invoice_id)
     or is_handed_over and begun_since is not null
     or exists (select from public.former_jobs
       where job_id = job.id and updated_at >= version and status = 'completed') then

@@ -1,4 +1,4 @@
--- The list of the invoices screen: finished jobs, and invoices that have no job.
+-- The list of the invoices screen: finished jobs, those that were invoiced ahead, and invoices that have no job.
 
 /** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
 create view owed with (security_invoker) as
@@ -84,19 +84,19 @@ begin
       select *, private.amount_of(invoices) as amount from public.invoices
         where user_id = business and type = 'invoice' and status <> 'void'
     ),
-    -- A visit that isn't finished is no item, but it keeps its invoice from being one.
+    -- A visit that isn't finished is an item once its invoice went out. Until then it keeps its draft from being one.
     items as not materialized (
       select coalesce(j.id, i.id) as id,
         -- Visits that share an invoice share its total.
         coalesce(i.id, j.id) as amount_id,
         coalesce(i.amount, j.price) as amount,
-        private.pill_of(case when j.id is null then i.status else j.state end) as pill,
+        private.pill_of(case when j.status = 'completed' then j.state else i.status end) as pill,
         coalesce(case when j.id is null then i.issue_date else j.scheduled_date end,
           (coalesce(j.moment, i.created_at) at time zone zone)::date) as day,
         coalesce(j.moment, i.created_at) as moment,
         coalesce(i.paid_at, j.paid_at) as paid_at
       from work j full join bills i on i.id = j.invoice_id
-      where (j.id is null or j.status = 'completed')
+      where (j.id is null or j.status = 'completed' or i.status <> 'draft')
         and (p_job_id is null or j.id::text = p_job_id)
         and (words is null
           or coalesce(j.client_id, i.client_id) in (

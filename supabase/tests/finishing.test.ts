@@ -95,7 +95,7 @@ describe('a crew member completes a job as they last saw it', () => {
       [{ status: 'skipped' }, { status: 'pending' }],
       [{ assigned_to: cora }],
     ],
-    ['not one that was billed since', [{ payment_status: 'invoiced' }], []],
+    ['one that was invoiced ahead since is done too', [{ payment_status: 'invoiced' }], [{}]],
     ['not one that was done and reopened since', [{ status: 'completed' }, { status: 'pending' }], []],
   ])('%s', async (_case, steps, expected) => {
     const done = { status: 'completed', completed_at: at(9) } as const;
@@ -103,11 +103,7 @@ describe('a crew member completes a job as they last saw it', () => {
     expect(await finish(job, ...steps)).toMatchObject(expected.map((row) => ({ ...done, ...row })));
   });
 
-  test('one that was billed before is completed, and one that was never theirs is not', async () => {
-    const billed = await booked({ payment_status: 'invoiced' });
-    expect(await finish(billed, { scheduled_date: day(3) })).toMatchObject([
-      { scheduled_date: billed.scheduled_date },
-    ]);
+  test('one that was never theirs is not completed', async () => {
     expect(await finish(await booked({ assigned_to: omar }), { scheduled_date: day(3) })).toEqual([]);
   });
 

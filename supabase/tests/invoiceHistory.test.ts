@@ -38,7 +38,8 @@ const visit = (day: number, service_type: string, fields: Partial<Row<'jobs'>> =
 const shared = invoice(1, '', { total_amount: 200, invoice_number: 2001 });
 // 11 April in Sydney
 const paid = invoice(1, '', { status: 'paid', total_amount: 110, paid_at: '2025-04-10T15:00:00Z' });
-const ahead = invoice(1, 'Billed ahead');
+const ahead = invoice(1, 'Billed ahead', { total_amount: 90 });
+const saved = invoice(1, 'Saved ahead', { status: 'draft' });
 const quote = invoice(1, 'Quote', { type: 'quote' });
 const alone = invoice(12, 'Alone', { total_amount: 75, invoice_number: 2003, client_id: zoe.id });
 const bill = invoice(10, 'Bill', { status: 'processing', total_amount: 240, seasonal_plan_id: season.id });
@@ -61,6 +62,7 @@ beforeAll(async () => {
     shared,
     paid,
     ahead,
+    saved,
     quote,
     alone,
     bill,
@@ -77,21 +79,22 @@ beforeAll(async () => {
     visit(15, 'Gift', { payment_status: 'no_invoice' }),
     visit(14, 'Look', { price: 0, quote_visit_id: quote.id }),
     visit(13, 'Season', { seasonal_plan_id: season.id }),
-    visit(1, 'Not done', { status: 'pending', invoice_id: ahead.id, payment_status: 'invoiced' }),
+    visit(1, 'To come', { status: 'pending', invoice_id: ahead.id, payment_status: 'invoiced' }),
+    visit(1, 'Not done', { status: 'pending', invoice_id: saved.id }),
     // Charging an invoice that has no job leaves such a one behind.
     visit(1, 'Archived', { archived: true, invoice_id: alone.id, payment_status: 'failed' }),
   ]);
 });
 
 const TOTALS = {
-  counts: { toInvoice: 2, owed: 4, paid: 2 },
-  stats: { toInvoice: 75.5, owed: 515, paid: 170 },
+  counts: { toInvoice: 2, owed: 5, paid: 2 },
+  stats: { toInvoice: 75.5, owed: 605, paid: 170 },
 };
 
 test.each([
-  ['all', '50% off_cuts,Shared 1,Shared 2,By card,Cash,Gift,Look,Season,Alone,Draft,Bill'],
+  ['all', '50% off_cuts,Shared 1,Shared 2,By card,Cash,Gift,Look,Season,Alone,Draft,Bill,To come'],
   ['unpaid', '50% off_cuts,Draft'],
-  ['invoiced', 'Shared 1,Shared 2,Alone,Bill'],
+  ['invoiced', 'Shared 1,Shared 2,Alone,Bill,To come'],
   ['paid', 'By card,Cash'],
 ])('the list of %s, with the same totals as the others', async (p_status, expected) => {
   const page = await ask({ p_status });

@@ -1,7 +1,6 @@
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isOfflineFailure } from '@/core/net';
-import { isOneOf } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { pulseSelection } from '@/platform/haptics';
@@ -11,14 +10,10 @@ import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
 
 const WRITE_MS = 8000;
-const NOT_BILLED = ['unpaid', 'failed'] as const;
 
 export async function skipVisit(closure: Closure, visit: ClosureJob): Promise<void> {
   const { setNotice, setPendingJobs, onRefresh } = closure;
   setNotice(null);
-  if (visit.invoice_id || (visit.payment_status && !isOneOf(NOT_BILLED, visit.payment_status))) {
-    return setNotice(t('seasonals.skipNotPending'));
-  }
   logger.logEvent('closure_job_skipped', { jobId: visit.id });
   pulseSelection();
   if (await whileTakenOut(closure, setPendingJobs, visit, () => skip(visit), 'dayClosure.skipJobFailed')) {
@@ -36,9 +31,6 @@ async function skip(visit: ClosureJob): Promise<void> {
       throw isOfflineFailure(failure) ? new Error(t('common.connectionRetry')) : failure;
     });
   }
-  const written = await writeJob(
-    { id, patch: skipPatch(visit, skip_reason) },
-    { onlyIf: (update) => update.is('invoice_id', null).in('payment_status', NOT_BILLED), ms: WRITE_MS },
-  );
+  const written = await writeJob({ id, patch: skipPatch(visit, skip_reason) }, { ms: WRITE_MS });
   if (written === 'refused') throw new Error(t('seasonals.skipNotPending'));
 }

@@ -172,20 +172,17 @@ test.each([
 });
 
 test.each([
-  ['unpaid', { payment_status: 'unpaid' }, true],
-  ['after a failed payment', { payment_status: 'failed' }, true],
-  ['paid', { payment_status: 'paid' }, false],
-  ['settling', { payment_status: 'processing' }, false],
-  ['billed on another phone meanwhile', { payment_status: 'invoiced' }, false],
-] as const)('a visit that is %s is skipped: %s', async (how, fields, isSkipped) => {
+  ['unpaid', {}, true],
+  ['paid', { payment_status: 'paid' }, true],
+  ['done on another phone meanwhile', { status: 'completed' }, false],
+] as const)('a visit that is %s is skipped: %s', async (_how, fields, isSkipped) => {
   const visit = await phone.job(fields);
-  const shown = how.startsWith('billed') ? { ...visit, payment_status: 'unpaid' as const } : visit;
-  const day = openClosure({ pendingJobs: [shown] });
-  await day.tap(({ handleSkipPendingJob }) => handleSkipPendingJob(shown));
+  const day = openClosure({ pendingJobs: [visit] });
+  await day.tap(({ handleSkipPendingJob }) => handleSkipPendingJob(visit));
   expect(day.now.pendingJobs).toHaveLength(isSkipped ? 0 : 1);
   expect(day.now.notice).toBe(isSkipped ? null : t('seasonals.skipNotPending'));
   expect(await phone.read(visit.id)).toMatchObject(
-    isSkipped ? { status: 'skipped', skip_reason: 'Skipped from catchup' } : { status: 'pending' },
+    isSkipped ? { status: 'skipped', skip_reason: 'Skipped from catchup' } : fields,
   );
 });
 

@@ -129,7 +129,7 @@ test.each<[string, (job: Row<'jobs'>) => Promise<void>, Partial<Row<'jobs'>>]>([
 test.each([
   ['', { status: 'completed', notes: 'from the phone' }],
   [", notes = 'from the office'", { status: 'completed', notes: 'from the office' }],
-  [", payment_status = 'paid', paid_at = now()", { status: 'pending', notes: null }],
+  [", payment_status = 'paid', paid_at = now()", { status: 'completed', notes: null }],
 ])(
   'a start that arrived before it was kept on the phone, with "%s": what becomes of its end and a note',
   async (others, expected) => {

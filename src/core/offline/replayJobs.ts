@@ -270,9 +270,7 @@ async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
     }
     require('updated_at', baseUpdatedAt);
     const reopens =
-      isOneOf(['pending', 'skipped'], patch.status) ||
-      isOneOf(REOPENING, patch.payment_status) ||
-      patch.paid_at === null;
+      patch.status === 'pending' || isOneOf(REOPENING, patch.payment_status) || patch.paid_at === null;
     if (reopens) update = update.notIn('payment_status', SETTLED_STATES);
   }
 

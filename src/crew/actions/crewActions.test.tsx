@@ -168,7 +168,7 @@ describe('on an older list', () => {
     await phone.elsewhere(done, { status: 'completed', completed_at: NINE });
     await phone.elsewhere(given, { assigned_to: office.id });
     run.actions.skipRemaining('  Flooded ');
-    await until(() => expect(notices()).toEqual(['Cora skipped 2 remaining jobs: Reason: Flooded']));
+    await until(() => expect(notices()).toEqual(['Cora skipped 3 remaining jobs: Reason: Flooded']));
 
     const skipped = { status: 'skipped', skip_reason: 'Flooded' };
     expect(await Promise.all([done, given, running, stopped, paid, helped].map(phone.read))).toMatchObject([
@@ -176,7 +176,7 @@ describe('on an older list', () => {
       { status: 'pending' },
       { ...skipped, completed_at: NOW },
       { ...skipped, completed_at: NINE_TWENTY },
-      { status: 'pending' },
+      { ...skipped, payment_status: 'paid' },
       { status: 'pending' },
     ]);
     expect(phone.toasts).toEqual([changed]);

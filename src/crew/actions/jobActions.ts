@@ -4,7 +4,6 @@ import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
-import { isPaid } from '@/run/home/actions/complete';
 import { skipPatch } from '@/run/home/actions/skip';
 import { changeJob } from '@/run/home/actions/taps';
 import type { JobPatch } from '@/run/home/actions/types';
@@ -61,7 +60,7 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
 
 export async function skipJob(run: CrewRun, id: string, reason: string): Promise<void> {
   const job = run.store.findJob(id);
-  if (!job || isPaid(job)) return;
+  if (!job) return;
   if ((await changeJob(run, { id, patch: skipPatch(job, reason) })) !== 'sent') return;
   tellOwner({ titleKey: 'crew.skippedJobNotifTitle', body: `${job.clientName} — ${reason}` });
 }

@@ -1,13 +1,11 @@
 import { toast, toastError } from '@/core/dialogs';
 import type { CachedJob } from '@/core/offline/caches';
 import type { Sender } from '@/core/offline/sender';
-import { SETTLED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { cacheRows } from '@/jobs/writes/phoneCopy';
 import type { JobChange } from '@/jobs/writes/types';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { writeJobsAtOnce } from '@/jobs/writes/writeJob';
-import { isPaid } from '@/run/home/actions/complete';
 import { skipPatch } from '@/run/home/actions/skip';
 import { showChanges } from '@/run/home/actions/taps';
 import type { RunChange } from '@/run/home/actions/types';
@@ -43,9 +41,10 @@ async function changeJobs(run: CrewRun, changes: RunChange[], sendAll: SendAll):
 export async function skipRemaining(run: CrewRun, typed: string): Promise<void> {
   const reason = typed.trim() || 'Other';
   const now = new Date();
-  const changes = ownPending(run.store.get().jobs)
-    .filter((job) => !isPaid(job))
-    .map((job) => ({ id: job.id, patch: skipPatch(job, reason, now) }));
+  const changes = ownPending(run.store.get().jobs).map((job) => ({
+    id: job.id,
+    patch: skipPatch(job, reason, now),
+  }));
   if (!changes.length) return;
   const count = await changeJobs(run, changes, sendSkips);
   if (!count || count === 'queued') return;
@@ -65,7 +64,6 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           alike.map(({ id }) => id),
         )
         .match({ user_id: businessId, assigned_to: userId, status: 'pending' })
-        .notIn('payment_status', SETTLED_STATES)
         .select(),
     );
   });

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
@@ -69,6 +70,17 @@ test.each(['pending', 'skipped'] as const)(
     expect(new Date(completed_at!)).toEqual(new Date('2024-03-05T17:00:00'));
   },
 );
+
+test('a visit that is invoiced before its day is still to be done, also when its invoice is sent again', async () => {
+  const day = getBusinessDateOffset(getBusinessToday(), 1);
+  const { visit, request, invoiceId } = await aDraft({ scheduled_date: day });
+  const open = { status: 'pending', payment_status: 'invoiced', completed_at: null };
+  await finalizeInvoice(request, invoiceId, 'email');
+  expect(await phone.read(visit.id)).toMatchObject(open);
+  await phone.elsewhere(visit.id, { scheduled_date: getBusinessToday() });
+  await finalizeInvoice(request, invoiceId, 'email');
+  expect(await phone.read(visit.id)).toMatchObject(open);
+});
 
 test('a visit whose timer was stopped was done by then, and not only when it was invoiced', async () => {
   const times = { started_at: '2024-03-05T08:00:00+00:00', completed_at: '2024-03-05T08:45:00+00:00' };

@@ -45,7 +45,10 @@ export const updateUnless = (id: string, statuses: Invoice['status'][], columns:
       .is('processing_at', null)
       .is('stripe_payment_intent_id', null)
       .notIn('status', statuses)
-      .select('id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, completed_at, updated_at)')
+      .select(
+        `id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, scheduled_date, started_at, completed_at,
+          updated_at)`,
+      )
       .maybeSingle(),
   );
 

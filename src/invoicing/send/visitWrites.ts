@@ -1,7 +1,9 @@
+import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
 import type { Row } from '@/core/database';
 import { messageOf } from '@/core/net';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
+import { isAhead } from '@/jobs/ahead';
 import type { JobUpdate } from '@/jobs/job';
 import { workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
@@ -12,7 +14,10 @@ import { fetchInvoiceOfVisit, STEP_MS } from './sendData';
 
 // What sending an invoice changes in the visits that it bills.
 
-type VisitState = Pick<Row<'jobs'>, 'status' | 'payment_status' | 'completed_at' | 'updated_at'>;
+type VisitState = Pick<
+  Row<'jobs'>,
+  'status' | 'payment_status' | 'scheduled_date' | 'started_at' | 'completed_at' | 'updated_at'
+>;
 
 const unsettled: Narrow = (update) => update.notIn('payment_status', SETTLED_STATES);
 
@@ -37,8 +42,8 @@ export async function linkVisit(
 }
 
 /**
- * Marks the visit of a sent invoice as done, and as invoiced or being paid. Never fails: what can't be written is
- * queued. A queued change keeps no condition but the job's version, so `seen`, the visit as the backend has just
+ * Marks the visit of a sent invoice as invoiced or being paid, and as done, unless its day is still to come. Never
+ * fails: what can't be written is queued. A queued change keeps no condition but the job's version, so `seen`, the visit as the backend has just
  * given it, decides what is written and on which version it builds.
  */
 export async function closeVisit(
@@ -70,7 +75,9 @@ export async function closeVisit(
     const since = payment === 'processing' && { payment_processing_at: new Date().toISOString() };
     await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
   }
-  if (seen?.status !== 'completed') {
+  // One that was invoiced ahead isn't done by sending that invoice again on its day.
+  const isToDo = seen?.payment_status === 'invoiced' || isAhead({ ...job, ...seen }, getBusinessToday());
+  if (seen?.status !== 'completed' && !isToDo) {
     const timerStop = seen?.status === 'pending' ? seen.completed_at : null;
     const completed_at = workEndedAt({ ...job, completed_at: timerStop });
     await write('mark_completed', { status: 'completed', completed_at });

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { updateJobsWith } from '@/core/offline/jobsUpdate';
 import type { Sender } from '@/core/offline/sender';
-import { CLOSED_STATUSES, SETTLED_STATES } from '@/core/states';
+import { CLOSED_STATUSES } from '@/core/states';
 import type { JobUpdate } from '../job';
 import type { JobChange } from './types';
 
@@ -26,10 +26,7 @@ export function guardedUpdate(
     // Whoever still has a deleted job on the screen is to hear of it, and not to drive there.
     const live = update.eq('archived', false);
     if (patch.status === 'completed') return live.notIn('status', CLOSED_STATUSES);
-    if (patch.status === 'skipped') {
-      return live.eq('status', 'pending').notIn('payment_status', SETTLED_STATES);
-    }
-    return whilePending ? live.eq('status', 'pending') : live;
+    return whilePending || patch.status === 'skipped' ? live.eq('status', 'pending') : live;
   }
 
   const required = {

@@ -8,6 +8,7 @@ import {
   SETTLED_OR_SETTLING_STATES,
   type InvoiceStatus,
   type PaymentStatus,
+  type ShownStatus,
 } from '@/core/states';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
@@ -30,6 +31,7 @@ type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | 
 /** A job with its client and invoice. With `_invoiceId` it stands for an invoice that has no job. */
 export interface InvoiceSheetRow {
   id: string;
+  status?: ShownStatus | null;
   payment_status?: PaymentStatus | null;
   price?: number | string | null;
   client?: RowClient;
@@ -131,7 +133,7 @@ export function allowedActions(row: InvoiceSheetRow, { mayCharge, mayTakeInPerso
     onJobTimes: true,
     onMessageClient: true,
     onEditJob: !isSettling,
-    onUndo: !isSettling,
+    onUndo: !isSettling && row.status !== 'pending',
     onVoidInvoice: isLive && !isSettling,
     onDelete: !isSettling && !isBill && isOneOf(NO_MONEY_STATES, payment),
   };

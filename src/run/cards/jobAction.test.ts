@@ -12,6 +12,7 @@ test.each<[string, Partial<RunJob>, string | null, string]>([
   ['a site visit', { quote_visit_id: 'quote', has_authority: true }, 'done', 'done'],
   ['covered by a prepaid balance', { has_prepaid: true }, 'done', 'done'],
   ['prepaid', { payment_status: 'prepaid' }, 'done', 'done'],
+  ['invoiced ahead', { payment_status: 'invoiced', invoice_id: 'i' }, 'done', 'done'],
   ['seasonal', { seasonal_plan_id: 'plan' }, 'done', 'done'],
   ['seasonal, finished but not counted', { ...season, payment_status: 'failed' }, 'done', 'restore'],
   ['seasonal, on an invoice', { ...season, payment_status: 'failed', invoice_id: 'i' }, 'invoice', 'restore'],

@@ -20,13 +20,14 @@ export function resolveHomeJobAction(job: ActionJob, status: CardStatus, crew: b
   if (crew) return isClosed(job) ? 'restore' : 'done';
   if (isUncountedSeasonalVisit(job)) return 'done';
   if (isClosed(job)) return status.primary;
-  const isNeverInvoiced =
-    job.quote_visit_id || job.seasonal_plan_id || job.has_prepaid || job.payment_status === 'prepaid';
-  return isNeverInvoiced ? 'done' : 'done_invoice';
+  // Its client may have been invoiced, or have paid, before the work is done.
+  const isBilled = (job.payment_status || 'unpaid') !== 'unpaid';
+  const isNeverInvoiced = job.quote_visit_id || job.seasonal_plan_id || job.has_prepaid;
+  return isBilled || isNeverInvoiced ? 'done' : 'done_invoice';
 }
 
 /** Finished, as by the crew, but not yet taken off its season's plan. */
-const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
+export const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
   job.status === 'completed' &&
   !!job.seasonal_plan_id &&
   !job.invoice_id &&

@@ -145,6 +145,11 @@ test.each([
   await waitFor(() => expect(screen.queryAllByText('Book Ada in again?')).toHaveLength(offers));
 });
 
+test('a visit that was charged ahead of its day is still to be done', async () => {
+  open({ activeJob: await visit({ scheduled_date: day(1).toString() }), chargeResult: CHARGED });
+  expect(screen.queryByText('Yes, Complete')).toBeNull();
+});
+
 test('a visit that has gone is not called complete', async () => {
   open({ activeJob: aJob(), chargeResult: CHARGED });
   press('Yes, Complete');

@@ -7,10 +7,12 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
+import { getBusinessToday } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/app/ui/FooterBar';
+import { isAhead } from '@/jobs/ahead';
 import type { VisitRow } from '@/jobs/fields/visits';
 import type { BilledJob, ChargeOutcome } from '../../types';
 import { DocumentLinks } from './DocumentLinks';
@@ -55,7 +57,8 @@ export function StepDone(props: StepDoneProps) {
   const isCharged = paymentStatus === 'succeeded' || paymentStatus === 'processing';
   const isIssued = !isDraft && !isQuote;
   // A standalone job calls itself pending, but there is no visit to complete.
-  const asksCompletion = isCharged && job?.status === 'pending' && !job._isStandaloneInvoice && !answer;
+  const isOpenVisit = job?.status === 'pending' && !job._isStandaloneInvoice;
+  const asksCompletion = isCharged && isOpenVisit && !isAhead(job, getBusinessToday()) && !answer;
 
   async function handleCompleteJob(): Promise<void> {
     if (!job) return;

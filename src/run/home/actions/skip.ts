@@ -1,6 +1,5 @@
 import { logger } from '@/core/logging/logger';
 import { type Work, workEndedAt } from '@/jobs/workEnd';
-import { isPaid } from './complete';
 import { skipSeasonal } from './seasonalVisit';
 import { changeJob } from './taps';
 import type { HomeDay, JobPatch } from './types';
@@ -9,8 +8,6 @@ export async function skipJob(home: HomeDay, id: string, reason: string): Promis
   logger.logEvent('job_skipped', { jobId: id });
   const job = home.store.findJob(id);
   if (job?.seasonal_plan_id) return skipSeasonal(home.store, id, reason);
-  if (isPaid(job)) return;
-
   await changeJob(home, { id, patch: skipPatch(job, reason) });
 }
 

@@ -136,14 +136,15 @@ describe('Done', () => {
     const home = await phone.open();
     const write = backend.faults.next(JOB_WRITE, 'stall');
     const onDone = vi.fn();
-    const taps = [id, id, paid].map((tapped) => home.data.markComplete(tapped, 'done', onDone));
+    const taps = [id, paid, id].map((tapped) => home.data.markComplete(tapped, 'done', onDone));
     await until(() => expect(home.job(id)?.status).toBe('completed'));
     expect(home.data.anchorTime).toBe('07:40');
 
     write.release();
-    expect((await Promise.all(taps)).map(({ outcome }) => outcome)).toEqual(['sent', 'stopped', 'stopped']);
-    expect(onDone).toHaveBeenCalledOnce();
-    expect(backend.faults.requests(JOB_WRITE)).toHaveLength(1);
+    expect((await Promise.all(taps)).map(({ outcome }) => outcome)).toEqual(['sent', 'sent', 'stopped']);
+    expect(onDone).toHaveBeenCalledTimes(2);
+    expect(backend.faults.requests(JOB_WRITE)).toHaveLength(2);
+    expect(await phone.read(paid)).toMatchObject({ status: 'completed', payment_status: 'paid' });
   });
 
   test.each([

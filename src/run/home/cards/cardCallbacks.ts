@@ -50,9 +50,9 @@ const navigateTo = (home: Home, job: HomeJob) =>
   Promise.all([home.data.autoCloseOnNavigate(job.id), home.openCardMap(job)]);
 
 const invoice = (home: Home, job: HomeJob) =>
-  job.payment_status === 'invoiced' || job.payment_status === 'failed'
-    ? home.openInvoiceSheetFor(job)
-    : home.completion.invoiceJob(job);
+  job.payment_status === 'unpaid' || job.payment_status === 'prepaid'
+    ? home.completion.invoiceJob(job)
+    : home.openInvoiceSheetFor(job);
 
 export function jobCardCallbacks(current: CurrentHome, job: HomeJob, canCharge: boolean): JobCardCallbacks {
   const tap = tapsOn(current);

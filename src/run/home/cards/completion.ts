@@ -1,6 +1,8 @@
+import { getBusinessToday } from '@/core/businessDay';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t, tPlural } from '@/i18n/messages';
+import { isAhead } from '@/jobs/ahead';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { SeasonalReply } from '../actions/types';
 import type { HomeScope } from '../scope';
@@ -10,7 +12,7 @@ import { routeStopsOf } from './routeStops';
 
 // What happens around the write that completes a job, and what the user is told.
 
-/** "bill" goes on to the money: a prepaid visit, else the invoice. */
+/** "bill" goes on to the money: a prepaid visit, else the invoice. For a visit of a later day it is only that. */
 export type CompletionMode = 'done' | 'bill';
 
 export interface CompletionScope extends HomeScope {
@@ -27,6 +29,7 @@ export async function completeFromRun(
   mode: CompletionMode,
 ): Promise<void> {
   const { data, toasts, invoiceFlow } = scope;
+  if (mode === 'bill' && isAhead(job, getBusinessToday())) return invoiceFlow.prepareInvoice(job);
   logger.logEvent('job_completed', { jobId: job.id });
   const { outcome, seasonal } = await data.markComplete(job.id, job.quote_visit_id ? 'done' : mode);
   if (outcome === 'stopped') return;
@@ -109,8 +112,11 @@ export async function completeAfterCharge(scope: HomeScope, charged: ChargedJob)
   const { data, toasts, invoiceFlow } = scope;
   const job = data.rawJobs.find(({ id }) => id === charged.id) ?? invoiceFlow.jobForModal;
   invoiceFlow.close();
+  const isStillToDo = job && isAhead(job, getBusinessToday());
   const isDoneNow =
-    job?.status !== 'completed' && (await data.markComplete(charged.id, 'done')).outcome !== 'stopped';
+    job?.status !== 'completed' &&
+    !isStillToDo &&
+    (await data.markComplete(charged.id, 'done')).outcome !== 'stopped';
   const paidKey = isDoneNow ? 'home.jobCompletePaidToast' : 'home.invoicePaidToast';
   toasts.showToast(t(charged.payment_status === 'paid' ? paidKey : 'invoiceWizard.paymentProcessingBang'));
   await data.fetchRemoteData();

@@ -51,7 +51,7 @@ let answer: () => unknown;
 let home: ReturnType<typeof useHome>;
 
 // Each test has a day of its own, so that it meets no jobs of the others.
-let daysAhead = 30;
+let daysAgo = 30;
 let viewedDay: string;
 
 beforeEach(async () => {
@@ -59,7 +59,7 @@ beforeEach(async () => {
   drawn.length = asked.length = 0;
   answer = () => true;
   __registerDialogHost(async (request) => (asked.push(request), answer()));
-  viewedDay = day((daysAhead += 2));
+  viewedDay = day(-(daysAgo += 2));
   await sql('delete from user_services');
   await backend.insert('user_services', [{ user_id: business, service_name: STOP, is_high_volume: true }]);
 });
@@ -278,6 +278,16 @@ test.each([
   act(() => home.scope.invoiceFlow.prepareInvoice(home.scope.data.rawJobs[0]!, 'charge'));
   await act(() => home.completion.onChargeSuccess({ id: job.id, payment_status }));
   expect([toasts(), wizard(), (await phone.read(job.id)).status]).toEqual([[said], null, 'completed']);
+});
+
+test('a visit of a later day is invoiced or charged from its card, and stays open', async () => {
+  viewedDay = day(1);
+  const job = await booked();
+  await openHome();
+  await tap(job, 'onCompleteBill');
+  expect([toasts(), wizard()]).toEqual([[], 'send']);
+  await act(() => home.completion.onChargeSuccess({ id: job.id, payment_status: 'paid' }));
+  expect([toasts(), await phone.read(job.id)]).toEqual([['Invoice Paid'], job]);
 });
 
 test('all route stops are done at once, each in its own way, and no other job', async () => {
