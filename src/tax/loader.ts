@@ -176,7 +176,6 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
         .from('jobs')
         .select(JOB_COLUMNS)
         .eq('user_id', businessId)
-        .eq('status', 'completed')
         .not('archived', 'is', true)
         .in('payment_status', isLive ? ['paid', 'no_invoice'] : CASH_RECEIPT_STATUSES),
       ['paid_at'],
@@ -194,7 +193,6 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : ['paid', 'refunded', 'disputed'])
         // What jobs are billed on counts through them, in the period in which they were paid.
-        .eq('jobs.status', 'completed')
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
         .is('jobs', null),

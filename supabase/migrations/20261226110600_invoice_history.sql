@@ -1,4 +1,4 @@
--- The list of the invoices screen: finished jobs, those that were invoiced ahead, and invoices that have no job.
+-- The list of the invoices screen: jobs that are finished, or were invoiced or paid before, and invoices without a job.
 
 /** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
 create view owed with (security_invoker) as
@@ -78,25 +78,26 @@ begin
         -- A season is paid by its bills, and a look at the site costs nothing.
         case when seasonal_plan_id is null and quote_visit_id is null then payment_status end as state
       from public.jobs
-      where user_id = business and not archived and (status = 'completed' or invoice_id is not null)
+      where user_id = business and not archived and (status = 'completed' or num_nonnulls(invoice_id, paid_at) > 0)
     ),
     bills as not materialized (
       select *, private.amount_of(invoices) as amount from public.invoices
         where user_id = business and type = 'invoice' and status <> 'void'
     ),
-    -- A visit that isn't finished is an item once its invoice went out. Until then it keeps its draft from being one.
+    -- A visit that isn't finished is an item once its invoice went out, or money came. Before, it keeps its draft from being
+    -- one.
     items as not materialized (
       select coalesce(j.id, i.id) as id,
         -- Visits that share an invoice share its total.
         coalesce(i.id, j.id) as amount_id,
         coalesce(i.amount, j.price) as amount,
-        private.pill_of(case when j.status = 'completed' then j.state else i.status end) as pill,
+        private.pill_of(case when j.status = 'completed' or i.id is null then j.state else i.status end) as pill,
         coalesce(case when j.id is null then i.issue_date else j.scheduled_date end,
           (coalesce(j.moment, i.created_at) at time zone zone)::date) as day,
         coalesce(j.moment, i.created_at) as moment,
         coalesce(i.paid_at, j.paid_at) as paid_at
       from work j full join bills i on i.id = j.invoice_id
-      where (j.id is null or j.status = 'completed' or i.status <> 'draft')
+      where (j.id is null or j.status = 'completed' or j.paid_at is not null or i.status <> 'draft')
         and (p_job_id is null or j.id::text = p_job_id)
         and (words is null
           or coalesce(j.client_id, i.client_id) in (

@@ -69,7 +69,7 @@ begin
         or coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end))
     or exists (
       select from public.jobs
-      where user_id = p_business and invoice_id is null and status = 'completed' and not archived
+      where user_id = p_business and invoice_id is null and not archived
         and paid_at >= first_moment and paid_at < end_moment and (paid_taxes ->> 'rate')::numeric > 0);
   tax_share := case when business.custom_tax_rate > 0 then business.custom_tax_rate else 10 end;
   tax_share := case when is_registered then tax_share / (100 + tax_share) else 0 end;
@@ -92,7 +92,7 @@ begin
       payment_status in ('paid', 'disputed') as is_sale
     from public.jobs
     cross join json_to_record(paid_taxes) as taxes (rate numeric, second_rate numeric, gst_free boolean)
-    where user_id = p_business and invoice_id is null and status = 'completed' and not archived
+    where user_id = p_business and invoice_id is null and not archived
       and (paid_at >= first_moment and paid_at < end_moment
           and payment_status in ('paid', 'disputed', 'refunded', 'refund_pending')
         or paid_at is null and completed_at >= first_moment and completed_at < end_moment

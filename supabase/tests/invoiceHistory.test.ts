@@ -75,7 +75,7 @@ beforeAll(async () => {
     billed,
     visit(18, 'Shared 2', { invoice_id: shared.id, payment_status: 'failed' }),
     visit(17, 'By card', { invoice_id: paid.id, payment_status: 'paid', paid_at: paid.paid_at }),
-    visit(16, 'Cash', { payment_status: 'paid', paid_at: '2025-03-16T01:00:00Z' }),
+    visit(16, 'Cash', { status: 'skipped', payment_status: 'paid', paid_at: '2025-03-16T01:00:00Z' }),
     visit(15, 'Gift', { payment_status: 'no_invoice' }),
     visit(14, 'Look', { price: 0, quote_visit_id: quote.id }),
     visit(13, 'Season', { seasonal_plan_id: season.id }),

@@ -66,8 +66,9 @@ async function addMixedQuarter() {
   await backend.insert('invoices', invoices);
   await backend.insert('jobs', [
     done({ invoice_id: invoices[1]!.id }),
-    done({ invoice_id: invoices[1]!.id }),
-    done({ price: 55 }),
+    // Paid before the work
+    done({ invoice_id: invoices[1]!.id, status: 'pending' }),
+    done({ price: 55, status: 'skipped' }),
     done({ price: 10.01, paid_at: null, completed_at: within }),
     done({ price: 40, payment_status: 'no_invoice' }),
     done({ price: 40, payment_status: 'refunded' }),
