@@ -1037,6 +1037,7 @@ export type Database = {
           scheduled_date: string | null;
           start_time: string | null;
           fixed_start_time: string | null;
+          worked_on: string | null;
           status: 'pending' | 'completed' | 'skipped' | 'washed_out';
           skip_reason: string | null;
           decline_reason: string | null;

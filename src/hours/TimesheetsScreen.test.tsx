@@ -287,3 +287,16 @@ test('members and days cost no requests, only jobs do: two for each 50', async (
     backend.faults.requests({ path: /^\/rest/ }).filter(({ method }) => method !== 'OPTIONS'),
   ).toHaveLength(4 + 2 * 3);
 });
+
+test('who works ahead within their shift is paid those hours once', async () => {
+  await clocked('2025-01-06', '01:00', '09:00');
+  const [started_at, completed_at] = ['2025-01-06T06:00Z', '2025-01-06T09:00Z'];
+  await backend.insert('jobs', [
+    aJob({ assigned_to: crew, scheduled_date: TUESDAY, status: 'completed', started_at, completed_at }),
+  ]);
+  const report = await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY);
+  const cora = report.find(({ userId }) => userId === crew)!;
+  expect(cora.days).toMatchObject([
+    { date: '2025-01-06', payHours: 8, onSiteMinutes: 180, jobsCompleted: 1 },
+  ]);
+});

@@ -69,11 +69,11 @@ const fetchJobs = (businessId: string, first: string, last: string) =>
     const page = getClient()
       .from('jobs')
       .select(
-        'id, assigned_to, helper_id, status, scheduled_date, started_at, completed_at, duration_minutes',
+        'id, assigned_to, helper_id, status, scheduled_date:worked_on, started_at, completed_at, duration_minutes',
       )
       .eq('user_id', businessId)
-      .gte('scheduled_date', first)
-      .lte('scheduled_date', last)
+      .gte('worked_on', first)
+      .lte('worked_on', last)
       .not('archived', 'is', true)
       .order('id')
       .limit(size);

@@ -356,13 +356,13 @@ async function loadCrewEstimate(request: ReportRequest): Promise<CrewEstimate | 
     getClient()
       .from('jobs')
       .select(
-        'id, assigned_to, helper_id, status, scheduled_date, started_at, completed_at, duration_minutes',
+        'id, assigned_to, helper_id, status, scheduled_date:worked_on, started_at, completed_at, duration_minutes',
       )
       .eq('user_id', businessId)
       .not('archived', 'is', true)
       .or(`assigned_to.in.(${crewIds.join()}),helper_id.in.(${crewIds.join()})`)
-      .gte('scheduled_date', firstDay)
-      .lte('scheduled_date', lastDay)
+      .gte('worked_on', firstDay)
+      .lte('worked_on', lastDay)
       .order('id');
   const [entryRows, jobRows] = await Promise.all([
     readReportPages(entries, isCurrent),

@@ -139,6 +139,8 @@ create table jobs (
   scheduled_date date,
   start_time text,
   fixed_start_time text,
+  -- The day to which its work, hours and drives belong: as scheduled, or that on which it was completed before
+  worked_on date,
 
   -- State
   status text not null default 'pending' check (status in ('pending', 'completed', 'skipped', 'washed_out')),
@@ -212,6 +214,7 @@ create table jobs (
     foreign key (seasonal_plan_id, user_id) references seasonal_plans (id, user_id) deferrable
 );
 create index on jobs (user_id, scheduled_date);
+create index on jobs (user_id, worked_on);
 create index on jobs (user_id, updated_at);
 create index on jobs (user_id, completed_at) where completed_at is not null;
 create index on jobs (user_id) where archived and payment_status = 'failed';

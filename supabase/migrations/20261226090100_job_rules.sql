@@ -205,6 +205,17 @@ begin
 end $$;
 create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();
 
+create function private.note_work_day() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  new.worked_on := least(new.scheduled_date,
+    case when new.status = 'completed' then (new.completed_at at time zone private.zone_of(new.user_id))::date end);
+  return new;
+end $$;
+-- By its name it runs last: other triggers leave out times that can't count.
+create trigger jobs_work_day before insert or update on jobs
+  for each row execute function private.note_work_day();
+
 /**
  * A visit is booked with its client's choice of who pays the card fee, and its own outranks the client's. So a new choice
  * goes to the client's visits to come. One without a choice of its own follows its property's or the client's anyway.

@@ -30,7 +30,7 @@ begin
     select exists (
       select from public.jobs j
       where j.id = arrival.job_id and j.user_id = any (own)
-        and (j.scheduled_date = day or exists (
+        and (j.worked_on = day or exists (
           select from public.former_jobs former
           where former.job_id = j.id and former.scheduled_date = day and former.created_at > at))
         -- A visit completes its job, and stops its timer, at the time of its end, after which the work may go on.

@@ -127,15 +127,15 @@ begin
     p_worker_id = auth.uid() and p_business_id = any (array(select private.member_of())));
   return query
     with work as (
-      select 'job_timer' as kind, j.id, j.id as job_id, j.scheduled_date as day, j.started_at as began_at
+      select 'job_timer' as kind, j.id, j.id as job_id, j.worked_on as day, j.started_at as began_at
       from public.jobs j
-      where j.user_id = p_business_id and j.scheduled_date between p_start and p_end and not j.archived
+      where j.user_id = p_business_id and j.worked_on between p_start and p_end and not j.archived
         and coalesce(j.assigned_to, j.user_id) = p_worker_id and j.started_at is not null
       union all
-      select 'visit', v.id, v.job_id, j.scheduled_date, coalesce(v.corrected_arrived_at, v.arrived_at)
+      select 'visit', v.id, v.job_id, j.worked_on, coalesce(v.corrected_arrived_at, v.arrived_at)
       from public.jobs j
       join public.job_time_logs v on v.job_id = j.id and v.user_id = j.user_id
-      where j.user_id = p_business_id and j.scheduled_date between p_start and p_end and not j.archived
+      where j.user_id = p_business_id and j.worked_on between p_start and p_end and not j.archived
         and v.worker_id = p_worker_id and v.removed_at is null and not v.ignored
     ), shifts as (
       select t.id, t.scheduled_date as day

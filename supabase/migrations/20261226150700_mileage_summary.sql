@@ -16,7 +16,7 @@ create function private.is_driven_by_hand(business uuid, driven_on date) returns
       concat_ws(', ', trim(c.name), nullif(trim(j.location_address), '')) as label
     from public.jobs j
     left join public.clients c on c.id = j.client_id
-    where j.user_id = business and j.scheduled_date = driven_on and j.status = 'completed' and not j.archived
+    where j.user_id = business and j.worked_on = driven_on and j.status = 'completed' and not j.archived
       and coalesce(j.assigned_to, business) = business
   ),
   places as materialized (
@@ -96,7 +96,7 @@ begin
             concat(coalesce(j.client_id, j.id), j.property_id))) as places
         from public.jobs j
         left join public.clients c on c.id = j.client_id
-        where j.user_id = business and j.scheduled_date = day and j.status = 'completed' and not j.archived
+        where j.user_id = business and j.worked_on = day and j.status = 'completed' and not j.archived
         group by coalesce(assigned_to, business)
       ) run
     where started_on is not null and day not in (select trips.day from trips where is_built)

@@ -103,9 +103,18 @@ async function requestsOf(who: PersonName, more: object = {}) {
 }
 
 test('a day has its shift, then its work by time, also when the shift is missing', async () => {
-  const tomorrow = aJob({ ...job, id: randomUUID(), scheduled_date: NEXT_DAY, location_address: '2 Elm Rd' });
+  const tomorrow = aJob({
+    ...job,
+    id: randomUUID(),
+    scheduled_date: NEXT_DAY,
+    location_address: '2 Elm Rd',
+    started_at: `${NEXT_DAY}T08:00:00Z`,
+    completed_at: `${NEXT_DAY}T09:00:00Z`,
+  });
+  const ahead = aJob({ ...job, id: randomUUID(), scheduled_date: NEXT_DAY, started_at: `${DAY}T08:30:00Z` });
   await backend.insert('jobs', [
     tomorrow,
+    ahead,
     aJob({ assigned_to: crew.id }),
     aJob({ ...job, id: randomUUID(), archived: true }),
     aJob({ ...job, id: randomUUID(), assigned_to: office.id }),
@@ -119,6 +128,7 @@ test('a day has its shift, then its work by time, also when the shift is missing
     [DAY, 'shift', shift.id],
     [DAY, 'visit', visit.id],
     [DAY, 'job_timer', job.id],
+    [DAY, 'job_timer', ahead.id],
     [NEXT_DAY, 'shift', null],
     [NEXT_DAY, 'job_timer', tomorrow.id],
   ]);
@@ -132,8 +142,8 @@ test('a day has its shift, then its work by time, also when the shift is missing
     end_at: `${DAY}T09:00:00+00:00`,
     break_minutes: 0,
   });
-  expect(lines[3]!.base).toMatchObject({ exists: false, source: 'missing', start_at: null });
-  expect(lines[4]).toMatchObject({ address: '2 Elm Rd' });
+  expect(lines[4]!.base).toMatchObject({ exists: false, source: 'missing', start_at: null });
+  expect(lines[5]).toMatchObject({ address: '2 Elm Rd' });
 
   const first = await linesOf('crew', { to: NEXT_DAY, limit: 3 });
   const rest = await linesOf('crew', { to: NEXT_DAY, after: first.at(-1)!.page_key });

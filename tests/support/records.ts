@@ -32,13 +32,15 @@ export function aClient(fields: Partial<Row<'clients'>> = {}): Row<'clients'> {
 
 /** A visit of Monday, 6 January 2025. */
 export function aJob(fields: Partial<Row<'jobs'>> = {}): Row<'jobs'> {
+  const { scheduled_date = '2025-01-06' } = fields;
   return {
     id: nextId(),
     user_id: people.owner.id,
     service_type: 'Lawn mowing',
     price: 60,
     duration_minutes: 45,
-    scheduled_date: '2025-01-06',
+    scheduled_date,
+    worked_on: scheduled_date,
     status: 'pending',
     payment_status: 'unpaid',
     archived: false,

@@ -128,6 +128,7 @@ test('each member writes what they may, and a visit gets no more than its state 
     notes: 'Side gate',
     duration_minutes: 50,
     scheduled_date: day(3),
+    worked_on: day(3),
     sort_order: expect.any(Number),
   });
 

@@ -29,6 +29,11 @@ const clock = (...visits: VisitLog[]) => applyAutoClock(crew.id, visits, owner.i
 test.each<[string, Partial<Row<'jobs'>>, string[]]>([
   ['at a job of the day', {}, ['09:00-10:00']],
   ['at a job of another day', { scheduled_date: '2025-01-07' }, []],
+  [
+    'at a job of another day, which was done in it',
+    { scheduled_date: '2025-01-07', status: 'completed', completed_at: at('09:59') },
+    ['09:00-10:00'],
+  ],
   ['at a job that was done before', { status: 'completed', completed_at: at('09:00') }, []],
   ['at a job that was done in it', { status: 'completed', completed_at: at('09:01') }, ['09:00-10:00']],
   ['at a job that was stopped before', { completed_at: at('08:00') }, ['09:00-10:00']],

@@ -22,7 +22,7 @@ import type { WorkerVisits } from './workerVisits';
 
 // What a rebuild knows of one driver's day: the drives that it should have, and what this phone noticed of them.
 
-export const DAY_JOB_SELECT = `id, status, sort_order, created_at, scheduled_date, scheduled_time:start_time,
+export const DAY_JOB_SELECT = `id, status, sort_order, created_at, scheduled_date:worked_on, scheduled_time:start_time,
   duration_minutes, property_id, lat, lng, location_address, service_type, assigned_to, started_at, completed_at,
   clients(name, lat, lng)`;
 

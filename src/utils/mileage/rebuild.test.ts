@@ -336,6 +336,21 @@ test('a visit from before the job moved is no drive of its new day', async () =>
   ]);
 });
 
+test('the drive to a visit that is done ahead is one of the day on which it was done', async () => {
+  await work(2);
+  await log.sql(
+    `update jobs set scheduled_date = $1, completed_at = '2025-01-06T04:00Z' where sort_order = 1`,
+    today,
+  );
+  await rebuild([yesterday, today]);
+  expect(await drives(`trip_date = '${yesterday}'`)).toEqual([
+    '5 Home Road > Client 1',
+    'Client 1 > Client 2',
+    'Client 2 > 5 Home Road',
+  ]);
+  expect(await drives(`trip_date = '${today}'`)).toEqual([]);
+});
+
 test('a drive that is added by hand while its road is looked up counts once', async () => {
   await work(2);
   const held = backend.faults.next({ path: '/functions/v1/mileage-distances' }, 'stall');

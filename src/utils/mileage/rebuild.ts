@@ -89,7 +89,7 @@ const readJobs = ({ businessId }: MileageContext, dates: readonly string[]) =>
         .from('jobs')
         .select(DAY_JOB_SELECT)
         .match({ user_id: businessId, archived: false })
-        .in('scheduled_date', dates)
+        .in('worked_on', dates)
         .order('id'),
     { ms: CALL_MS },
   );
