@@ -62,7 +62,7 @@ begin
 end $$;
 
 /**
- * The visits to which a service's new price can be carried over: those that aren't paid yet. A deleted visit is among
+ * The visits to which a service's new price can be carried over: those that aren't invoiced or paid yet. A deleted visit is among
  * them, as later ones may be booked after its pattern.
  */
 create function private.series_at_price(business uuid, service text, old_price numeric, new_price numeric)
@@ -71,7 +71,7 @@ create function private.series_at_price(business uuid, service text, old_price n
 begin
   return query
     select * from public.jobs visit
-    where user_id = business and status = 'pending' and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
+    where user_id = business and status = 'pending' and payment_status in ('unpaid', 'no_invoice')
       and private.has_service_price(visit, service, old_price, new_price);
 end $$;
 
@@ -131,7 +131,7 @@ begin
         and visit.price = found.price and visit.status = 'pending'
       returning visit.*)
     select * from changed where not archived;
-  -- A visit that is paid, or has a price of its own, keeps it. Those that are booked after it have the series' price.
+  -- A visit that is invoiced, or has a price of its own, keeps it. Those that are booked after it have the series' price.
   update public.jobs visit
     set (recurring_items, agreed) = (
       select own.recurring_items, private.agreed_beside(own, series)

@@ -74,9 +74,9 @@ test('a new price reaches the booked visits that cost the old one, and those tha
   const hedged = await book();
   const last = await lastBooked();
   await update(owner, last, { price: 90 });
-  const paidAhead = await book();
-  const paid = await lastBooked();
-  await db.query(`update jobs set payment_status = 'paid' where id = $1`, [paid.id]);
+  const billedAhead = await book();
+  const billed = await lastBooked();
+  await db.query(`update jobs set payment_status = 'invoiced' where id = $1`, [billed.id]);
   const season = aSeasonalPlan({ client_id: last.client_id! });
   await backend.insert('seasonal_plans', [season]);
   const others = [
@@ -96,9 +96,9 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     await update(owner, visit, { status: 'completed' });
   }
   expect(await series()).toEqual([55, 55, 55]);
-  for (const visit of [last, paid]) await update(owner, visit, { status: 'completed' });
+  for (const visit of [last, billed]) await update(owner, visit, { status: 'completed' });
   expect(await hedged()).toEqual([55, 90, 55]);
-  expect(await paidAhead()).toEqual([55, 50, 55]);
+  expect(await billedAhead()).toEqual([55, 50, 55]);
   expect(await Promise.all(others.map((prices) => prices()))).toEqual([
     [50],
     [60, 60],

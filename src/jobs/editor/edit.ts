@@ -130,11 +130,16 @@ export const frequencyOf = ({ frequency }: EditedJob): string | null =>
 export const cadenceFrequencyOf = ({ job, edit }: Editing): string | null =>
   job.recurring_items !== undefined && !job.seasonal_plan_id ? edit.frequency : null;
 
-/** A season's bills ask for what was agreed, whatever is changed on a visit: more work is a job of its own. */
-export function locksOf({ status, payment_status, quote_visit_id, seasonal_plan_id }: EditedJob) {
+/**
+ * A season's bills ask for what was agreed, whatever is changed on a visit: more work is a job of its own. So does the
+ * invoice of a visit that was invoiced ahead.
+ */
+export function locksOf({ status, payment_status, invoice_id, quote_visit_id, seasonal_plan_id }: EditedJob) {
   const isPaid = payment_status === 'paid';
   const isLocked = isPaid || status === 'completed' || status === 'skipped';
-  return { isPaid, isLocked, isPricingLocked: isLocked || !!quote_visit_id || !!seasonal_plan_id };
+  const isInvoiced = !!invoice_id && payment_status !== 'unpaid';
+  const isPricingLocked = isLocked || isInvoiced || !!quote_visit_id || !!seasonal_plan_id;
+  return { isPaid, isLocked, isInvoiced, isPricingLocked };
 }
 
 /** Whether the job can be changed as a whole, by this member and now. */

@@ -122,15 +122,21 @@ test('each member writes what they may, and a visit gets no more than its state 
   expect(await written({ status: 'completed' })).toEqual({ notes: 'Side gate' });
   expect(await written({ payment_status: 'paid' })).toEqual({ notes: 'Side gate' });
 
-  const quote = anInvoice({ type: 'quote' });
-  await backend.insert('invoices', [quote]);
-  expect(await written({ quote_visit_id: quote.id, price: 0 }, { frequency: null })).toEqual({
-    notes: 'Side gate',
-    duration_minutes: 50,
-    scheduled_date: day(3),
-    worked_on: day(3),
-    sort_order: expect.any(Number),
-  });
+  const [quote, invoice] = [anInvoice({ type: 'quote' }), anInvoice()];
+  await backend.insert('invoices', [quote, invoice]);
+  const priceIsFixed = [
+    { quote_visit_id: quote.id, price: 0 },
+    { invoice_id: invoice.id, payment_status: 'invoiced' },
+  ] as const;
+  for (const fields of priceIsFixed) {
+    expect(await written(fields, { frequency: null })).toEqual({
+      notes: 'Side gate',
+      duration_minutes: 50,
+      scheduled_date: day(3),
+      worked_on: day(3),
+      sort_order: expect.any(Number),
+    });
+  }
 
   const client = aClient();
   const season = aSeasonalPlan({ client_id: client.id });

@@ -70,6 +70,7 @@ export const jobCard = {
   leftAfter: 'left after {duration}',
   locationLabel: 'LOCATION',
   lockedCompletedBanner: 'This job is completed — price, service, and frequency are locked.',
+  lockedInvoicedBanner: 'This job is invoiced. Change its price on the invoice.',
   lockedPaidBanner: 'This job has been paid — only notes and photos can be edited.',
   lockedSeasonBanner: 'The season’s price is agreed. Book more work as a job of its own.',
   lostPhotoGone: 'The photo that you took could not be kept. Please take it again.',

@@ -76,6 +76,7 @@ export const jobCard: Translation<typeof english> = {
   locationLabel: 'LUGAR',
   lockedCompletedBanner:
     'Este trabajo está completado — el precio, el servicio y la frecuencia ya no se cambian.',
+  lockedInvoicedBanner: 'Este trabajo ya está facturado. Cambia su precio en la factura.',
   lockedPaidBanner: 'Este trabajo ya se pagó — solo puedes editar notas y fotos.',
   lockedSeasonBanner: 'El precio de la temporada está acordado. Agenda lo demás como un trabajo aparte.',
   lostPhotoGone: 'No se pudo guardar la foto que tomaste. Vuelve a tomarla.',

@@ -28,7 +28,7 @@ interface Props extends DateActions {
 
 /** All that can be changed of a job, by this member and now. */
 export function FullForm({ editor, ...dateActions }: Props) {
-  const { job, isBusinessSide, isLocked, isPaid, canChangeAll, problems } = editor;
+  const { job, isBusinessSide, isLocked, isPaid, isInvoiced, canChangeAll, problems } = editor;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const isRhythmOpen = canChangeAll && !!editor.clientId && !editor.isPricingLocked;
   return (
@@ -40,6 +40,8 @@ export function FullForm({ editor, ...dateActions }: Props) {
         <LockedBanner text={t(isPaid ? 'jobCard.lockedPaidBanner' : 'jobCard.lockedCompletedBanner')} />
       ) : canChangeAll && job.seasonal_plan_id ? (
         <LockedBanner text={t('jobCard.lockedSeasonBanner')} />
+      ) : canChangeAll && isInvoiced ? (
+        <LockedBanner text={t('jobCard.lockedInvoicedBanner')} />
       ) : null}
       <DateSection editor={editor} {...dateActions} />
       {canChangeAll ? <FixedTime editor={editor} /> : null}
