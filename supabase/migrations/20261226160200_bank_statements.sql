@@ -70,7 +70,7 @@ alter table statement_refusals enable row level security;
  * `statement_credits`, and `p_payments` are the invoices that it pays, as `private.receive_deposit` takes them. `p_match`
  * is {visit_cents, income, payer_key, invoice_cents, fee_description}: the visit's price, a draft for
  * `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, and what to call
- * the bank's fee then.
+ * the bank's fee where less counts as payment in full.
  */
 create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -88,9 +88,10 @@ begin
   end if;
 
   perform private.receive_deposit(credit.user_id, p_payments, at);
-  if credit.mode = 'full' and p_match ->> 'invoice_cents' is not null then
+  if credit.mode = 'full' then
     expense := private.add_bank_fee(credit.user_id, credit.amount_cents,
-      (p_match ->> 'invoice_cents')::bigint - credit.amount_cents, credit.credited_on, p_match ->> 'fee_description');
+      coalesce(p_match ->> 'invoice_cents', p_match ->> 'visit_cents')::bigint - credit.amount_cents,
+      credit.credited_on, p_match ->> 'fee_description');
   end if;
   if credit.job_id is not null then
     update public.jobs job
@@ -120,19 +121,24 @@ begin
     end if;
   end if;
   update public.statement_credits
-    set undo_state = json_build_object('learned', learned, 'alias', p_match ->> 'payer_key', 'expense_id', expense)
+    set undo_state = json_build_object('learned', learned, 'alias', p_match ->> 'payer_key', 'expense_id', expense,
+      'visit', case credit.mode when 'discount' then
+        json_build_object('price', (p_match ->> 'visit_cents')::bigint / 100.0) else '{}' end)
     where user_id = credit.user_id and fingerprint = credit.fingerprint;
   return true;
 end $$;
 
-/** An invoice that a deposit paid is reopened by hand: the bank's fee and what that payment taught were mistakes. */
+/**
+ * An invoice or a visit that a deposit paid is reopened by hand: the bank's fee, the visit's discount and what that payment
+ * taught were mistakes.
+ */
 create function private.reopen_statement_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   credit public.statement_credits;
 begin
   update public.statement_credits set is_reopened = true
-    where user_id = new.user_id and invoice_ids @> array[new.id] and not is_reopened
+    where user_id = new.user_id and (invoice_ids @> array[new.id] or job_id = new.id) and not is_reopened
     returning * into credit;
   if found then
     delete from public.expenses where id = (credit.undo_state ->> 'expense_id')::uuid and user_id = credit.user_id;
@@ -142,11 +148,15 @@ begin
     delete from public.statement_answers
       where user_id = credit.user_id and client_id = credit.client_id and alias = credit.undo_state ->> 'alias'
         and received_cents = credit.amount_cents;
+    new := json_populate_record(new, credit.undo_state -> 'visit');
   end if;
   return new;
 end $$;
 create trigger invoices_statement_payment before update of status on invoices
   for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
+  execute function private.reopen_statement_payment();
+create trigger jobs_reopened before update of payment_status on jobs
+  for each row when (old.payment_status = 'paid' and new.payment_status <> 'paid')
   execute function private.reopen_statement_payment();
 
 -- They hold lines of a statement of which nothing else is kept.

@@ -54,9 +54,8 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
     recorded = await recordOf(bookkeeper, credit);
     if (!recorded) throw failure;
   }
-  const { amount_cents: amountCents, job } = recorded;
-  if (recorded.is_reopened || (job && job.payment_status !== 'paid'))
-    throw new Refusal('reconcile_receipt_changed');
+  const { amount_cents: amountCents } = recorded;
+  if (recorded.is_reopened) throw new Refusal('reconcile_receipt_changed');
   if (recorded.mode !== mode || !isFor(recorded, candidate)) {
     const refusal = { code: 'reconcile_settle_conflict', settled: { mode: recorded.mode, amountCents } };
     return Response.json({ success: false, ...refusal }, { status: 400 });
@@ -96,7 +95,7 @@ function modeOf({ short, job, note }: MatchCandidate, settle?: SettleChoice): Re
   return settle ?? 'exact';
 }
 
-type Recorded = RecordedCredit & { is_reopened: boolean; job: { payment_status: string } | null };
+type Recorded = RecordedCredit & { is_reopened: boolean };
 
 async function recordOf(
   { server, business }: Bookkeeper,
@@ -104,11 +103,11 @@ async function recordOf(
 ): Promise<Recorded | null> {
   const { data } = await server
     .from('statement_credits')
-    .select('mode, amount_cents, invoice_ids, job_id, client_id, is_reopened, job:jobs(payment_status)')
+    .select('mode, amount_cents, invoice_ids, job_id, client_id, is_reopened')
     .match({ user_id: business.id, fingerprint })
     .maybeSingle()
     .throwOnError();
-  return data as unknown as Recorded | null;
+  return data;
 }
 
 function isFor({ mode, invoice_ids, job_id, client_id }: Recorded, candidate: MatchCandidate): boolean {

@@ -8,6 +8,7 @@ import {
   type DepositPayment,
   feeText,
   refusalIn,
+  visitFeeText,
 } from '../_shared/bank/settleLine.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
 import { type BilledClient, incomeDraft } from '../_shared/billing/drafts.ts';
@@ -56,7 +57,11 @@ export async function recordCredit(
     client_id,
     ...paid
   } = job
-    ? { client_id: candidate.clientId!, visit_cents: job.cents }
+    ? {
+        client_id: candidate.clientId!,
+        visit_cents: job.cents,
+        fee_description: visitFeeText(language, candidate.clientName!),
+      }
     : invoiceIds.length
       ? await invoicePayment(bookkeeper, credit, candidate, mode, language)
       : await incomePayment(bookkeeper, credit, candidate.clientId!, language);

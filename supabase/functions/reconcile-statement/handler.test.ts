@@ -354,16 +354,23 @@ describe('recording', () => {
 
   test('paid in full keeps the total; refused, a proposal does not come back', async () => {
     const [first, second] = [await owed('Pat Reed', 100), await owed('Lou Hart', 60)];
+    const visit = await visited('Ann Lee', 50);
     const lines: Line[] = [
       [1, 'OSKO PAT REED', 92],
       [1, 'OSKO LOU HART', 55],
+      [1, 'OSKO ANN LEE', 45],
     ];
     const { review } = await upload(...lines);
     expect(await confirm(choose(review[0]!, 'full'))).toMatchObject({ success: true, amountCents: 9200 });
+    expect(await confirm(choose(review[2]!, 'full'))).toMatchObject({ success: true, amountCents: 4500 });
     expect(await first.now()).toMatchObject({ status: 'paid', total_amount: 100 });
-    const fees = () => sql(`select amount::float, date_incurred::text as day, description from expenses`);
-    const description = `Bank fee, invoice ${first.invoice_number ?? '—'}`;
-    expect(await fees()).toEqual([{ amount: 8, day: dayAgo(1), description }]);
+    expect(await visit.now()).toMatchObject({ payment_status: 'paid', price: 50 });
+    const fees = () =>
+      sql(`select amount::float, date_incurred::text as day, description from expenses order by amount`);
+    expect(await fees()).toEqual([
+      { amount: 5, day: dayAgo(1), description: 'Bank fee, Ann Lee' },
+      { amount: 8, day: dayAgo(1), description: `Bank fee, invoice ${first.invoice_number ?? '—'}` },
+    ]);
     for (const _time of [1, 2]) {
       const refusal = { proposal: review[1]!.proposal, invoiceIds: [second.id], settle: 'reject' };
       expect(await confirm(refusal)).toEqual({ success: true });
@@ -373,6 +380,8 @@ describe('recording', () => {
 
     const app = await backend.clientFor('owner');
     await app.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', first.id).throwOnError();
+    const unpaid = { payment_status: 'unpaid', paid_at: null } as const;
+    await app.from('jobs').update(unpaid).eq('id', visit.id).throwOnError();
     expect(await fees()).toEqual([]);
   });
 
@@ -426,6 +435,10 @@ describe('recording', () => {
     await sql('update jobs set price = 60 where id = $1', short.id);
     await confirm(choose(review[1]!, 'discount'));
     expect(await short.now()).toMatchObject({ payment_status: 'paid', price: 50 });
+    const app = await backend.clientFor('owner');
+    const unpaid = { payment_status: 'unpaid', paid_at: null } as const;
+    await app.from('jobs').update(unpaid).eq('id', short.id).throwOnError();
+    expect(await short.now()).toMatchObject({ payment_status: 'unpaid', price: 60 });
   });
 
   test('money for no known work becomes income of its day, with its tax', async () => {

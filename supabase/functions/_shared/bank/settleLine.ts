@@ -12,12 +12,15 @@ import { sharesOf } from './payable.ts';
 import type { DifferenceKind, MatchReason } from './types.ts';
 
 const WORDS = {
-  en: { discount: 'Discount', tip: 'Tip', fee: 'Bank fee, invoice' },
-  es: { discount: 'Descuento', tip: 'Propina', fee: 'Comisión del banco, factura' },
+  en: { discount: 'Discount', tip: 'Tip', fee: 'Bank fee', invoice: 'invoice' },
+  es: { discount: 'Descuento', tip: 'Propina', fee: 'Comisión del banco', invoice: 'factura' },
 } satisfies Record<PushLanguage, object>;
 
 export const feeText = (language: PushLanguage, { invoice_number }: Pick<StoredInvoice, 'invoice_number'>) =>
-  `${WORDS[language].fee} ${invoice_number ?? '—'}`;
+  `${WORDS[language].fee}, ${WORDS[language].invoice} ${invoice_number ?? '—'}`;
+
+export const visitFeeText = (language: PushLanguage, clientName: string) =>
+  `${WORDS[language].fee}, ${clientName}`;
 
 /** How one deposit pays one invoice, as the database's `private.receive_deposit` takes it. */
 export interface DepositPayment {
