@@ -2556,6 +2556,16 @@ export type Database = {
           created_at: string;
         }[];
       };
+      hand_payments: {
+        Args: { p_user_id: string | null; p_since: string | null };
+        Returns: {
+          id: string;
+          client_id: string;
+          paid_at: string;
+          total_amount: number;
+          before_payment: Json;
+        }[];
+      };
       hold_receipt: {
         Args: { p_expense: Json | null };
         Returns: undefined;

@@ -159,10 +159,35 @@ create trigger jobs_reopened before update of payment_status on jobs
   for each row when (old.payment_status = 'paid' and new.payment_status <> 'paid')
   execute function private.reopen_statement_payment();
 
+/**
+ * Payments that were booked by hand, of an invoice or of a visit without one, and that no deposit explains yet. What a
+ * remittance advice told of still comes as a deposit.
+ */
+create function hand_payments(p_user_id uuid, p_since date)
+  returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json)
+  language sql stable set search_path = '' as $$
+  with explained as (
+    select unnest(line.invoice_ids) as id from public.bank_feed_transactions line
+      where user_id = p_user_id and private.is_settled(line) and match_reason <> 'reversed'
+    union all
+    select unnest(credit.invoice_ids || credit.job_id) from public.statement_credits credit
+      where user_id = p_user_id and not is_advised and not is_reopened
+  ), booked as (
+    select i.id, i.client_id, i.paid_at, i.total_amount, i.before_payment from public.invoices i
+      where user_id = p_user_id and type = 'invoice' and status = 'paid' and i.paid_at >= p_since
+        and (stripe_payment_intent_id is null or stripe_fee = 0)
+    union all
+    select j.id, j.client_id, j.paid_at, price, null from public.jobs j
+      where user_id = p_user_id and payment_status = 'paid' and j.paid_at >= p_since
+        and invoice_id is null and stripe_payment_intent_id is null and not archived
+  )
+  select * from booked where not exists (select from explained where explained.id = booked.id)
+$$;
+
 -- They hold lines of a statement of which nothing else is kept.
 select cron.schedule('forget-statement-proposals', '0 * * * *', $$
   delete from public.statement_proposals where expires_at < now()
 $$);
 
-revoke execute on function record_statement_credit from public, anon, authenticated;
-grant execute on function record_statement_credit to service_role;
+revoke execute on function record_statement_credit, hand_payments from public, anon, authenticated;
+grant execute on function record_statement_credit, hand_payments to service_role;

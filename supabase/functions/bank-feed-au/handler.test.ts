@@ -6,7 +6,7 @@ import { runServerJob } from '../../../tests/support/billing.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import type { BankConnection, LiveFeed, LiveFeedTransaction } from '../_shared/bank/types.ts';
 
@@ -283,6 +283,20 @@ describe('matching', () => {
     expect((await other.now()).status).toBe('sent');
     await ask('confirm', { ...confirm, override_duplicate: true });
     expect((await other.now()).status).toBe('paid');
+  });
+
+  test('the deposits of what was booked by hand pay nothing else, and the next one does', async () => {
+    const owing = await owed('Ada Fern', 60);
+    const { id, client } = await owed(owing.client, 60, { created_at: daysAgo(12) });
+    await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: id, paidAt: daysAgo(9) });
+    const atTheGate = { status: 'completed', payment_status: 'paid', paid_at: daysAgo(8) } as const;
+    await backend.insert('jobs', [aJob({ client_id: client.id, price: 60, ...atTheGate })]);
+
+    const deposit = { description: 'OSKO PAYMENT ADA FERN', cents: 6000 };
+    const booked = { action: 'review', reason: 'possible_duplicate', invoiceIds: [owing.id] };
+    expect(await receive(deposit, deposit)).toMatchObject([booked, booked]);
+    await receive(deposit);
+    expect((await owing.now()).status).toBe('paid');
   });
 
   test('a payer who is remembered for the wrong client stops paying for them at the first undo', async () => {

@@ -467,6 +467,20 @@ describe('recording', () => {
     expect((await upload([6, 'KIM HALE', amount])).review).toEqual([]);
   });
 
+  test('nor is that of a visit without an invoice, nor does it pay an older invoice', async () => {
+    const paid = { payment_status: 'paid', paid_at: daysAgo(12) } as const;
+    const { client } = await visited('Ada Fern', 60, paid);
+    const line: Line = [5, 'OSKO PAYMENT ADA FERN', 60];
+    expect((await upload(line)).review).toEqual([]);
+    await owed(client, 60);
+    const asked = [{ candidates: [{ note: 'paid_history' }] }];
+    expect(await upload(line)).toMatchObject({ matched: [], review: asked });
+    // The client's next payment is for it.
+    expect(await upload(line, [2, 'OSKO PAYMENT ADA FERN', 60])).toMatchObject({
+      matched: [{ credit: { date: dayAgo(2) } }],
+    });
+  });
+
   test('nor is the deposit of which a remittance advice told', async () => {
     const first = await owed('Oak Strata', 70, { invoice_number: 605 });
     await owed(first.client, 50, { invoice_number: 606 });

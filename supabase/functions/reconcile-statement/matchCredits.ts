@@ -1,7 +1,11 @@
-import { paidAmountsOf } from '../_shared/bank/feedState.ts';
+import { depositsBookedByHand, handPayments } from '../_shared/bank/bookedByHand.ts';
+import { paidAmountsOf } from '../_shared/bank/invoiceFacts.ts';
 import { strongReference } from '../_shared/bank/invoiceReferences.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
+import { namedClients } from '../_shared/bank/namedClients.ts';
 import { payoutLine } from '../_shared/bank/notClients.ts';
+import { knownClients } from '../_shared/bank/payerKeys.ts';
+import { normalizePayer } from '../_shared/bank/payerText.ts';
 import type {
   MatchInvoice,
   PayerAliases,
@@ -10,11 +14,12 @@ import type {
   StatementMatch,
 } from '../_shared/bank/types.ts';
 import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
+import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
-import { namedClients, withUnbilledWork } from './unbilledWork.ts';
+import { withUnbilledWork } from './unbilledWork.ts';
 
 /** Invoices may be marked paid long before their payment shows on a statement. */
 const PAID_BEFORE_DAYS = 90;
@@ -30,12 +35,13 @@ export interface CreditsMatch extends StatementMatch {
 /** Finds what each credit may have paid: an invoice, else a visit that was never billed, else other work of a client. */
 export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[]): Promise<CreditsMatch> {
   const first = all.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
-  const [owed, paid, history, lines, clientsIn] = await Promise.all([
+  const [owed, paid, byHand, history, lines, clientsIn] = await Promise.all([
     owedInvoices(bookkeeper),
     paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
+    handPayments(bookkeeper.server, bookkeeper.business, first),
     historyOf(bookkeeper, daysAfter(first, -RECORDED_BEFORE_DAYS)),
     settledLines(bookkeeper, first),
-    namedClients(bookkeeper),
+    namedClients(bookkeeper.server, bookkeeper.business.id),
   ]);
   // Clients write "settlement" too, so a line that names an open invoice is no payout.
   const isPayout = ({ trusted, description }: StatementCredit) =>
@@ -47,6 +53,17 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     [...history.recorded.map((credit) => credit.fingerprint), ...inFeed(credits, lines)].map(
       (fingerprint) => [fingerprint, true],
     ),
+  );
+  const idsIn = (description: string) => clientsIn(description).map(({ id }) => id);
+  const booked = depositsBookedByHand(
+    credits
+      .filter(({ trusted, fingerprint }) => !trusted && !recorded[fingerprint])
+      .map((credit) => ({ ...credit, id: credit.fingerprint, cents: toCents(credit.amount) })),
+    byHand,
+    (description) => {
+      const known = knownClients(normalizePayer(description), history.payers);
+      return known.length ? known : idsIn(description);
+    },
   );
   const open = owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice));
   const match = matchStatement(
@@ -66,16 +83,14 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     recorded,
     history.shortRules,
     history.refused,
-    (description) => clientsIn(description).map(({ id }) => id),
+    idsIn,
+    booked,
   );
-  // What another deposit paid can't be what this one pays. An open invoice can: some clients pay before they are billed.
-  const explained = new Set([
-    ...history.recorded.flatMap(({ is_advised, invoice_ids }) => (is_advised ? [] : invoice_ids)),
-    ...match.matched.map(({ invoiceId }) => invoiceId),
-  ]);
-  const unexplained = [...paid, ...open].filter(({ id }) => !explained.has(id));
+  // An open invoice too: some clients pay before they are billed.
+  const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
+  const unexplained = [...byHand, ...open.filter(({ id }) => !matched.has(id))];
   return {
-    ...(await withUnbilledWork(bookkeeper, match, clientsIn, unexplained, history)),
+    ...(await withUnbilledWork(bookkeeper, match, clientsIn, unexplained, booked, history)),
     owed,
     payouts: all.length - credits.length,
   };

@@ -1,14 +1,14 @@
 import { candidateKey } from '../_shared/bank/candidateKey.ts';
+import type { HandPayment } from '../_shared/bank/bookedByHand.ts';
 import { exactSplit } from '../_shared/bank/differences.ts';
+import type { Client, ClientFinder } from '../_shared/bank/namedClients.ts';
 import { matchesNoClient, ownMoneyLine } from '../_shared/bank/notClients.ts';
 import { askedFor } from '../_shared/bank/payable.ts';
-import { emailTokens, matchesClient, nameTokens } from '../_shared/bank/payerNames.ts';
 import { shortEnough } from '../_shared/bank/shortPayments.ts';
-import type { MatchCandidate, MatchInvoice, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
+import type { MatchCandidate, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
 import { daysAfter } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
-import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../_shared/statements/owedInvoices.ts';
 import type { RecordedBefore } from './matchCredits.ts';
 
 const PROPOSED = 3;
@@ -23,18 +23,17 @@ interface Visit {
   price: number;
 }
 
-type Client = NamedClient & { id: string };
-type ClientFinder = (description: string) => Client[];
-
 /**
  * For credits that match no invoice of the client whom they name: proposes a visit that was never billed, or to record the
- * money as income. `unexplained` are invoices that no known deposit has paid: the credit may have been for them.
+ * money as income, unless it is `booked` already. `unexplained` are payments and invoices that no known deposit has paid:
+ * the credit may have been for them.
  */
 export async function withUnbilledWork(
   bookkeeper: Bookkeeper,
   match: StatementMatch,
   clientsIn: ClientFinder,
-  unexplained: MatchInvoice[],
+  unexplained: HandPayment[],
+  booked: ReadonlySet<string>,
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
   const { region, owner } = bookkeeper;
@@ -55,7 +54,7 @@ export async function withUnbilledWork(
   if (!open.length) return match;
 
   const visitsOf = Map.groupBy(await unbilledVisits(bookkeeper), ({ client_id }) => client_id);
-  const invoicesOf = Map.groupBy(unexplained, ({ clientId }) => clientId);
+  const paymentsOf = Map.groupBy(unexplained, ({ clientId }) => clientId);
   const found = new Map(
     open.flatMap(({ credit, candidates }) => {
       // Another document, or another reading of the same photo, can tell of one deposit in other words.
@@ -67,8 +66,9 @@ export async function withUnbilledWork(
       const proposed = clientsIn(credit.description)
         .filter((client) => !isRecordedFor(client))
         .flatMap((client) =>
-          proposalsFor(credit, client, visitsOf.get(client.id) ?? [], invoicesOf.get(client.id) ?? []),
+          proposalsFor(credit, client, visitsOf.get(client.id) ?? [], paymentsOf.get(client.id) ?? []),
         )
+        .filter(({ note }) => note !== 'income' || !booked.has(credit.fingerprint))
         .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
         .slice(0, PROPOSED);
       return proposed.length ? [[credit, { credit, candidates: [...proposed, ...candidates] }]] : [];
@@ -79,11 +79,6 @@ export async function withUnbilledWork(
     review: [...match.review.filter(({ credit }) => !found.has(credit)), ...found.values()],
     unmatched: match.unmatched.filter((credit) => !found.has(credit)),
   };
-}
-
-export async function namedClients({ server, business }: Bookkeeper): Promise<ClientFinder> {
-  const read = server.from('clients').select(`id, ${CLIENT_COLUMNS}`).eq('user_id', business.id);
-  return clientFinder((await read.order('name').order('id').throwOnError()).data as unknown as Client[]);
 }
 
 /** As the database's `private.is_billable` has them. */
@@ -111,15 +106,13 @@ function proposalsFor(
   { amount, date }: StatementCredit,
   { id: clientId, name: clientName }: Client,
   visits: Visit[],
-  invoices: MatchInvoice[],
+  payments: HandPayment[],
 ): MatchCandidate[] {
   const cents = toCents(amount);
   const since = daysAfter(date, -PAID_WINDOW_DAYS);
-  const mayBePaid = invoices
-    .filter((invoice) => invoice.date >= since)
-    .map((invoice) => askedFor(cents, invoice));
+  const mayBePaid = payments.filter((one) => one.date >= since).map((one) => askedFor(cents, one));
   const soon = daysAfter(date, PAID_WINDOW_DAYS);
-  if (mayBePaid.some((invoice) => invoice.cents === cents && invoice.date <= soon)) return [];
+  if (mayBePaid.some((one) => one.cents === cents && one.date <= soon)) return [];
 
   const own = visits.filter((visit) => visit.scheduled_date <= date);
   const exact = own.filter(({ price }) => toCents(price) === cents);
@@ -139,34 +132,6 @@ function proposalsFor(
   }));
   if (proposed.length) return proposed;
   // Owners may mark invoices paid weeks later, several at once. As income, the money would count twice.
-  const isPaidFor = mayBePaid.some((invoice) => invoice.cents === cents) || exactSplit(cents, mayBePaid);
+  const isPaidFor = mayBePaid.some((one) => one.cents === cents) || exactSplit(cents, mayBePaid);
   return isPaidFor ? [] : [{ invoiceIds: [], note: 'income', clientId, clientName }];
-}
-
-/** Finds the clients that a text names: none where it would fit many. To compare it with thousands takes too long. */
-function clientFinder(clients: Client[]): ClientFinder {
-  const known = clients.map((client) => {
-    const names = { clientName: client.name, ...namesOf(client) };
-    const stems = [
-      ...names.clientNames.flatMap(nameTokens).map((word) => word.slice(0, 4)),
-      ...names.clientEmails.flatMap(emailTokens).map((word) => word.slice(0, 4)),
-      // An address can join first name or initial and last name.
-      ...names.clientEmails.map((email) => emailTokens(email).join('').slice(1, 4)),
-    ];
-    return { client, names, stems };
-  });
-  const find: ClientFinder = (description) => {
-    const letters = nameTokens(description).join('');
-    const found = known
-      .filter(({ stems }) => stems.some((stem) => letters.includes(stem)))
-      .filter(({ names }) => matchesClient(description, names));
-    return found.length > PROPOSED ? [] : found.map(({ client }) => client);
-  };
-  // Each step of the matching asks again.
-  const answers = new Map<string, Client[]>();
-  return (description) => {
-    const answer = answers.get(description) ?? find(description);
-    answers.set(description, answer);
-    return answer;
-  };
 }

@@ -179,6 +179,21 @@ test.each<[string, Case, unknown]>([
     ['best_guess', 'elimination', 'i1', false],
   ],
   [
+    '… there, from another client',
+    { options: { region: 'US', clientsIn: () => ['bell'] } },
+    ['review', 'other_client', 'i1', false],
+  ],
+  [
+    'booked by hand',
+    { line: { description: 'OSKO KAYBEE', booked: true }, aliases: { kim: ['KAYBEE'] } },
+    ['review', 'possible_duplicate', 'i1', false],
+  ],
+  [
+    '… but with the number',
+    { line: { ...TO_KIM, booked: true } },
+    ['auto_confirmed', 'reference', 'i1', true],
+  ],
+  [
     'paid by card days ago',
     { paid: [{ cents: 9500, paidDate: '2026-09-15', card: true }] },
     ['review', 'possible_duplicate', 'i1', false],

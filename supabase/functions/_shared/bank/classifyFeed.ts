@@ -125,6 +125,7 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
   if (reference?.cents === cents && reference.selectable && clues.fitsPayer(reference))
     return (maySettle && paysByItself(reference) ? settle : guess)('reference', reference);
 
+  if (line.booked && !referenced.length) return proposal(clues);
   const remembered = !referenced.length && payerClients.length === 1 ? onlyOne(payerExact) : undefined;
   if (remembered) {
     const isSure =
@@ -159,7 +160,7 @@ function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVe
   if (daysApart(invoice.createdDate ?? '', clues.date) > TIER3_WINDOW_DAYS) return undefined;
   if (region === 'US') {
     const named = clues.named();
-    const isOthers = named.length > 0 && !named.includes(invoice);
+    const isOthers = clues.isOthers() || (named.length > 0 && !named.includes(invoice));
     return isOthers || clues.isPaidAlready() ? undefined : { ...settle('unique', invoice), learn: true };
   }
   return identifiesClient(description, invoice) && isUndisputed(invoice, clues)
@@ -203,13 +204,13 @@ const splitOf = (clientId: string, { cents, candidates }: LineClues) =>
 
 /** What the owner is asked. A line that names an invoice or a client opens with it, whoever else owes its amount. */
 function proposal(clues: LineClues): FeedVerdict {
-  const { exact, referenced, payerClients, payerExact, key, keyWords } = clues;
+  const { exact, referenced, payerExact, key, keyWords } = clues;
   const named = clues.named();
   const offers = offersOf(clues, named);
   if (!referenced.length && exact.length && clues.isPaidAlready()) return ask('possible_duplicate', offers);
   if (referenced.length || (named.length && !owesExactly(clues)))
     return withDifference(named, clues, offers) ?? ask('none', offers);
-  if (payerClients.length && !payerExact.length) return ask(offers.length ? 'other_client' : 'none', offers);
+  if (clues.isOthers()) return ask('other_client', offers);
 
   const only = onlyOne(exact);
   if (only) return guess('elimination', only);

@@ -2,13 +2,13 @@ import { z } from 'zod';
 import { Refusal } from '../answer.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { type ConfirmSelection, exactSplit, parseConfirmBody } from './differences.ts';
-import { payersOf } from './liveFeed.ts';
 import {
   amountsOf,
   createdDay,
   type FeedState,
   isOpen,
   isSettled,
+  payersOf,
   readFeed,
   type StoredLine,
 } from './feedState.ts';
@@ -48,7 +48,7 @@ async function undo({ server, owner }: Banks, state: FeedState, line: StoredLine
   if (line.match_action !== 'auto_confirmed' || line.match_reason !== 'payer') return;
   // The payer may be remembered for the wrong client, and would pay that client's invoices again and again. From now on
   // it only suggests them, until the owner remembers it anew.
-  const keys = payersOf(state, line).map(({ payer_key }) => payer_key);
+  const keys = payersOf(state, line.description).map(({ payer_key }) => payer_key);
   const known = server.from('bank_payers').update({ provisional: true }).eq('user_id', owner.id);
   await known.in('payer_key', keys).throwOnError();
 }
@@ -127,7 +127,7 @@ function checkConfirm(
   if (invoices.some((invoice) => createdDay(banks, invoice!) > line.posted_on!))
     throw new Refusal('reconcile_invalid_date');
 
-  const payers = payersOf(state, line);
+  const payers = payersOf(state, line.description);
   const isKnown = !payers.length || payers.some(({ client_id }) => client_id === first.client_id);
   if (!isKnown && !(payer_override && selection.mode === 'exact'))
     throw new Refusal('bank_feed_client_mismatch');

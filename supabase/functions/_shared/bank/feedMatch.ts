@@ -67,6 +67,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
       provisional: state.payers
         .filter(({ provisional }) => provisional)
         .map(({ client_id, payer_key }) => provisionalKey(client_id, payer_key)),
+      clientsIn: (description) => state.clientsIn(description).map(({ id }) => id),
     },
     state.recent,
   );

@@ -3,8 +3,18 @@ import { CURRENCIES } from '../country.ts';
 import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
+import { depositsBookedByHand, type HandPayment, handPayments } from './bookedByHand.ts';
 import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
-import { faceCentsOf, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
+import {
+  faceCentsOf,
+  type InvoiceAmounts,
+  type PaidAmounts,
+  paidAmountsOf,
+  prepaidVisitsOf,
+} from './invoiceFacts.ts';
+import { type ClientFinder, namedClients } from './namedClients.ts';
+import { payerKey } from './payerKeys.ts';
+import { normalizePayer } from './payerText.ts';
 import { reversedIn } from './reversals.ts';
 import {
   type ClientIdentity,
@@ -14,7 +24,6 @@ import {
   type OpenInvoice,
   type OwnerIdentity,
   type PaidInvoice,
-  type Payable,
   type RecentPayment,
   SETTLED_ACTIONS,
 } from './types.ts';
@@ -53,7 +62,7 @@ interface StoredClient {
   properties: { address_text: string }[];
 }
 
-export interface StoredInvoice {
+export interface StoredInvoice extends PaidAmounts {
   id: string;
   client_id: string | null;
   seasonal_plan_id: string | null;
@@ -62,7 +71,6 @@ export interface StoredInvoice {
   issue_date: string | null;
   created_at: string;
   updated_at: string;
-  total_amount: number | null;
   net_amount: number | null;
   stripe_fee: number | null;
   gst_amount: number;
@@ -71,7 +79,6 @@ export interface StoredInvoice {
   fees_passed: boolean;
   items: unknown;
   paid_at: string | null;
-  before_payment: { total_amount?: number; received_cents?: number } | null;
   processing_at: string | null;
   stripe_payment_intent_id: string | null;
   client_name_snapshot: string | null;
@@ -100,6 +107,8 @@ export interface FeedState {
   payers: Payer[];
   /** Of payments that were found in statements. */
   recent: RecentPayment[];
+  byHand: HandPayment[];
+  clientsIn: ClientFinder;
   owner: OwnerIdentity;
   currency: string;
 }
@@ -108,7 +117,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
   const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
-  const [connections, lines, invoices, payers, credits] = await Promise.all([
+  const [connections, lines, invoices, payers, credits, byHand, clientsIn] = await Promise.all([
     connectionsOf(banks),
     table('bank_feed_transactions', LINE_COLUMNS)
       .or(`posted_on.gte.${since},posted_on.is.null`)
@@ -124,6 +133,8 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       .gte('credited_on', since)
       .overrideTypes<{ amount_cents: number; credited_on: string; is_advised: boolean }[], { merge: false }>()
       .throwOnError(),
+    handPayments(server, owner, since),
+    namedClients(server, owner.id),
   ]);
   return {
     connections,
@@ -134,6 +145,8 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       ...credits.data.map(({ amount_cents, credited_on }) => ({ cents: amount_cents, date: credited_on })),
       ...advisedDeposits(credits.data),
     ],
+    byHand,
+    clientsIn,
     owner: {
       fullName: owner.full_name,
       businessName: owner.business_name,
@@ -163,16 +176,6 @@ export const isBeingPaid = ({ status, payments }: Pick<StoredInvoice, 'status' |
 export const amountsOf = (invoice: InvoiceAmounts) => ({
   cents: toCents(invoice.total_amount),
   faceCents: faceCentsOf(invoice),
-});
-
-/** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
-export const paidAmountsOf = ({
-  total_amount,
-  before_payment,
-}: Pick<StoredInvoice, 'total_amount' | 'before_payment'>): Payable => ({
-  cents: toCents(before_payment?.total_amount ?? total_amount),
-  faceCents: toCents(total_amount),
-  receivedCents: before_payment?.received_cents,
 });
 
 export const clientNameOf = ({
@@ -224,10 +227,17 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
   SETTLED_ACTIONS.some((action) => action === match_action);
 
+/** For whom this payer is known to pay. One that was guessed from an amount doesn't count yet. */
+export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: string): Payer[] {
+  const keys = [payerKey(description), normalizePayer(description)];
+  return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));
+}
+
 const TRANSFER_DAYS = 3;
 
 /** As the classifier takes them. Lines of a test bank never pay by themselves. */
-export function feedLinesOf({ lines, connections, currency }: FeedState): FeedLine[] {
+export function feedLinesOf(state: FeedState): FeedLine[] {
+  const { lines, connections, currency } = state;
   const testBanks = new Set(connections.filter(({ livemode }) => !livemode).map(({ id }) => id));
   const debits = lines.filter((line) => line.amount_cents < 0);
   const isOwnTransfer = ({ connection_id, amount_cents, posted_on }: StoredLine) =>
@@ -241,6 +251,22 @@ export function feedLinesOf({ lines, connections, currency }: FeedState): FeedLi
         daysApart(posted_on, debit.posted_on) <= TRANSFER_DAYS,
     );
   const reversed = reversedIn(lines);
+  const booked = depositsBookedByHand(
+    lines
+      .filter((line) => line.amount_cents > 0 && line.status === 'posted')
+      .filter((line) => !isSettled(line) && !reversed.has(line.id))
+      .map(({ id, amount_cents, posted_on, description }) => ({
+        id,
+        cents: amount_cents,
+        date: posted_on!,
+        description,
+      })),
+    state.byHand,
+    (description) => {
+      const known = payersOf(state, description).map(({ client_id }) => client_id);
+      return known.length ? known : state.clientsIn(description).map(({ id }) => id);
+    },
+  );
   return lines.map((line) => ({
     id: line.id,
     amountCents: line.amount_cents,
@@ -254,5 +280,6 @@ export function feedLinesOf({ lines, connections, currency }: FeedState): FeedLi
     noAuto: line.no_auto || testBanks.has(line.connection_id),
     historic: line.historic,
     ownTransfer: isOwnTransfer(line),
+    booked: booked.has(line.id),
   }));
 }

@@ -1,6 +1,7 @@
 import { invoiceTextAmount } from '../invoices/amountAsked.ts';
 import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
+import type { Payable } from './types.ts';
 
 // What an invoice's row says of how a bank payment may settle it.
 
@@ -14,6 +15,12 @@ export interface InvoiceAmounts {
   items?: unknown;
   gst_amount?: unknown;
   secondary_tax_amount?: unknown;
+}
+
+export interface PaidAmounts {
+  total_amount: number | null;
+  /** What the payment changed. */
+  before_payment: { total_amount?: number; received_cents?: number } | null;
 }
 
 interface InvoiceTerms extends InvoiceAmounts {
@@ -104,3 +111,10 @@ export const carriesTax = (row: InvoiceAmounts, isTaxed: boolean): boolean =>
 export const hasUnitLines = (items: unknown): boolean =>
   Array.isArray(items) &&
   items.some((item) => isRecord(item) && UNIT_LINE_KEYS.some((key) => textOf(item[key]) !== ''));
+
+/** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
+export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
+  cents: toCents(before_payment?.total_amount ?? total_amount),
+  faceCents: toCents(total_amount),
+  receivedCents: before_payment?.received_cents,
+});

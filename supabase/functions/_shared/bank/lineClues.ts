@@ -64,7 +64,7 @@ export type LineClues = ReturnType<typeof cluesOf>;
 /** What a line says of who paid which invoice. */
 export function cluesOf(line: FeedLine, books: Books) {
   const { amountCents: cents, date } = line;
-  const { region, provisional } = books.options;
+  const { region, provisional, clientsIn } = books.options;
   const description = line.description ?? '';
   const numbers = strongReferences(description);
 
@@ -129,8 +129,16 @@ export function cluesOf(line: FeedLine, books: Books) {
           (numbers.includes(paid.number!) || payerClients.includes(paid.clientId!) || identifies(paid)),
       ),
 
+    /** The line names clients, but none of those who owe its amount. */
+    isOthers: () => {
+      if (!exact.length) return false;
+      const payers = payerClients.length ? payerClients : (clientsIn?.(description) ?? []);
+      return payers.length > 0 && !exact.some(({ clientId }) => payers.includes(clientId!));
+    },
+
     /** An invoice of this amount was paid just now, so the line may be that payment. Without a client, anybody's. */
     isPaidAlready: (clientId?: string | null) =>
+      line.booked ||
       books.paidInvoices.some((paid) => {
         const window = paid.card ? CARD_DUPLICATE_WINDOW_DAYS : DUPLICATE_WINDOW_DAYS;
         const isOfAmount = askedFor(cents, paid).cents === cents;

@@ -6,14 +6,13 @@ import {
   type FeedState,
   isOpen,
   isSettled,
-  type Payer,
+  payersOf,
   type StoredInvoice,
   type StoredLine,
 } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
 import { carriesTax, discountableForShort, hasUnitLines, prepaidVisitsOf } from './invoiceFacts.ts';
-import { learnablePayer, payerKey } from './payerKeys.ts';
-import { normalizePayer } from './payerText.ts';
+import { learnablePayer } from './payerKeys.ts';
 import type { LiveFeed, LiveFeedInvoice, LiveFeedTransaction } from './types.ts';
 
 /** The feed as the app shows it. */
@@ -32,12 +31,6 @@ export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
     canSettle: settles,
     autoUnseen: unseen.length,
   };
-}
-
-/** For whom this payer is known to pay. One that was guessed from an amount doesn't count yet. */
-export function payersOf({ payers }: FeedState, { description }: StoredLine): Payer[] {
-  const keys = [payerKey(description), normalizePayer(description)];
-  return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));
 }
 
 function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFeedTransaction {
@@ -60,7 +53,7 @@ function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFe
       isSettled(line) &&
       paid.every((invoice) => invoice?.status === 'paid' && prepaidVisitsOf(invoice.items) === 0),
     canRemember: learnablePayer(line.description, state.owner, banks.country) !== null,
-    payerClients: payersOf(state, line).map(({ client_id, client }) => ({
+    payerClients: payersOf(state, line.description).map(({ client_id, client }) => ({
       id: client_id,
       name: client.name,
     })),

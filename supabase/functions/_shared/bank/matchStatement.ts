@@ -23,7 +23,8 @@ const PAID_WINDOW_DAYS = 3;
 /**
  * Sorts a statement's credits by what is to happen with them. `recorded` and `exclusions` go by fingerprint: what was
  * recorded before, and which invoices the owner said a credit didn't pay. Without `shortRules` (false), payments that are
- * less than their invoice aren't proposed. `clientsIn` answers whom a text names.
+ * less than their invoice aren't proposed. `clientsIn` answers whom a text names, and `booked` are the fingerprints of
+ * credits that may have been booked by hand.
  */
 export function matchStatement(
   credits: StatementCredit[],
@@ -34,7 +35,8 @@ export function matchStatement(
   recorded: Record<string, boolean>,
   shortRules: ShortRule[] | false,
   exclusions: Record<string, string[]>,
-  clientsIn: ClientFinder,
+  clientsIn: ClientFinder = () => [],
+  booked: ReadonlySet<string> = new Set(),
 ): StatementMatch {
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
@@ -62,6 +64,7 @@ export function matchStatement(
       excluded: exclusions[fingerprint],
       matched,
       clientsIn,
+      isBooked: booked.has(fingerprint),
     });
     for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
     result.matched.push(...(place.matched ?? []));
@@ -86,6 +89,7 @@ interface Books {
   /** Invoices that an earlier credit pays. */
   matched: ReadonlySet<string>;
   clientsIn: ClientFinder;
+  isBooked: boolean;
 }
 
 /** The lists into which one credit goes. */
@@ -169,7 +173,7 @@ type Clues = ReturnType<typeof cluesOf>;
 function cluesOf(
   { description, date }: StatementCredit,
   numbers: number[],
-  { cents, open, paid, payerAliases, shortRules, clientsIn }: Books,
+  { cents, open, paid, payerAliases, shortRules, clientsIn, isBooked }: Books,
 ) {
   const known = knownClients(normalizePayer(description), payerAliases);
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
@@ -205,9 +209,9 @@ function cluesOf(
     /** It names a client, so the amount alone says nothing of others. */
     hasPayer: payers.length > 0,
     fitsPayer: (invoice: MatchInvoice) => !known.length || isKnown(invoice),
-    isPaidAlready: paid.some(
-      (invoice) => invoice.cents === cents && daysApart(invoice.date, date) <= PAID_WINDOW_DAYS,
-    ),
+    isPaidAlready:
+      (isBooked && !exact) ||
+      paid.some((invoice) => invoice.cents === cents && daysApart(invoice.date, date) <= PAID_WINDOW_DAYS),
     /** A payment is under way on an invoice that the credit may pay. */
     isBlocked:
       [...sameAmount, ...referenced].some(isLocked) ||

@@ -151,6 +151,8 @@ export interface FeedLine {
   historic: boolean;
   /** Between the business's own accounts. */
   ownTransfer?: boolean;
+  /** It may bring money that was booked by hand. Only an invoice's number then lets it pay by itself. */
+  booked?: boolean;
 }
 
 /** What the client is asked for. */
@@ -204,6 +206,8 @@ export interface ClassifyOptions {
   owner?: OwnerIdentity | null;
   /** Of `provisionalKey`: remembered payers that are not trusted yet. */
   provisional?: string[];
+  /** Finds the clients whom a text names, also those who owe nothing. */
+  clientsIn?: (description: string) => string[];
 }
 
 export interface FeedVerdict {

@@ -1,19 +1,9 @@
 import { amountsOf, clientNameOf, isBeingPaid, OPEN_STATES, type StoredInvoice } from '../bank/feedState.ts';
 import { discountableForShort, prepaidVisitsOf } from '../bank/invoiceFacts.ts';
+import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../bank/namedClients.ts';
 import type { MatchInvoice } from '../bank/types.ts';
 import { businessDayOf } from '../businessDay.ts';
 import type { Bookkeeper } from './bookkeeper.ts';
-
-/** The columns by which a deposit may name a client. */
-export const CLIENT_COLUMNS = 'name, invoice_name, email, cc_email, invoice_email';
-
-export interface NamedClient {
-  name: string;
-  invoice_name: string | null;
-  email: string | null;
-  cc_email: string | null;
-  invoice_email: string | null;
-}
 
 const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
   total_amount, net_amount, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, processing_at,
@@ -35,14 +25,6 @@ export async function owedInvoices({ server, business }: Bookkeeper, ids?: strin
     .order('id');
   return (await (ids ? open.in('id', ids) : open).throwOnError()).data as unknown as OwedInvoice[];
 }
-
-export const namesOf = (client: NamedClient | null, ...more: (string | null)[]) => ({
-  clientNames: texts([client?.name, client?.invoice_name, ...more]),
-  clientEmails: texts([client?.email, client?.cc_email, client?.invoice_email]),
-});
-
-const texts = (values: (string | null | undefined)[]) =>
-  values.filter((value) => !!value?.trim()) as string[];
 
 /** As deposits are matched to it. It can be paid from the day on which it was made, or from an earlier one that it bears. */
 export function matchInvoiceOf({ business }: Bookkeeper, invoice: OwedInvoice): MatchInvoice {
