@@ -220,7 +220,7 @@ test('a saved card is charged, above its limit only after a warning', async () =
     .toEqual([{ status: 'completed', payment_status: 'paid' }]);
 });
 
-test('a site visit ends in its quote, which needs no tax details', async () => {
+test('a site visit ends in its quote, and the first one asks about tax', async () => {
   const quoteId = randomUUID();
   const client_id = sam.clientId('Lee');
   const items = [{ id: 'primary', description: 'Deck wash', price: 400 }];
@@ -246,6 +246,8 @@ test('a site visit ends in its quote, which needs no tax details', async () => {
   const wizard = invoiceWizard(phone);
   await button(card(phone, 'Lee'), /^done$/i).tap();
   await button(sheet(phone), 'Finish the quote').tap();
+  await wizard.getByRole('radio', { name: /^No/ }).tap();
+  await button(wizard, 'Save and continue').tap();
   await sees(wizard, /^Edit Quote · /);
   await button(wizard, /^REVIEW/i).tap();
   await wizard.getByText('14 days').tap();

@@ -5,7 +5,7 @@ import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card, runShown, stepDays } from './support/home.ts';
-import { confirmTax, finish, sendBy } from './support/invoiceWizard.ts';
+import { confirmTax, finish, sendBy, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
 import {
@@ -150,10 +150,13 @@ test('a site visit comes first, and its quote waits as a draft', async () => {
   ]);
 });
 
-test('quotes take the next numbers, and stay drafts until they have gone out', async () => {
+test('quotes take the next numbers, and stay drafts until they have gone out; the first asks about tax', async () => {
   await quoteDeckWash();
   await tap(phone, /^Send it now/);
   await tap(phone, "Save as draft (don't send)");
+  await sees(phone, 'Before your first invoice');
+  await phone.getByRole('radio', { name: /^No/ }).tap();
+  await button(phone, 'Save and continue').tap();
   await sees(wizard(phone), 'Quote saved!');
   await tap(phone, 'Done');
   await isClosed(phone);
@@ -178,6 +181,7 @@ test('a quote goes by text, with its link', async () => {
   const handedOver = new Promise<string>((resolve) =>
     devtools.once('Page.frameRequestedNavigation', ({ url }) => resolve(decodeURIComponent(url))),
   );
+  await confirmTax(sam);
   await quoteDeckWash();
   await tap(phone, /^Send it now/);
   await tap(phone, '14 days');
@@ -225,6 +229,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
   const visit = { service_type: 'Site visit', price: 0, duration_minutes: 30, quote_visit_id: draftId };
   await sam.add('jobs', [{ ...visit, user_id, client_id: clients.Wes, scheduled_date: sam.days.date(3) }]);
 
+  await confirmTax(sam);
   await fromMenu(phone, /^Quotes/);
   await button(phone, /Deck wash.*Expired/).tap();
   await button(phone, 'Resend with a new date').tap();
@@ -252,6 +257,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
 });
 
 test('a season whose answer got lost is found again, and not booked twice', async () => {
+  await confirmTax(sam);
   await sam.add('jobs', [
     {
       user_id: sam.ids.Sam,
@@ -270,6 +276,8 @@ test('a season whose answer got lost is found again, and not booked twice', asyn
 
   demo.backend.faults.next({ path: /create_seasonal_booking/, method: 'POST' }, 'lost-answer', { times: 99 });
   await tap(phone, 'They’ve agreed, book it now');
+  await sees(phone, 'No payment details on the monthly bills');
+  await button(phone, 'Continue').tap();
   await sees(wizard(phone), 'Finish checking your booking');
   await button(wizard(phone), 'Check booking').tap({ trial: true });
   demo.backend.faults.reset();
@@ -288,6 +296,7 @@ test('a season whose answer got lost is found again, and not booked twice', asyn
 });
 
 test('an accepted season begins on the agreed day, and at another time only when that is meant', async () => {
+  await takeCards(sam);
   await showSeasons(phone);
   await sees(phone, 'Needs you (1)');
   await button(phone, 'Book first visit').tap();

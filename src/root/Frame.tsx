@@ -11,6 +11,7 @@ import { HelpChatModal } from '@/help/chat/HelpChatModal';
 import { GlobalFeedbackModal } from '@/help/feedback/GlobalFeedbackModal';
 import { HelpProvider } from '@/help/HelpProvider';
 import { PendingUpdateNudge } from '@/help/updates/PendingUpdateNudge';
+import { TaxQuestionSheet } from '@/invoicing/setupGate/TaxQuestionSheet';
 import { setupNotificationResponseHandler } from '@/messaging/push/taps';
 import { backButton } from '@/platform/backButton';
 import { hideSplash } from '@/platform/splash';
@@ -83,6 +84,7 @@ function Screens({ root, state }: Props) {
           <HelpChatModal />
           <GlobalFeedbackModal />
           <PendingUpdateNudge />
+          <TaxQuestionSheet />
         </>
       ) : null}
       <AppUpdatesModal />

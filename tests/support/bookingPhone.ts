@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import type { Row } from '../../local/rows.ts';
 import type { TestBackend } from './backend.ts';
+import { READY_TO_BILL, setBusiness } from './cards.ts';
 import { setOnline } from './network.ts';
 import { offlinePhone } from './offlinePhone.ts';
 import { aClient, aJob } from './records.ts';
@@ -103,6 +104,7 @@ export function bookingPhone(backend: TestBackend) {
     __registerDialogHost(phone.dialog);
     phone.client = aClient({ name: 'Wes Hale', address_text: '1 Elm St', lat: -33.8, lng: 151.2 });
     await query('update jobs set archived = true where not archived');
+    await setBusiness(backend, READY_TO_BILL);
     await backend.insert('clients', [phone.client]);
   });
   afterEach(async () => {

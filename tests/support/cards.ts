@@ -21,6 +21,14 @@ export function withCardAccount(backend: TestBackend): void {
   });
 }
 
+/** The owner has said how the business handles tax, and its clients are told a way to pay. */
+export const READY_TO_BILL = {
+  invoice_setup_complete: true,
+  show_bank_on_invoices: true,
+  bank_bsb: '062-000',
+  bank_account: '12345678',
+} satisfies Partial<Row<'profiles'>>;
+
 export async function setBusiness(backend: Backend, fields: Partial<Row<'profiles'>>): Promise<void> {
   for (const [column, value] of Object.entries(fields)) {
     await backend.regions.AU.db.query(`update profiles set ${column} = $1 where id = $2`, [

@@ -6,11 +6,12 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import { TaxQuestionSheet } from '@/invoicing/setupGate/TaxQuestionSheet';
 import { phoneFrame } from './phoneFrame.ts';
 
 export const Stack = createNativeStackNavigator<Routes>();
 
-/** Opens the first of some `Stack.Screen`s, with the app's menu and dialogs. Answers the navigation. */
+/** Opens the first of some `Stack.Screen`s, with the app's menu, its dialogs and the tax question. Answers the navigation. */
 export function openRoutes(routes: ReactNode) {
   const navigation = createNavigationContainerRef<Routes>();
   render(
@@ -20,6 +21,7 @@ export function openRoutes(routes: ReactNode) {
           <NavigationContainer ref={navigation}>
             <Stack.Navigator screenOptions={{ headerShown: false }}>{routes}</Stack.Navigator>
           </NavigationContainer>
+          <TaxQuestionSheet />
         </MenuProvider>
       </DialogProvider>
     </SafeAreaProvider>,

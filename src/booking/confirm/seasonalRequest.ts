@@ -6,6 +6,8 @@ import { toCents } from '@/core/money';
 import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
+import { settleSeason } from '@/invoicing/setupGate/beforeOffer';
+import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
 import { businessZone, seasonalTerms } from '../derived';
@@ -76,6 +78,7 @@ export async function writeSeason(w: Wizard, booking: Booking, place: Placement)
     w.store.set({ pendingSeasonal: unfinished });
     return 'stop';
   }
+  if (!(await settleSeason(await fetchBusinessProfile(booking.businessId)))) return 'stop';
   await withTimeout(savePendingSeasonalBooking(booking.businessId, pending), RECORD_MS).catch(() => {
     throw new BookingError(t('firstRun.seasonalDraftError'));
   });

@@ -4,6 +4,8 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
+import { settleSeason, settleTax } from '@/invoicing/setupGate/beforeOffer';
+import { settleOffer } from '@/payments/quotes/settleOffer';
 import type { QuoteValidity } from '@/payments/quoteValidity';
 import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
 import { selectedProperty } from '../derived';
@@ -25,19 +27,38 @@ export function showFailure(w: Wizard, failure: unknown, fallbackKey: TextKey): 
   else toastError(message);
 }
 
-/** Saves the wizard's quote as a draft. The one that it has saved for a site visit only gets its validity. */
+/** The draft for a site visit, which the client doesn't get yet. */
+export async function saveQuoteForVisit(w: Wizard, clientId: string): Promise<SavedQuote> {
+  return createQuoteRow(w, await loadParties(w, clientId), null);
+}
+
+/**
+ * Saves the quote that the client is to get, as a draft. The one that was saved for a site visit only gets its validity.
+ * Null when the user goes back from a question that comes first.
+ */
 export async function saveQuote(
   w: Wizard,
   clientId: string,
   validity: QuoteValidity | null,
-): Promise<QuoteWithParties> {
+): Promise<QuoteWithParties | null> {
+  const parties = await loadParties(w, clientId);
+  const { createdQuote } = w.store.get();
+  if (createdQuote) {
+    if (!(await settleOffer(createdQuote.id))) return null;
+    if (validity) await saveValidity(parties.profile.id, createdQuote.id, validity);
+    return { ...parties, ...createdQuote };
+  }
+  const profile = await (isSeasonOffer(w) ? settleSeason : settleTax)(parties.profile);
+  if (!profile) return null;
+  const settled = { ...parties, profile };
+  return { ...settled, ...(await createQuoteRow(w, settled, validity)) };
+}
+
+async function loadParties(w: Wizard, clientId: string): Promise<QuoteParties> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error(t('quickAdd.noUser'));
   showStatus(w, 'quickAdd.loadingProfile');
-  const parties = await loadQuoteParties(businessId, clientId);
-  const { createdQuote } = w.store.get();
-  if (createdQuote && validity) await saveValidity(businessId, createdQuote.id, validity);
-  return { ...parties, ...(createdQuote ?? (await createQuoteRow(w, parties, validity))) };
+  return loadQuoteParties(businessId, clientId);
 }
 
 async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteValidity | null) {

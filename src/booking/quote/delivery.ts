@@ -21,6 +21,7 @@ export async function handleQuoteDelivery(w: Wizard, method: QuoteDeliveryMethod
   let quote;
   try {
     quote = await saveQuote(w, client.id, validity);
+    if (!quote) return w.store.set({ quoteStage });
   } catch (failure) {
     logFailure('Saving')(failure);
     showFailure(w, failure, 'quickAdd.somethingWrong');

@@ -13,6 +13,7 @@ import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
+import { READY_TO_BILL, setBusiness } from '../../../tests/support/cards.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
@@ -42,18 +43,20 @@ beforeEach(async () => {
   for (const table of ['email_queue', 'invoices', 'clients']) await sql(`delete from ${table}`);
   await backend.insert('clients', [uma, lee]);
   await backend.insert('invoices', [anInvoice({ invoice_number: 1202 })]);
-  await setBusiness('AU', null);
+  await setTax('AU', null);
   opened = [];
   vi.spyOn(links, 'open').mockImplementation(async (url) => void opened.push(decodeURIComponent(url)));
   vi.spyOn(network, 'read').mockResolvedValue({ isConnected: true, isInternetReachable: null, type: 'wifi' });
 });
 
-const setBusiness = (country: string, rate: number | null) =>
-  sql(
-    `update profiles set business_name = 'Olive Mows', is_gst_registered = true, country = $2, custom_tax_rate = $3
-      where id = $1`,
-    [people.owner.id, country, rate],
-  );
+const setTax = (country: string, custom_tax_rate: number | null) =>
+  setBusiness(backend, {
+    ...READY_TO_BILL,
+    business_name: 'Olive Mows',
+    is_gst_registered: true,
+    country,
+    custom_tax_rate,
+  });
 
 async function quotes(): Promise<Row<'invoices'>[]> {
   const { rows } = await sql(`select row_to_json(i) as quote from invoices i where type = 'quote'`);
@@ -252,7 +255,7 @@ describe('a season', () => {
     );
 
   test('is one item with its terms, and holds its tax also where tax comes on top', async () => {
-    await setBusiness('US', 8);
+    await setTax('US', 8);
     await handleQuoteDelivery(offering(), 'update_only');
     const [quote] = await quotes();
     expect(quote).toMatchObject({ total_amount: 665, gst_amount: 49.26, net_amount: 615.74 });

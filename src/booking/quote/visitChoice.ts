@@ -5,7 +5,7 @@ import { sumLines } from '@/invoicing/lines/lineItems';
 import { mayBeOnline } from '../connection';
 import { firstDayStep } from '../stepOrder';
 import type { Wizard } from '../types';
-import { saveQuote, showFailure } from './createQuote';
+import { saveQuoteForVisit, showFailure } from './createQuote';
 import { handleQuoteDelivery } from './delivery';
 import type { SavedQuote } from './quoteData';
 import { runWithZeroQuoteConfirmation } from './zeroQuote';
@@ -35,9 +35,9 @@ async function saveForVisit(w: Wizard, clientId: string): Promise<SavedQuote | n
       w.store.set({ bannerNotice: t('siteVisit.needsConnection') });
       return null;
     }
-    const { id, invoiceNumber, shareToken } = await saveQuote(w, clientId, null);
+    const quote = await saveQuoteForVisit(w, clientId);
     logger.logEvent('quote_site_visit_draft_saved');
-    return { id, invoiceNumber, shareToken };
+    return quote;
   } catch (failure) {
     showFailure(w, failure, 'quickAdd.failedToCreateQuote');
     return null;

@@ -8,6 +8,7 @@ import { t } from '@/i18n/messages';
 import { type EmailOutcome, sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { formatQuoteDay } from '../quoteValidity';
 import { confirmResendNewDate } from './quoteDialogs';
+import { settleOffer } from './settleOffer';
 import { planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
 
 // Both tell the user how it went, never fail, and return whether the quote may have changed.
@@ -19,6 +20,7 @@ export async function resendQuote(
   { id, status }: { id: string; status: InvoiceStatus },
   failureText?: string,
 ): Promise<boolean> {
+  if (!(await settleOffer(id))) return false;
   if (status === 'draft' && !(await prepareDraftQuoteValidity(id))) {
     toastError(t('quoteExpiry.saveFailed'));
     return false;
@@ -41,6 +43,7 @@ export async function resendQuoteWithNewDate(
   clientName?: string | null,
   businessDefault?: number | null,
 ): Promise<boolean> {
+  if (!(await settleOffer(quote.id))) return false;
   const plan = await planRedate(quote, businessDefault);
   if (!(await confirmResendNewDate(quote.id, plan.until, clientName))) return false;
   if (!(await redateQuote(quote.id, quote, businessDefault, plan))) {

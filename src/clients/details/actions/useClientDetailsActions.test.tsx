@@ -1,5 +1,5 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { mergeServerJobs } from '@/core/offline/caches';
@@ -10,7 +10,7 @@ import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';
-import { anOwedInvoice, setBusiness, withCardAccount } from '../../../../tests/support/cards';
+import { anOwedInvoice, READY_TO_BILL, setBusiness, withCardAccount } from '../../../../tests/support/cards';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import { useStripeSetup } from '../autopay/useStripeSetup';
@@ -22,6 +22,7 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 withCardAccount(backend);
 
+beforeAll(() => setBusiness(backend, READY_TO_BILL));
 const ask = vi.fn<DialogHost>();
 const opened = vi.spyOn(links, 'open');
 beforeEach(() => {

@@ -94,6 +94,9 @@ export const seasonals = {
   newForClient: 'Start a seasonal for this client',
   newSeasonal: 'New seasonal',
   nextVisit: 'Next visit',
+  noRailBody:
+    'The monthly bills go out by themselves, and there are no bank details or card payments on them yet. The client can still view them and pay you your usual way. Continue?',
+  noRailTitle: 'No payment details on the monthly bills',
   offeredTerms: 'What’s on offer',
   oneVisitHint: 'That’s a single visit. Pick a later finish for a season.',
   ongoingDoesNotFit:

@@ -101,6 +101,9 @@ export const seasonals: Translation<typeof english> = {
   newForClient: 'Empezar una temporada para este cliente',
   newSeasonal: 'Nueva temporada',
   nextVisit: 'Próxima visita',
+  noRailBody:
+    'Los cobros mensuales salen solos, y aún no tienen datos bancarios ni pago con tarjeta. El cliente puede verlos y pagarte como siempre. ¿Continuar?',
+  noRailTitle: 'Los cobros mensuales no dicen cómo pagar',
   offeredTerms: 'Lo que ofreces',
   oneVisitHint: 'Eso es una sola visita. Para una temporada, elige un final más tarde.',
   ongoingDoesNotFit:

@@ -33,7 +33,7 @@ export type InvoiceWizard = ReturnType<typeof useInvoiceWizard>;
 /** One showing of the wizard: its engine, and what lies between the steps and the rest of the app. */
 export function useInvoiceWizard(props: InvoiceWizardProps) {
   const { visible, job, mode = 'send', isQuote = false, onClose, onNavigateToClient } = props;
-  const { profile, setProfile, isOwner, setupPanel } = useFreshProfile(visible, isQuote, onClose);
+  const { profile, setProfile, isOwner, setupPanel } = useFreshProfile(visible, onClose);
   const payment = usePaymentDetails(isQuote || job?.invoice_id ? null : profile, isOwner());
   const cardSetup = useCardSetup(profile, setProfile);
   const validity = useQuoteValidity(visible, isQuote, job?.invoice_id);

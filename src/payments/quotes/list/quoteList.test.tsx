@@ -1,9 +1,10 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';
+import { READY_TO_BILL, setBusiness } from '../../../../tests/support/cards';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import '../../../../tests/support/screens';
@@ -15,6 +16,7 @@ import { useQuoteWizards } from './useQuoteWizards';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
+beforeAll(() => setBusiness(backend, READY_TO_BILL));
 const ask = vi.fn<DialogHost>();
 const openClient = vi.fn();
 beforeEach(() => {

@@ -1,14 +1,15 @@
-import { render, screen, waitFor } from '@testing-library/react';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { render, screen, waitFor, within } from '@testing-library/react';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../../local/rows';
 import { signInApp } from '../../../../tests/support/app';
 import { freshBackend } from '../../../../tests/support/backend';
-import { setBusiness } from '../../../../tests/support/cards';
+import { READY_TO_BILL, setBusiness } from '../../../../tests/support/cards';
 import { field, type } from '../../../../tests/support/fields';
 import { people } from '../../../../tests/support/people';
 import { aClient, aSeasonalPlan } from '../../../../tests/support/records';
 import { button, findAndPress, isOff, press } from '../../../../tests/support/taps';
 import { setCachedBusinessId, setCachedCountry } from '@/core/identity';
+import { TaxQuestionSheet } from '@/invoicing/setupGate/TaxQuestionSheet';
 import { pickDocument } from '@/platform/documents';
 import { files } from '@/platform/files';
 import type { Contract } from '../contractRow';
@@ -28,7 +29,7 @@ const onSent = vi.fn();
 
 beforeAll(async () => {
   const home_address = '1 Main St, Austin, TX 78701';
-  await setBusiness(backend, { country: 'US', tzid: 'America/Chicago', home_address });
+  await setBusiness(backend, { ...READY_TO_BILL, country: 'US', tzid: 'America/Chicago', home_address });
   await signInApp(backend, 'owner');
 });
 beforeEach(() => {
@@ -63,7 +64,7 @@ async function open(
     />
   );
   const { rerender } = render(draw(null));
-  await waitFor(() => expect(backend.faults.requests(PROFILE)).toHaveLength(1));
+  await waitFor(() => expect(backend.faults.requests(PROFILE)).toMatchObject([{ status: 200 }]));
   const saved = async () => {
     const found = await listClientContracts(people.owner.id, client.id);
     return found.ok ? found.value : [];
@@ -101,6 +102,15 @@ async function fillIn() {
   type('Price', '40');
   await review();
 }
+
+test('a contract’s price waits until the owner has said how the business handles tax', async () => {
+  onTestFinished(() => setBusiness(backend, READY_TO_BILL));
+  await setBusiness(backend, { invoice_setup_complete: false });
+  render(<TaxQuestionSheet />);
+  await open();
+  press('Cancel', within(await screen.findByRole('dialog', { name: 'Tax details' })));
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
 
 test('a draft whose answers are lost is saved once, and then sent', async () => {
   const { saved } = await open();

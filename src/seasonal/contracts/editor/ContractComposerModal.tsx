@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { PageSheet } from '@/app/ui/PageSheet';
@@ -8,7 +8,7 @@ import type { ContractChannel } from '../../../../supabase/functions/_shared/con
 import type { ContractPlanSeed } from '../../types';
 import type { SentContract } from '../contractActions';
 import type { Contract } from '../contractRow';
-import { type BusinessDetails, fetchBusinessDetails } from './businessDetails';
+import { type BusinessDetails, settledBusinessDetails } from './businessDetails';
 import { ChooseStep } from './ChooseStep';
 import { ReviewStep } from './ReviewStep';
 import { TemplateStep } from './TemplateStep';
@@ -40,21 +40,24 @@ const UNKNOWN: BusinessDetails = {
 
 /** Writes a contract, or edits a draft: each time it opens, with a form made anew. */
 export function ContractComposerModal(props: ComposerProps) {
-  const { visible } = props;
+  const { visible, seedIsQuote = false } = props;
   const [shown, setShown] = useState({ visible: false, openings: 0 });
   if (visible !== shown.visible) setShown({ visible, openings: shown.openings + (visible ? 1 : 0) });
   const [business, setBusiness] = useState(UNKNOWN);
 
+  const take = useEffectEvent((details: BusinessDetails | null) =>
+    details ? setBusiness(details) : props.onClose(),
+  );
   useEffect(() => {
     if (!visible) return;
     let isOpen = true;
     // Without them the form says what is missing.
-    fetchBusinessDetails().then(
-      (details) => isOpen && setBusiness(details),
+    settledBusinessDetails(seedIsQuote).then(
+      (details) => isOpen && take(details),
       () => {},
     );
     return () => void (isOpen = false);
-  }, [visible]);
+  }, [visible, seedIsQuote]);
 
   return shown.openings ? <OpenComposer key={shown.openings} {...props} business={business} /> : null;
 }

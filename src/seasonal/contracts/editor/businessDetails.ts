@@ -1,10 +1,8 @@
-import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf } from '@/core/net';
 import type { FinancialsProfile } from '@/invoicing/financials';
+import { settleSeason, settleTax } from '@/invoicing/setupGate/beforeOffer';
+import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
-
-const READ_MS = 8000;
 
 export interface BusinessDetails {
   party: ContractParty;
@@ -12,18 +10,11 @@ export interface BusinessDetails {
   taxes: FinancialsProfile;
 }
 
-export async function fetchBusinessDetails(): Promise<BusinessDetails> {
-  const profile = await dataOf(
-    getClient()
-      .from('profiles')
-      .select(
-        `business_name, email, phone, home_address, country, is_gst_registered, custom_tax_rate, secondary_tax_label,
-        secondary_tax_rate`,
-      )
-      .eq('id', getCachedBusinessId() ?? '')
-      .single(),
-    READ_MS,
-  );
-  const { business_name, email, phone, home_address, ...taxes } = profile;
-  return { party: { name: business_name?.trim() ?? '', email, phone, address: home_address }, taxes };
+/** Settles first what comes before an offer, as the contract names its price. Null when the user goes back. */
+export async function settledBusinessDetails(isForOffer: boolean): Promise<BusinessDetails | null> {
+  const known = await fetchBusinessProfile(getCachedBusinessId() ?? '');
+  const taxes = await (isForOffer ? settleSeason : settleTax)(known);
+  if (!taxes) return null;
+  const { business_name, email, phone, home_address: address } = taxes;
+  return { party: { name: business_name?.trim() ?? '', email, phone, address }, taxes };
 }

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../../../../local/rows';
 import { signInApp } from '../../../../tests/support/app';
 import { freshBackend } from '../../../../tests/support/backend';
-import { setBusiness } from '../../../../tests/support/cards';
+import { READY_TO_BILL, setBusiness } from '../../../../tests/support/cards';
 import { aWrittenContract, type ContractFields } from '../../../../tests/support/contracts';
 import { field, type } from '../../../../tests/support/fields';
 import { MAIL_EVENTS } from '../../../../tests/support/mail';
@@ -36,7 +36,7 @@ const told: string[] = [];
 const texts: string[] = [];
 
 beforeAll(async () => {
-  await setBusiness(backend, { country: 'US', tzid: 'America/Chicago' });
+  await setBusiness(backend, { ...READY_TO_BILL, country: 'US', tzid: 'America/Chicago' });
   await signInApp(backend, 'owner');
 });
 beforeEach(() => {

@@ -3,6 +3,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import { availableChannels } from '@/invoicing/sendChannels';
 import {
   contractClosedText,
@@ -25,6 +26,13 @@ interface Options {
   onEdit: (draft: Contract) => void;
 }
 
+/** Not when it can't be read: sending will fail too then. */
+const isTaxOpen = () =>
+  fetchBusinessProfile(getCachedBusinessId() ?? '').then(
+    ({ invoice_setup_complete }) => !invoice_setup_complete,
+    () => false,
+  );
+
 /** The contract is no longer as the list shows it. */
 const OUTDATED: ContractErrorCode[] = ['draft_changed', 'not_found', 'not_sendable'];
 
@@ -45,6 +53,8 @@ export function useContractActions({ recipient, planId, refresh, onView, onEdit 
 
   const send = (contract: Contract) =>
     whileBusy(contract, async () => {
+      // Its price was worked out before the owner said how the business handles tax: the editor asks, and mends it.
+      if (contract.status === 'draft' && (await isTaxOpen())) return onEdit(contract);
       const channels = availableChannels({ hasPhone: !!recipient.phone, hasEmail: !!recipient.email });
       const chosen = await chooseDialog({
         title: t('contracts.sendBy'),

@@ -6,6 +6,7 @@ import { logger } from '@/core/logging/logger';
 import { t, type TextKey } from '@/i18n/messages';
 import { confirmResendNewDate } from '@/payments/quotes/quoteDialogs';
 import { tellRedated } from '@/payments/quotes/resendQuote';
+import { settleOffer } from '@/payments/quotes/settleOffer';
 import { planRedate } from '@/payments/quotes/validityData';
 import { confirmEndSeason } from '../../endSeason';
 import {
@@ -72,12 +73,16 @@ export function useAgreementActions({
     async send() {
       // Nobody could accept it any more.
       if (startDate < getBusinessToday()) return toastError(t('quickAdd.seasonalStartPassed'));
-      if (quoteId) await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
+      if (!quoteId) return;
+      setRunning('send');
+      if (!(await settleOffer(quoteId))) return;
+      await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
     },
 
     async redate() {
       if (!quoteId) return;
       setRunning('redate');
+      if (!(await settleOffer(quoteId))) return;
       const plan = await planRedate({ valid_days: validity.validDays });
       if (!(await confirmResendNewDate(quoteId, plan.until, name))) return;
       const result = await redateOffer(quoteId, validity.validDays, plan);

@@ -1,0 +1,47 @@
+import { quoteAmounts } from '@/booking/quote/pricing';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { getCachedBusinessId } from '@/core/identity';
+import type { Row } from '@/core/database';
+import { readAmount } from '@/core/money';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { isSeasonOffer } from '@/invoicing/quoteRules';
+import { settleSeason, settleTax } from '@/invoicing/setupGate/beforeOffer';
+import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices';
+import { readQuote, updateQuote } from './quoteRows';
+
+/**
+ * Settles what comes before a stored quote goes to its client. False when the user goes back, or has been told of a
+ * failure.
+ */
+export const settleOffer = (quoteId: string): Promise<boolean> =>
+  settle(quoteId, getCachedBusinessId() ?? '').catch((failure: unknown) => {
+    toastError(humanizeDbError(failure, t('quotes.resendError')));
+    return false;
+  });
+
+async function settle(quoteId: string, businessId: string): Promise<boolean> {
+  const [quote, business] = await Promise.all([
+    dataOf(readQuote(quoteId, businessId, '*, client:clients(*)')),
+    fetchBusinessProfile(businessId),
+  ]);
+  const isSeason = !!quote && isSeasonOffer(quote);
+  const profile = await (isSeason ? settleSeason : settleTax)(business);
+  if (profile && quote?.status === 'draft') await renewTax(quote, profile);
+  return !!profile;
+}
+
+type Quote = Row<'invoices'> & { client: Row<'clients'> | null };
+
+/** A draft may be older than the business's registration, by which its invoice will go. */
+async function renewTax(quote: Quote, profile: Row<'profiles'>): Promise<void> {
+  const { isTaxInclusive, gstFree } = choicesOf(quote, quote.client, profile.country);
+  const items = (quote.items ?? []) as { price?: unknown }[];
+  const price = items.reduce((sum, item) => sum + readAmount(item.price), 0);
+  const parties = { profile, client: { ...quote.client, gst_free: gstFree } };
+  const amounts = quoteAmounts(price, parties, isSeasonOffer(quote) || isTaxInclusive);
+  if (amounts.gst_amount === (quote.gst_amount ?? 0)) return;
+  await dataOf(updateQuote(quote.id, profile.id, amounts).eq('status', 'draft'));
+}
