@@ -79,7 +79,12 @@ export interface RunJob
     Texts<'clientName' | 'address' | 'fixed_start_time' | 'calculated_window' | 'seasonal_plan_id'>,
     Texts<'assigned_to' | 'assigned_to_name' | 'helper_name'> {
   duration_minutes: number;
+  /** What the client owes or has paid for the job at this price: with tax on top once it has an invoice. */
+  billed?: { price: number; amount: ReturnType<typeof amountDue> } | null;
 }
+
+export const amountOfRun = ({ price, billed }: Pick<RunJob, 'price' | 'billed'>) =>
+  billed?.price === price ? billed?.amount : price;
 
 type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
 
@@ -117,6 +122,7 @@ export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: st
   const showsWho = !crew && !!getCachedHasOperators();
   return {
     ...ofJob(job, crew),
+    amountText: shownAmount(amountOfRun(job), crew),
     clientName: job.clientName || t('quotes.unknownClient'),
     address: job.address ?? '',
     service: job.service_type || t('term.job'),

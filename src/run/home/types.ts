@@ -1,5 +1,6 @@
 import type { ShownJob } from '@/jobs/cachedJobs';
 import type { Job, JobRow } from '@/jobs/job';
+import type { RunJob } from '../cards/workItem';
 
 /** A job of the day's run, with what its card says of the client's money and of who does it. */
 export interface HomeJob extends ShownJob {
@@ -13,6 +14,7 @@ export interface HomeJob extends ShownJob {
   helper_color: string | null;
   /** A next visit that is made without a network copies them. */
   extra_items?: JobRow['extra_items'];
+  billed?: RunJob['billed'];
 }
 
 /** Whose jobs are shown: a member's by user id, the unassigned ones (null), or everyone's (undefined). */

@@ -195,6 +195,13 @@ test("money and the business's troubles are not for crew", () => {
   expect(shown()).toEqual(['Helping']);
 });
 
+test('a card names what its invoice asks for, until the price is changed', () => {
+  const { change } = show({ status: 'completed', billed: { price: 60, amount: 66 } });
+  screen.getByText('$66');
+  change({ price: 70 });
+  screen.getByText('$70');
+});
+
 describe('options', () => {
   function options(): string {
     const sheet = within(document.querySelector<HTMLElement>('[aria-modal]')!);

@@ -11,6 +11,7 @@ import { homeJobsWindowFilter } from './dayRules';
 const READS_MS = 20_000;
 const COUNT_MS = 8000;
 const NEWEST_QUOTES = 100;
+const INVOICE_SUM = 'status, total_amount, net_amount, fees_passed';
 
 export type DayAnswers = Exclude<Awaited<ReturnType<typeof readDay>>, 'unauthorised'>;
 
@@ -45,7 +46,7 @@ const isUnauthorised = ({ error, status }: PostgrestSingleResponse<unknown>): bo
 const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, endUtc }: BusinessDayRange) =>
   getClient()
     .from('jobs')
-    .select(JOB_WITH_CLIENT)
+    .select(`${JOB_WITH_CLIENT}, invoice:invoices!jobs_invoice_id_fkey(${INVOICE_SUM})`)
     .eq('user_id', businessId)
     .not('archived', 'is', true)
     .neq('status', 'washed_out')

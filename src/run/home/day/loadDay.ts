@@ -5,6 +5,7 @@ import { getDataCacheEpoch, readRows } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
 import { mergeShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB } from '@/jobs/job';
+import { amountDue } from '@/payments/actionSheet/entries';
 import { network } from '@/platform/network';
 import { fetchAndCacheWeights } from '@/scheduling/weights';
 import { refreshAutoTimer } from '@/timer/autoTimer';
@@ -105,6 +106,8 @@ async function mergeWithPhone(
   const fetched = rows.map((row) => ({
     ...toHomeJob(formatJobFromDB(row), facts),
     extra_items: row.extra_items,
+    // While its draft is written anew, the price is nearer to what that will ask for.
+    billed: row.drafted_work ? null : { price: row.price, amount: amountDue(row) },
   }));
   const merged = await mergeShownJobs(fetched, windowAround(day), epoch).catch(() => fetched);
   // Once more, for the visits that only the phone has, and those that a waiting change gives to another member.

@@ -58,8 +58,16 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
   await backend.insert('clients', [ivy, bo]);
   const accepted = { type: 'quote', accepted_at: '2025-04-01T00:00:00Z' } as const;
   const booked = anInvoice({ ...accepted, client_id: ivy.id, created_at: '2025-04-01T00:00:00Z' });
+  const draft = anInvoice({
+    client_id: bo.id,
+    status: 'draft',
+    total_amount: 68.2,
+    net_amount: 66,
+    fees_passed: true,
+  });
   await backend.insert('invoices', [
     booked,
+    draft,
     anInvoice({ ...accepted, client_id: bo.id }),
     anInvoice({ total_amount: 80, net_amount: 78 }),
     anInvoice({ status: 'draft' }),
@@ -74,7 +82,7 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
   await backend.insert('user_schedules', [{ user_id: owner.id, day_of_week: 1, max_minutes: 480 }]);
   await backend.insert('user_services', [{ user_id: owner.id, service_name: 'Bins', is_high_volume: true }]);
   const ivys = await phone.book({ client_id: ivy.id, assigned_to: crew.id, origin_quote_id: booked.id });
-  const bos = await phone.book({ client_id: bo.id, payment_status: 'failed' });
+  const bos = await phone.book({ client_id: bo.id, invoice_id: draft.id, payment_status: 'failed' });
   await phone.book({ payment_status: 'failed', archived: true });
 
   const home = await phone.open();
@@ -97,7 +105,12 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
     has_prepaid: true,
     assigned_to_name: crew.full_name,
   });
-  expect(home.job(bos)).toMatchObject({ has_authority: false, has_prepaid: false, assigned_to_name: null });
+  expect(home.job(bos)).toMatchObject({
+    has_authority: false,
+    has_prepaid: false,
+    assigned_to_name: null,
+    billed: { price: 60, amount: 66 },
+  });
 });
 
 test('the phone’s copy is there before the backend answers, with a visit that was booked offline', async () => {
