@@ -104,16 +104,29 @@ end $$;
 create trigger jobs_since_draft_written before update of invoice_id on jobs
   for each row execute function private.forget_drafted_work();
 
-/** Lists, links and who marks the visit as owed take the sum from its draft. */
-create function private.renew_draft() returns trigger
+/**
+ * Lists, links and who marks a visit as paid or owed take the sum from its draft. So that is written anew when what it
+ * follows has changed. The arguments are the column of `invoices` by which the drafts are found, and the row's own.
+ */
+create function private.renew_drafts() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  perform private.call_function('renew-draft', jsonb_build_object('invoiceId', id)) from public.invoices invoice
-    where id = new.invoice_id and private.is_unsent_draft(invoice);
+  execute format(
+    'select private.call_function(''renew-draft'', jsonb_build_object(''invoiceId'', id)) from public.invoices invoice
+      where %I = ($1).%I and private.is_unsent_draft(invoice)', tg_argv[0], tg_argv[1]) using new;
   return null;
 end $$;
 create trigger jobs_draft_renewed after update of service_type, price, extra_items, unit_line_items on jobs
-  for each row when (new.drafted_work is not null) execute function private.renew_draft();
+  for each row when (new.drafted_work is not null) execute function private.renew_drafts('id', 'invoice_id');
+create trigger clients_drafts_renewed after update of gst_free, custom_tax_rate on clients
+  for each row when ((new.gst_free, new.custom_tax_rate) is distinct from (old.gst_free, old.custom_tax_rate))
+  execute function private.renew_drafts('client_id', 'id');
+create trigger profiles_drafts_renewed
+  after update of is_gst_registered, custom_tax_rate, secondary_tax_label, secondary_tax_rate on profiles
+  for each row
+  when ((new.is_gst_registered, new.custom_tax_rate, new.secondary_tax_label, new.secondary_tax_rate)
+    is distinct from (old.is_gst_registered, old.custom_tax_rate, old.secondary_tax_label, old.secondary_tax_rate))
+  execute function private.renew_drafts('user_id', 'id');
 
 /** What is to be invoiced of the business's work on these days. */
 create function jobs_to_invoice(p_business_id uuid, p_first_day date, p_last_day date) returns setof jobs

@@ -76,6 +76,11 @@ create trigger contracts_kept_columns before update on contracts
 create trigger contracts_version before update on contracts
   for each row execute function private.set_version();
 
+-- The signed price has no card fee on top.
+create trigger contracts_drafts_renewed after update of status on contracts
+  for each row when (new.status = 'signed' and old.status <> 'signed')
+  execute function private.renew_drafts('client_id', 'client_id');
+
 create table contract_events (
   id bigint generated always as identity primary key,
   contract_id uuid not null references contracts on delete cascade deferrable,

@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { sendRequests, tellSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { anOwedInvoice, withCardAccount } from '../../../tests/support/cards.ts';
-import { aJob } from '../../../tests/support/records.ts';
+import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { aContract, aJob } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -50,4 +50,34 @@ test('a draft follows its visit until it is sent, and goes on billing the work t
     await expect.poll(draft.now).toMatchObject({ total_amount: 170, items: [{ description: service }, {}] });
     await expect.poll(draft.now).toMatchObject({ job: { drafted_work: null } });
   }
+});
+
+test('a draft follows the business into its tax, and loses the card fee once its client has signed the price', async () => {
+  const region = backend.regions.AU;
+  await setBusiness(backend, { country: 'US', custom_tax_rate: 10 });
+  onTestFinished(() =>
+    setBusiness(backend, { country: 'AU', custom_tax_rate: null, is_gst_registered: false }),
+  );
+  const items = [{ description: 'Lawn mowing', price: 60 }];
+  const draft = await anOwedInvoice(backend, {
+    status: 'draft',
+    items,
+    total_amount: 62.82,
+    fees_passed: true,
+  });
+  await tellSecrets(region);
+  await setBusiness(backend, { is_gst_registered: true });
+  await sendRequests(region);
+  await expect.poll(draft.now).toMatchObject({ gst_amount: 6, net_amount: 66, total_amount: 69 });
+
+  const terms = { priceBasis: 'per_visit', serviceDescription: 'Lawn mowing', startDate: '2025-01-01' };
+  const contract = aContract({
+    client_id: draft.clientId,
+    status: 'sent',
+    terms: { ...terms, endDate: '2025-12-31' },
+  });
+  await backend.insert('contracts', [contract]);
+  await region.db.query(`update contracts set status = 'signed' where id = $1`, [contract.id]);
+  await sendRequests(region);
+  await expect.poll(draft.now).toMatchObject({ total_amount: 66, fees_passed: false });
 });
