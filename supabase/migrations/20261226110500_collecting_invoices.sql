@@ -82,10 +82,12 @@ create function private.is_to_invoice(job public.jobs) returns boolean
  * remembers by which work the draft was written. Whoever writes the draft names `invoice_id`, and that begins anew.
  */
 create function private.note_drafted_work() returns trigger
-  language plpgsql set search_path = '' as $$
+  language plpgsql security definer set search_path = '' as $$
 begin
-  new.drafted_work := coalesce(old.drafted_work, json_build_object('service_type', old.service_type, 'price', old.price,
-    'extra_items', old.extra_items, 'extras', old.extras, 'unit_line_items', old.unit_line_items));
+  new.drafted_work := coalesce(old.drafted_work, (
+    select json_build_object('service_type', old.service_type, 'price', old.price, 'extra_items', old.extra_items,
+      'extras', old.extras, 'unit_line_items', old.unit_line_items)
+    from public.invoices invoice where id = new.invoice_id and private.is_unsent_draft(invoice)));
   return new;
 end $$;
 create trigger jobs_since_draft before update of service_type, price, extra_items, unit_line_items on jobs
