@@ -51,6 +51,11 @@ vi.mock('@/core/dialogs', () => ({
   toastError() {},
   alertDialog: async () => {},
   confirmDialog: async () => true,
+  // Any of the answers, but the same one when a history is played again.
+  chooseDialog: async (request: object) =>
+    [0, 1, null][
+      Array.from(JSON.stringify(request), (sign) => sign.charCodeAt(0)).reduce((a, b) => a + b) % 3
+    ],
 }));
 vi.mock('@/core/logging/breadcrumbs', () => ({ breadcrumb() {} }));
 vi.mock('@/core/logging/logger', () => ({ logger: { logEvent() {}, logError() {} } }));

@@ -58,7 +58,9 @@ export class Town {
     for (const { cards, db } of [backend.regions.AU, backend.regions.US]) {
       cards.events.hold();
       await db.query(
-        `update profiles set stripe_account_id = 'acct_olive', stripe_onboarded = true where id = $1`,
+        `update profiles set stripe_account_id = 'acct_olive', stripe_onboarded = true, is_gst_registered = true,
+           default_pass_fees = null, custom_tax_rate = case when country = 'US' then 8.25 end
+         where id = $1`,
         [people.owner.id],
       );
     }
@@ -93,6 +95,12 @@ export class Town {
 
   async rows<T>(sql: string, ...values: unknown[]): Promise<T[]> {
     return (await this.region.db.query(sql, values)).rows as T[];
+  }
+
+  async business(): Promise<Row<'profiles'>> {
+    const read = 'select to_json(profiles) as profile from profiles where id = $1';
+    const [row] = await this.rows<{ profile: Row<'profiles'> }>(read, people.owner.id);
+    return row!.profile;
   }
 
   /**
