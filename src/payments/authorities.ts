@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { readAllPages } from '@/core/readAllPages';
+import { CONTRACTS_FOR_PRICE } from '../../supabase/functions/_shared/contracts/agreedPrice';
 
 /** The saved cards and bank accounts that AutoPay may charge now. */
 export const readAuthorities = (businessId: string) =>
@@ -11,6 +12,17 @@ export const readAuthorities = (businessId: string) =>
     .eq('is_paused', false)
     .not('platform_customer_id', 'is', null)
     .not('platform_payment_method_id', 'is', null);
+
+/** With what decides how much a visit of the client costs them. */
+export const fetchAutopayTerms = (businessId: string) =>
+  readAllPages(() =>
+    readAuthorities(businessId)
+      .select(
+        `client_id, brand, max_amount_cents,
+        client:clients(gst_free, custom_tax_rate, pass_fees, ${CONTRACTS_FOR_PRICE})`,
+      )
+      .order('id'),
+  );
 
 export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
   const authorities = await readAllPages(() => readAuthorities(businessId).order('id'));

@@ -1,38 +1,98 @@
 import { propertyAllowsAutopay } from '@/clients/properties/addressee';
 import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
+import type { Row } from '@/core/database';
 import { embeddedRow } from '@/core/embedded';
 import { getCachedBusinessId } from '@/core/identity';
-import { fetchAutopayClientIds } from '@/payments/authorities';
+import { readAmount, toCents } from '@/core/money';
+import { computeWizardFinancials } from '@/invoicing/financials';
+import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { fetchAutopayTerms } from '@/payments/authorities';
+import { coversCharge } from '../../../supabase/functions/_shared/billing/autopayLimit';
+import { hasAgreedPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
+import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
+import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices';
 import type { ClosureJob } from './types';
 
 const clientIdOf = (job: ClosureJob): string => embeddedRow(job.clients)?.id ?? '';
+
+type AutopayTerms = Awaited<ReturnType<typeof fetchAutopayTerms>>[number];
 
 /** Who and what can be charged to a saved card. */
 export interface Chargeable {
   clientIds: ReadonlySet<string>;
   /** Properties that are billed without AutoPay */
   barredPropertyIds: ReadonlySet<string>;
+  /** Whether the client has agreed to be charged as much as the job costs them by now */
+  isWithinLimit: (job: ClosureJob) => boolean;
 }
 
-const isChargeable = (job: ClosureJob, { clientIds, barredPropertyIds }: Chargeable): boolean =>
-  clientIds.has(clientIdOf(job)) && !barredPropertyIds.has(job.property_id ?? '');
+export const NOTHING_CHARGEABLE: Chargeable = {
+  clientIds: new Set(),
+  barredPropertyIds: new Set(),
+  isWithinLimit: () => false,
+};
 
-export const splitForAutopay = <Job extends ClosureJob>(jobs: Job[], chargeable: Chargeable) => ({
-  autopayJobs: jobs.filter((job) => isChargeable(job, chargeable)),
-  invoiceJobs: jobs.filter((job) => !isChargeable(job, chargeable)),
-});
+export function splitForAutopay<Job extends ClosureJob>(jobs: Job[], chargeable: Chargeable) {
+  const { clientIds, barredPropertyIds, isWithinLimit } = chargeable;
+  const charged = new Set(
+    jobs.filter(
+      (job) =>
+        clientIds.has(clientIdOf(job)) && !barredPropertyIds.has(job.property_id ?? '') && isWithinLimit(job),
+    ),
+  );
+  return {
+    autopayJobs: jobs.filter((job) => charged.has(job)),
+    invoiceJobs: jobs.filter((job) => !charged.has(job)),
+  };
+}
 
 /** Never fails: what can't be read isn't charged. */
 export async function loadChargeable(jobs: ClosureJob[], canTakeCards: boolean): Promise<Chargeable> {
   const businessId = getCachedBusinessId();
   const mayCharge = canTakeCards && jobs.some(clientIdOf);
-  const [clientIds, barredPropertyIds] = await Promise.all([
-    mayCharge && businessId
-      ? fetchAutopayClientIds(businessId).catch(() => new Set<string>())
-      : new Set<string>(),
+  const [saved, barredPropertyIds] = await Promise.all([
+    mayCharge && businessId ? loadSaved(businessId).catch(() => null) : null,
     loadBarredProperties([...new Set(jobs.flatMap(({ property_id }) => property_id ?? []))]),
   ]);
-  return { clientIds, barredPropertyIds };
+  return { ...NOTHING_CHARGEABLE, ...saved, barredPropertyIds };
+}
+
+async function loadSaved(businessId: string) {
+  const [terms, business] = await Promise.all([
+    fetchAutopayTerms(businessId),
+    fetchBusinessProfile(businessId),
+  ]);
+  const byClient = new Map(terms.map((each) => [each.client_id, each]));
+  return {
+    clientIds: new Set(byClient.keys()),
+    isWithinLimit(job: ClosureJob): boolean {
+      const own = byClient.get(clientIdOf(job));
+      return !!own && coversCharge(own, chargeCents(job, own, business));
+    },
+  };
+}
+
+/** What the job's invoice will ask for, with tax and card fee. */
+function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business: Row<'profiles'>): number {
+  const { country, default_pass_fees } = business;
+  const { isTaxInclusive, gstFree } = choicesOf(null, client, country);
+  const { clientPays } = computeWizardFinancials({
+    items: [{ price: readAmount(job.price) }],
+    profile: business,
+    clientTaxRate: client?.custom_tax_rate,
+    isTaxInclusive,
+    gstFree,
+    passFees: resolvePassFees({
+      country,
+      isPriceAgreed: hasAgreedPrice(job, client?.contracts),
+      jobOverride: job.pass_fees_to_client,
+      clientPref: client?.pass_fees,
+      businessDefault: default_pass_fees,
+    }),
+    authorityBrand: brand,
+    isQuote: false,
+  });
+  return toCents(clientPays);
 }
 
 async function loadBarredProperties(ids: string[]): Promise<Set<string>> {

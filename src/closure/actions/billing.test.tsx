@@ -1,9 +1,9 @@
 import { cleanup } from '@testing-library/react';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork } from '../../../tests/support/billing.ts';
-import { withCardAccount } from '../../../tests/support/cards.ts';
+import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
@@ -212,6 +212,25 @@ describe('the review', () => {
       expect(day.now.invoiceJobs).toEqual(uninvoicedJobs.slice(charged));
     },
   );
+
+  test('invoices what its client’s AutoPay may not take at once, with the tax on top, also after a new price', async () => {
+    await setBusiness(backend, { country: 'US', is_gst_registered: true, custom_tax_rate: 10 });
+    onTestFinished(() => setBusiness(backend, { country: 'AU', is_gst_registered: false }));
+    const withLimit = async (max_amount_cents: number) => {
+      const noFee = { pass_fees_to_client: false };
+      const { job, client } = await finishedWork(backend, noFee, {}, { max_amount_cents });
+      return { ...job, clients: [client] };
+    };
+    const [within, above] = [await withLimit(6600), await withLimit(6599)];
+    const day = openClosure({ uninvoicedJobs: [within, above] });
+    await day.tap(({ handleOpenBulkReview }) => handleOpenBulkReview());
+    expect([idsOf(day.now.autopayJobs), idsOf(day.now.invoiceJobs)]).toEqual([[within.id], [above.id]]);
+
+    await day.tap(async ({ setReviewJobs }) =>
+      setReviewJobs((rows) => rows.map((row) => ({ ...row, price: row.id === within.id ? 61 : 59 }))),
+    );
+    expect([idsOf(day.now.autopayJobs), idsOf(day.now.invoiceJobs)]).toEqual([[above.id], [within.id]]);
+  });
 
   test('that opens late doesn’t undo what a later one has done', async () => {
     const [job, ...others] = await work();

@@ -7,6 +7,7 @@ import type { JobListRow } from '@/jobs/series/deleteJob';
 export interface ClosureJob extends JobListRow {
   service_type?: string | null;
   property_id?: string | null;
+  pass_fees_to_client?: boolean | null;
   started_at?: string | null;
   completed_at?: string | null;
   duration_minutes?: number | null;

@@ -8,7 +8,7 @@ import { logger } from '@/core/logging/logger';
 import { readAmount, round2Money } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { pulseSuccess } from '@/platform/haptics';
-import { loadChargeable, splitForAutopay } from './autopaySplit';
+import { loadChargeable, NOTHING_CHARGEABLE, splitForAutopay } from './autopaySplit';
 import { runBatch } from './batch';
 import type { ClosureJob, DayClosureInputs, InvoiceAllOptions, OverdueInvoice } from './types';
 
@@ -27,7 +27,7 @@ export function useBulkReview<
   const [showProcessing, setShowProcessing] = useState(false);
   const [reviewJobs, setReviewJobs] = useState<Job[]>([]);
   const [autopayClientIds, setAutopayClientIds] = useState(NOBODY);
-  const [barredPropertyIds, setBarredPropertyIds] = useState(NOBODY);
+  const [chargeable, setChargeable] = useState(NOTHING_CHARGEABLE);
   const [chargeProcessed, setChargeProcessed] = useState(false);
   const [invoiceProcessed, setInvoiceProcessed] = useState(false);
   const [batchChargedCount, setBatchChargedCount] = useState(0);
@@ -40,11 +40,11 @@ export function useBulkReview<
   const handleOpenBulkReview = useStableCallback(async () => {
     setNotice(null);
     const opening = ++latestOpening.current;
-    const chargeable = await loadChargeable(inputs.uninvoicedJobs, inputs.stripeConnected);
+    const found = await loadChargeable(inputs.uninvoicedJobs, inputs.stripeConnected);
     // A later opening may have gone further already.
     if (opening !== latestOpening.current) return;
-    setAutopayClientIds(chargeable.clientIds);
-    setBarredPropertyIds(chargeable.barredPropertyIds);
+    setAutopayClientIds(found.clientIds);
+    setChargeable(found);
     setChargeProcessed(false);
     setInvoiceProcessed(false);
     setBatchComplete(false);
@@ -122,8 +122,8 @@ export function useBulkReview<
     autopayClientIds,
     setAutopayClientIds,
     ...splitForAutopay(reviewJobs, {
+      ...chargeable,
       clientIds: canChargeCards() ? autopayClientIds : NOBODY,
-      barredPropertyIds,
     }),
     calcTotal,
     chargeProcessed,
