@@ -56,6 +56,27 @@ test("clients are reminded on the reminder days of the business's zone, once on 
   });
 });
 
+test("a season's bill, which is due after two weeks, is reminded of around that day", async () => {
+  const ages = [3, 7, 10, 14, 17];
+  const bills = await Promise.all(
+    ages.map(async (days) => {
+      const bill = await issued(days, { due_date: daysAgo(days - 14) });
+      const season = aSeasonalPlan({ client_id: bill.client.id });
+      await backend.insert('seasonal_plans', [season]);
+      await bill.change(`seasonal_plan_id = '${season.id}'`);
+      return bill;
+    }),
+  );
+  await remind();
+  expect(bills.map(({ mails }) => mails().map(({ subject }) => subject!.split(' is ')[1]))).toEqual([
+    [],
+    [],
+    ['still open'],
+    ['due today'],
+    ['overdue'],
+  ]);
+});
+
 test('reminders wait for the morning, and what the runs of a day left over goes on the next', async () => {
   const yesterday = new Date(Date.now() - 86_400_000).toISOString();
   const bills = [await issued(3), await issued(4), await issued(4, { last_reminded_at: yesterday })];
@@ -181,7 +202,8 @@ test('a reminder that may have gone is not sent anew on the next day, when its k
   backend.faults.next(MAIL_SERVICE, 'lost-answer', { times: 3 });
   await remind();
   warnings.mockRestore();
-  await db.query('update invoices set issue_date = issue_date - 1 where id = $1', [invoice.id]);
+  const older = 'update invoices set issue_date = issue_date - 1, due_date = due_date - 1 where id = $1';
+  await db.query(older, [invoice.id]);
   await db.query(
     `update email_queue set fingerprint = fingerprint::date - 1, created_at = created_at - interval '24 hours'
      where invoice_id = $1`,

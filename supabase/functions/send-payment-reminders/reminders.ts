@@ -1,32 +1,35 @@
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 import type { ClientDocument } from '../_shared/documents/wire.ts';
+import { VISIT_DUE_DAYS } from '../_shared/invoices/dueDays.ts';
 import { getInvoicingCapability, type PaymentSettings } from '../_shared/invoices/capability.ts';
 import { effectiveReminderDays, type ReminderSettings } from '../_shared/invoices/reminderDays.ts';
 
 export interface Candidate {
   id: string;
   issue_date: string;
+  due_date: string | null;
   last_reminded_at: string | null;
   last_sent_at: string | null;
   business: PaymentSettings & ReminderSettings & { tzid: string | null };
 }
 
-export const CANDIDATE_COLUMNS = `id, issue_date, last_reminded_at, last_sent_at,
+export const CANDIDATE_COLUMNS = `id, issue_date, due_date, last_reminded_at, last_sent_at,
   business:profiles!invoices_user_id_fkey(tzid, country, reminder_cadence, reminder_schedule_days, stripe_onboarded,
     stripe_account_id, online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, pay_id,
     payment_instructions)`;
 
 /**
- * The day whose reminder should go now, or undefined. It goes once: on the day itself, or on the next if the runs left
+ * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`. It goes once: on the day itself, or on the next if the runs left
  * it over. None goes after the client has got the invoice itself on that day, perhaps for the first time, after its
  * charge was refused.
  */
 export function dueReminderDay(candidate: Candidate, now: Date): string | undefined {
-  const { issue_date, last_reminded_at, last_sent_at, business } = candidate;
+  const { issue_date, due_date, last_reminded_at, last_sent_at, business } = candidate;
   if (!getInvoicingCapability(business).capable) return undefined;
   const today = businessDayOf(business, now);
   const days = effectiveReminderDays(business);
-  const day = [today, daysAfter(today, -1)].find((each) => days.includes(daysBetween(issue_date, each)));
+  const start = due_date ? daysAfter(due_date, -VISIT_DUE_DAYS) : issue_date;
+  const day = [today, daysAfter(today, -1)].find((each) => days.includes(daysBetween(start, each)));
   const wasToldSince = [last_reminded_at, last_sent_at].some(
     (at) => at && businessDayOf(business, new Date(at)) >= day!,
   );
