@@ -930,7 +930,7 @@ export type Database = {
         {
           invoice_id: string;
           user_id: string;
-          way: 'charge' | 'email' | 'sms' | 'both';
+          way: 'charge' | 'email' | 'sms' | 'both' | 'declined';
           created_at: string;
           tried_at: string | null;
         },

@@ -4,7 +4,8 @@
 create table invoices_to_collect (
   invoice_id uuid primary key,
   user_id uuid not null references profiles on delete cascade deferrable,
-  way text not null check (way in ('charge', 'email', 'sms', 'both')),
+  -- "declined": its charge has failed, so that it goes out as without a card.
+  way text not null check (way in ('charge', 'email', 'sms', 'both', 'declined')),
   created_at timestamptz not null default now(),
   tried_at timestamptz,
   constraint invoices_to_collect_invoice_id_fkey
@@ -220,7 +221,8 @@ declare
 begin
   -- The invoice first, as wherever it is paid or sent.
   select * into invoice from public.invoices where id = p_invoice_id for no key update;
-  delete from public.invoices_to_collect where invoice_id = p_invoice_id;
+  -- If its charge has failed meanwhile, what is left to do is new, and nobody has tried it yet.
+  delete from public.invoices_to_collect where invoice_id = p_invoice_id and tried_at is not null;
   if invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then
     update public.invoices set status = case when p_is_refused then 'failed' else 'draft' end
       where id = p_invoice_id;
@@ -232,6 +234,26 @@ begin
     where id = (select seasonal_plan_id from public.invoices where id = p_invoice_id)
       and billing_status = 'processing';
 end $$;
+
+/**
+ * The client of a season doesn't know of a bill whose card was refused, or whose bank debit failed days later. It goes to
+ * them by day, as by then nobody waits for it.
+ */
+create function private.send_declined_bill() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.invoices_to_collect (invoice_id, user_id, way, created_at)
+    values (new.id, new.user_id, 'declined', now() - interval '1 hour')
+    on conflict (invoice_id) do update
+      set way = excluded.way, created_at = excluded.created_at, tried_at = excluded.tried_at;
+  return null;
+end $$;
+create trigger invoices_declined after update of status on invoices
+  for each row when (
+    old.status in ('draft', 'sent', 'processing') and new.status = 'failed'
+    and new.seasonal_plan_id is not null and new.last_sent_at is null
+  )
+  execute function private.send_declined_bill();
 
 select cron.schedule('collect-invoices', '* * * * *', $$
   select private.call_function('collect-invoices')

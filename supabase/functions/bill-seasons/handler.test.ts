@@ -151,7 +151,6 @@ test('a billing day begins in the morning, and a charge that fails at night is t
 test.each([
   ['a saved card is charged', {}, {}, 'paid', 0],
   ['a card at its limit', { max_amount_cents: 3334 }, {}, 'paid', 0],
-  ['a refused card', { platform_payment_method_id: 'pm_declines' }, {}, 'failed', 0],
   ['a bank debit settles for days', { brand: 'payto' }, {}, 'processing', 0],
   ['over the limit the client is asked to pay', { max_amount_cents: 3333 }, {}, 'sent', 1],
   ['a paused card', { is_paused: true }, {}, 'sent', 1],
@@ -178,13 +177,25 @@ test('a client without an e-mail address who wants texts is texted the bill', as
   expect(texts.rowCount).toBe(1);
 });
 
-test('a client whose card was refused hears of the bill by its reminders', async () => {
-  const season = await aDueSeason();
-  await saveCard(backend, season.client, { platform_payment_method_id: 'pm_declines' });
+test.each([
+  ['an e-mail after a refused card', { platform_payment_method_id: 'pm_declines' }, {}],
+  ['an e-mail after a bank debit that failed days later', { brand: 'payto' }, {}],
+  [
+    'a text after a refused card',
+    { platform_payment_method_id: 'pm_declines' },
+    { email: null, phone: '0412 555 204', invoice_delivery: 'sms' },
+  ],
+] as const)('the client gets the bill in %s', async (_case, card, client) => {
+  const season = await aDueSeason({}, client);
+  await saveCard(backend, season.client, card);
   await billSeasons();
-  await sql('update invoices set issue_date = issue_date - 3 where seasonal_plan_id = $1', season.plan.id);
-  await runServerJob(backend, 'send-payment-reminders');
-  expect(season.mails()).toMatchObject([{ subject: expect.stringMatching(/^Reminder: Invoice INV-/) }]);
+  const [bill] = (await season.now()).bills;
+  if (bill!.status === 'processing') await region().cards.settle(bill!.stripe_payment_intent_id!, 'fails');
+  await runServerJob(backend, 'collect-invoices');
+  await sendDueTexts(backend);
+  const sent_via = season.client.email ? 'email' : 'sms';
+  expect((await season.now()).bills).toMatchObject([{ status: 'failed', sent_via }]);
+  expect(season.mails()).toHaveLength(season.client.email ? 1 : 0);
 });
 
 test('with online payments off a saved card is left alone', async () => {

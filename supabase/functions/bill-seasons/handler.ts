@@ -8,10 +8,9 @@ import {
   seasonDraft,
   usableAuthorities,
 } from '../_shared/billing/drafts.ts';
-import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
+import { seasonWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { billingEmailOf } from '../_shared/documents/records.ts';
 import { isBankDebit } from '../_shared/fees/fees.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
@@ -51,8 +50,7 @@ async function bill({ server }: Post, season: DueSeason): Promise<boolean> {
   const authority = authorities.get(client.id);
   const draft = seasonDraft(season, { business, client, authority });
   const isCharged = !!authority && canCharge(business, authority, toCents(draft.total_amount));
-  const withoutCard = billingEmailOf(client) ? 'email' : listedWay(business, client);
-  const way = isCharged ? 'charge' : withoutCard;
+  const way = isCharged ? 'charge' : seasonWay(business, client);
   return (await server.rpc('add_season_bill', { p_draft: { ...draft, way } }).throwOnError()).data;
 }
 

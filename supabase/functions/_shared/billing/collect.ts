@@ -5,6 +5,8 @@ import type { Post } from '../mail/clientMail.ts';
 import { mailInvoice } from '../mail/invoiceMail.ts';
 import { sendText } from '../sms/send.ts';
 import { textingBusiness } from '../sms/texting.ts';
+import type { BilledClient } from './drafts.ts';
+import { seasonWay, type TextingBiller } from './listedWay.ts';
 
 /** A run ends before the next minute's begins. */
 const MOST_MS = 45_000;
@@ -19,11 +21,9 @@ const LONGEST_WAIT_MS = 23 * 3_600_000;
 const PASSING = ['processor_unreachable', 'race_condition', 'checkout_active', 'invoice_changed'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
-type Way = 'charge' | 'email' | 'sms' | 'both';
-
 interface Work {
   invoice_id: string;
-  way: Way;
+  way: 'charge' | 'email' | 'sms' | 'both' | 'declined';
   created_at: string;
 }
 
@@ -73,6 +73,7 @@ async function collect(post: Post, work: Work): Promise<Outcome> {
   const isMailLeft = way === 'both' && invoice.sent_via === 'sms';
   if (invoice.last_sent_at && !isMailLeft) return 'done';
   if (way === 'charge') return charge(post, invoice);
+  if (way === 'declined') return sendDeclined(post, invoice, work);
   if (!['draft', 'sent'].includes(invoice.status)) return 'done';
   return send(post, invoice, isMailLeft ? { ...work, way: 'email' } : work);
 }
@@ -81,6 +82,19 @@ async function charge(post: Post, invoice: PayableInvoice): Promise<Outcome> {
   const answer = await chargeInvoice(post, invoice);
   if (answer.success || SETTLED.includes(answer.code)) return 'done';
   return PASSING.includes(answer.code) ? 'later' : 'refused';
+}
+
+async function sendDeclined(post: Post, invoice: PayableInvoice, work: Work): Promise<Outcome> {
+  if (invoice.status !== 'failed') return 'done';
+  const read = post.server
+    .from('clients')
+    .select('*, business:profiles!clients_user_id_fkey(*, sender:sms_senders(step))');
+  const { data: client } = await read
+    .eq('id', invoice.client_id)
+    .single<BilledClient & { business: TextingBiller }>()
+    .throwOnError();
+  const way = seasonWay(client.business, client);
+  return way ? send(post, invoice, { ...work, way }) : 'done';
 }
 
 async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Outcome> {
