@@ -14,7 +14,7 @@ const text = z.string().catch('');
 const textOrNull = z.string().nullable().catch(null);
 const section = z.object({ heading: z.string(), paragraphs: z.array(z.string()) });
 
-const ContractRow = z.object({
+const ContractColumns = z.object({
   id: z.string(),
   client_id: text,
   seasonal_plan_id: textOrNull,
@@ -51,9 +51,17 @@ const ContractRow = z.object({
   effective_end_date: textOrNull,
 } satisfies Partial<Record<keyof Row<'contracts'>, z.ZodType>>);
 
+const ContractRow = ContractColumns.extend({
+  /** The one that it was written for, in a list. */
+  offer: z.object({ accepted_at: textOrNull }).optional().catch(undefined),
+});
+
 export type Contract = z.output<typeof ContractRow>;
 
-export const CONTRACT_SELECT = Object.keys(ContractRow.shape).join(', ');
+export const CONTRACT_SELECT = [
+  ...Object.keys(ContractColumns.shape),
+  'offer:invoices!contracts_origin_quote_id_fkey(accepted_at)',
+].join(', ');
 
 /** Null for a row that is no contract. */
 export const toContractRow = (row: unknown): Contract | null => ContractRow.safeParse(row).data ?? null;

@@ -25,7 +25,8 @@ export function BillingWarning({ contracts, plan, clientState, onPauseAutoPay }:
   const [isPausing, whilePausing] = useBusy();
   const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
   if (!contract) return null;
-  const isUnlinked = !contract.seasonal_plan_id && !contract.origin_quote_id;
+  // An offer has its own season only once it was accepted.
+  const isUnlinked = !contract.seasonal_plan_id && !contract.offer?.accepted_at;
   return (
     <View style={styles.warning}>
       <Text style={styles.text}>{t(warningFor(contract, clientState))}</Text>
