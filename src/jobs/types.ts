@@ -23,7 +23,8 @@ export interface JobDeleteResult {
   archived: boolean;
   /** It is paid, or a payment is under way. */
   blockedByPayment: boolean;
-  invoiceVoidFailed: boolean;
+  /** The client can still pay its invoice, which bills other work too. */
+  isInvoiceKept: boolean;
   /** The later visits stayed. */
   sweepFailed: boolean;
   /** Later visits of the same client and service that belong to another series, and stayed. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { getCachedJobs } from '@/core/offline/caches';
 import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import type { Row } from '../../local/rows';
@@ -7,7 +8,7 @@ import { offlinePhone } from '../../tests/support/offlinePhone';
 import { anInvoice } from '../../tests/support/records';
 import { markJobPaidNoInvoice } from './markPaid';
 import { checkPaidRevert, jobLooksStripePaid, reopenedJobStatus, revertPaidInvoice } from './paidReverts';
-import { voidInvoiceAndDetachJob } from './voidInvoices';
+import { voidUnpaidInvoice } from './voidInvoices';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -53,27 +54,18 @@ test("a job's invoice speaks for it where it was loaded with what matters", () =
   expect(reopenedJobStatus(job)).toBe('unpaid');
 });
 
-test('voiding an invoice frees its jobs, but for those that are paid', async () => {
-  const invoiceId = await invoice();
-  const [owed, prepaid] = [await billed(invoiceId), await billed(invoiceId, 'prepaid')];
-  await voidInvoiceAndDetachJob({ invoiceId, businessId: owed.user_id });
+test('a void invoice leaves its job to be invoiced again, on the phone too, though its answer was lost', async () => {
+  const [invoiceId, paid] = [await invoice(), await invoice({ status: 'paid' })];
+  const { id } = await billed(invoiceId);
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/invoices' }, 'lost-answer');
+  await expect(voidUnpaidInvoice(invoiceId)).rejects.toThrow();
+  await voidUnpaidInvoice(invoiceId);
   expect(await statusOf(invoiceId)).toBe('void');
-  expect(await phone.read(owed.id)).toMatchObject({ payment_status: 'unpaid', invoice_id: null });
-  expect(await phone.read(prepaid.id)).toEqual(prepaid);
-});
+  const freed = { payment_status: 'unpaid', invoice_id: null };
+  expect([await phone.read(id), ...(await getCachedJobs())]).toMatchObject([freed, freed]);
 
-test('a paid invoice is not voided, and a job that was billed anew keeps its new invoice', async () => {
-  const [paid, old, current] = [await invoice({ status: 'paid' }), await invoice(), await invoice()];
-  await expect(voidInvoiceAndDetachJob({ invoiceId: paid })).rejects.toThrow(
-    t('invoices.voidBlockedPaidOrProcessing'),
-  );
+  await expect(voidUnpaidInvoice(paid)).rejects.toThrow(t('invoices.voidBlockedPaidOrProcessing'));
   expect(await statusOf(paid)).toBe('paid');
-
-  const job = await billed(current);
-  await expect(voidInvoiceAndDetachJob({ invoiceId: old, jobId: job.id })).rejects.toThrow(
-    t('invoices.voidedButJobStateChanged'),
-  );
-  expect(await phone.read(job.id)).toEqual(job);
 });
 
 test('cash is recorded once', async () => {

@@ -10,7 +10,6 @@ import {
   queueReanchor,
   visitsToFollowFirst,
 } from '@/jobs/series/reanchor';
-import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { parseFixedTime } from '@/scheduling/clock';
 
 /** Gives the replay of offline changes what it needs of the features. Call it before the first replay. */
@@ -25,7 +24,6 @@ export const connectReplay = (): void =>
     deleteNote,
     clientsOfCached,
     restampClientJobsQuery,
-    voidInvoicesForDeletedJobs,
     parseFixedTime,
     isMissingClockColumn,
     withoutClockColumns,

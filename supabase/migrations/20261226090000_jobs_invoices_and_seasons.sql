@@ -220,6 +220,8 @@ create index on jobs (user_id, completed_at) where completed_at is not null;
 create index on jobs (user_id) where archived and payment_status = 'failed';
 create index on jobs (user_id) where status = 'completed' and payment_status = 'unpaid' and not archived;
 create index on jobs (user_id) where payment_status = 'invoiced' and invoice_id is null;
+-- Visits that were invoiced ahead
+create index on jobs (user_id) where status = 'pending' and invoice_id is not null;
 -- The received payments list work that was paid without an invoice: by its payment, or by its end where no time was kept.
 create index on jobs (user_id, paid_at, id) where paid_at is not null and invoice_id is null;
 create index on jobs (user_id, completed_at, id)

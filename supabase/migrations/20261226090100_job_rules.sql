@@ -183,6 +183,15 @@ begin
     new.started_at := null;
     new.completed_at := null;
   end if;
+  -- Nobody pays for a visit that doesn't take place, unless money has moved. Only a quote outlives a skip.
+  if (new.archived and not old.archived or new.status in ('skipped', 'washed_out') and old.status = 'pending')
+    and exists (select from public.invoices invoice
+      where id = new.invoice_id and status in ('draft', 'sent', 'failed') and processing_at is null
+        and (new.archived or type = 'invoice') and private.bills_only(invoice, new.id)) then
+    new.invoice_id := null;
+    new.drafted_work := null;
+    new.payment_status := 'unpaid';
+  end if;
   -- The client was told another day. A notice that still waits will name the new one.
   if new.scheduled_date <> old.scheduled_date and new.confirmation_sent_at = old.confirmation_sent_at then
     new.confirmation_sent_at := null;
@@ -215,6 +224,36 @@ end $$;
 -- By its name it runs last: other triggers leave out times that can't count.
 create trigger jobs_work_day before insert or update on jobs
   for each row execute function private.note_work_day();
+
+/**
+ * `tidy_job` has taken the visit off its invoice first, so that the phone that deletes or skips it gets the row as it
+ * stays.
+ */
+create function private.void_invoice_left() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.invoices set status = 'void' where id = old.invoice_id and status <> 'void';
+  return null;
+end $$;
+create trigger jobs_invoice_left after update of status, archived on jobs
+  for each row when (
+    old.invoice_id is not null and new.invoice_id is null and (new.archived or new.status in ('skipped', 'washed_out'))
+  )
+  execute function private.void_invoice_left();
+
+/** Whoever skips or deletes a visit may void its invoice, and invoices are locked before their visits. */
+create function private.lock_invoices_ahead() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.invoices
+    where id in (
+      select invoice_id from public.jobs
+      where user_id = any (array(select private.member_of())) and status = 'pending' and invoice_id is not null)
+    order by id for no key update;
+  return null;
+end $$;
+create trigger jobs_locks_invoices before update of status, archived on jobs
+  for each statement when (current_user = 'authenticated') execute function private.lock_invoices_ahead();
 
 /**
  * A visit is booked with its client's choice of who pays the card fee, and its own outranks the client's. So a new choice

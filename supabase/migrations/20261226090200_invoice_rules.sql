@@ -3,6 +3,15 @@ create function private.is_unsent_draft(invoice public.invoices) returns boolean
   select invoice.type = 'invoice' and invoice.status = 'draft' and invoice.last_sent_at is null
 $$;
 
+/** Whether an invoice bills nothing but this visit: no other work, and no visits to come that are paid ahead. */
+create function private.bills_only(invoice public.invoices, visit_id uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select (invoice.items::text like '%prepaid_visits%') is not true and not exists (
+    select from public.jobs
+    where (invoice_id = invoice.id or bill_to_invoice_id = invoice.id and payment_status = 'no_invoice')
+      and id <> visit_id and not archived and status in ('pending', 'completed'))
+$$;
+
 /** Members write an invoice, but what became of its money comes from the server. */
 create function private.guard_invoice() returns trigger
   language plpgsql set search_path = '' as $$
@@ -93,13 +102,35 @@ create trigger invoices_reopened after update of status on invoices
   for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
   execute function private.settle_jobs_of_invoice();
 
-/**
- * More work for a client can be billed by lines on an earlier visit's invoice. When they are taken off it, that work is
- * to be invoiced again, at their price.
- */
-create function private.free_added_visits() returns trigger
+/** The visits of a void invoice are to be invoiced again, but for those whose money has a story of its own. */
+create function private.free_visits() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
+  update public.jobs set payment_status = 'unpaid', invoice_id = null
+    where invoice_id = new.id and payment_status not in ('paid', 'prepaid', 'processing', 'refunded', 'disputed');
+  return null;
+end $$;
+-- By its name it runs after `invoices_added_visits` and `invoices_reopened`, which go by that link.
+create trigger invoices_void after update of status on invoices
+  for each row when (new.status = 'void' and old.status <> 'void')
+  execute function private.free_visits();
+
+/**
+ * More work for a client can be billed by lines on an earlier visit's invoice, and needs none of its own then. When they
+ * are taken off it, that work is to be invoiced again, at their price. When the invoice becomes void, the earlier visit
+ * is billed anew with the lines that it has taken over; only if it hasn't, or was deleted, does that work stand alone.
+ */
+create function private.settle_added_visits() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  is_void boolean := new.status = 'void';
+begin
+  -- It may have been booked for another one, which has become void since its lines were copied.
+  update public.jobs set payment_status = 'no_invoice', price = 0, bill_to_invoice_id = new.id
+    where not is_void and client_id = new.client_id and invoice_id is null
+      and (payment_status in ('unpaid', 'invoiced', 'failed')
+        or payment_status = 'no_invoice' and bill_to_invoice_id <> new.id)
+      and new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', id));
   update public.jobs visit
     set payment_status = 'unpaid', price = billed.price,
       -- They would count instead of the price.
@@ -107,16 +138,24 @@ begin
           from jsonb_path_query(unit_line_items::jsonb, '$[*].total ? (@.type() == "number")') total)
         then unit_line_items end
     from (
-      select item ->> 'source_job_id' as visit_id, sum((item ->> 'price')::numeric) as price
-      from json_array_elements(old.items) item where item ->> 'source_job_id' is not null group by 1) billed
+      select item ->> 'source_job_id' as visit_id, sum(private.number_of(item ->> 'price')) as price,
+        jsonb_build_array(jsonb_build_object('description', min(item ->> 'description'))) as line
+      from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null and visit.payment_status = 'no_invoice'
-      and not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id));
+      and not case when is_void
+        then exists (select from public.jobs
+          where invoice_id = new.id and not archived and (extra_items::jsonb @> line or unit_line_items::jsonb @> line))
+        else new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)) end;
+  update public.jobs set bill_to_invoice_id = null
+    where is_void and bill_to_invoice_id = new.id and payment_status <> 'no_invoice';
   return null;
 end $$;
-create trigger invoices_added_visits after update of items on invoices
-  for each row when (old.items::text like '%source_job_id%' and new.items::text <> old.items::text)
-  execute function private.free_added_visits();
+create trigger invoices_added_visits after update of items, status on invoices
+  for each row when (new.items::text is distinct from old.items::text or new.status = 'void' and old.status <> 'void')
+  execute function private.settle_added_visits();
+create trigger invoices_added_visits_first after insert on invoices
+  for each row when (new.items::text like '%source_job_id%') execute function private.settle_added_visits();
 
 /**
  * Adds the draft of an invoice or a quote and gives the visit to it, or does neither: a draft that stood alone could

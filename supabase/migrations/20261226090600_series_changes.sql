@@ -213,8 +213,8 @@ begin
 end $$;
 
 /**
- * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same, so that the
- * app can still void the invoice.
+ * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same. `invoice_kept` tells that
+ * the visit's invoice can still be paid, as it bills other work too.
  */
 create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -229,7 +229,7 @@ begin
     raise exception 'seasonal_visit_delete_refused';
   end if;
   -- Locked, so that a payment that begins right now is seen.
-  select status into invoice_status from public.invoices where id = visit.invoice_id for share;
+  select status into invoice_status from public.invoices where id = visit.invoice_id for no key update;
   is_paid := not visit.archived and (invoice_status in ('processing', 'paid')
     or visit.payment_status in ('paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed'));
   if visit.id is not null and is_paid is not true then
@@ -244,7 +244,9 @@ begin
     'sweep_refused', sweep_refused,
     'other_lineage_remaining', case when visit.archived and p_sweep_future and not sweep_refused
       then private.visits_of_other_series(visit, visit.scheduled_date) else 0 end,
-    'invoice_id', case when visit.archived then visit.invoice_id end);
+    'invoice_kept', exists (
+      select from public.jobs job join public.invoices invoice on invoice.id = job.invoice_id
+      where job.id = visit.id and job.archived and invoice.status <> 'void'));
 end $$;
 
 /**

@@ -45,15 +45,12 @@ create policy "staff read" on prepaid_balances for select
 
 alter table prepaid_uses enable row level security;
 
-/** Whether the job's invoice is a draft that was never sent, bills no other work and sells no prepaid visits itself. */
+/** Whether the job's invoice is a draft that was never sent and bills nothing else. */
 create function private.has_own_draft(job public.jobs) returns boolean
   language sql stable set search_path = '' as $$
   select exists (
     select from public.invoices draft
-    where id = job.invoice_id and private.is_unsent_draft(draft)
-      and (items::text like '%prepaid_visits%') is not true
-      and not exists (
-        select from public.jobs where (invoice_id = draft.id or bill_to_invoice_id = draft.id) and id <> job.id))
+    where id = job.invoice_id and private.is_unsent_draft(draft) and private.bills_only(draft, job.id))
 $$;
 
 /**

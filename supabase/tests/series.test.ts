@@ -160,7 +160,7 @@ test('a deleted visit does not come back, and the others keep their version', as
     not_found: false,
     sweep_refused: false,
     other_lineage_remaining: 0,
-    invoice_id: null,
+    invoice_kept: false,
   });
   const left = await visitsOf(first!.client_id);
   expect(left).toEqual(before.filter((visit) => visit !== second));

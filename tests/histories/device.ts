@@ -110,7 +110,6 @@ export class Device<More extends object = object> {
     deleteNote: async () => {},
     clientsOfCached: async () => [],
     restampClientJobsQuery: () => never,
-    voidInvoicesForDeletedJobs: async () => {},
     parseFixedTime: () => null,
     isMissingClockColumn: () => false,
     withoutClockColumns: (row) => row,

@@ -86,7 +86,7 @@ test('declining changes nothing', async () => {
 
 test('a failure half way is told, and another try finishes the rest', async () => {
   const id = await aBusyClient();
-  const broken = backend.faults.next({ method: 'PATCH', path: '/rest/v1/invoices' }, 'cut', {
+  const broken = backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut', {
     times: Infinity,
   });
   expect([await handleClientDelete(id), phone.toasts.length]).toEqual([false, 1]);

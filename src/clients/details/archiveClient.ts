@@ -8,7 +8,6 @@ import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 import { t, tPlural } from '@/i18n/messages';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
-import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { BILLING_STATES } from '@/seasonal/types';
 import { setClientArchived, signedInBusinessId } from '../list/clientListData';
 import { setAutopayPaused } from './autopay/autopayData';
@@ -88,5 +87,4 @@ async function archivePendingVisits(businessId: string, clientId: string): Promi
   );
   const archived = new Set(visits.map(({ id }) => id));
   await changeCachedJobs((jobs) => jobs.filter(({ id }) => !archived.has(id)));
-  await voidInvoicesForDeletedJobs(visits.map(({ invoice_id }) => invoice_id));
 }

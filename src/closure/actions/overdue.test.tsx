@@ -73,7 +73,7 @@ test('a finished job is marked paid, by its invoice if it has one', async () => 
 
 test('an invoiced job that can’t be marked paid isn’t up for invoicing after that', async () => {
   const owed = await anOverdue();
-  await owed.change("status = 'void'");
+  await owed.change("status = 'refunded'");
   const { job } = await owed.now();
   const day = openClosure({});
   await day.tap(({ handleMarkJobPaid }) => handleMarkJobPaid(job));

@@ -3,7 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
-import { voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
+import { voidUnpaidInvoice } from '@/payments/voidInvoices';
 import { pulseSuccess, pulseWarning } from '@/platform/haptics';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob, OverdueInvoice } from './types';
@@ -58,6 +58,6 @@ export async function voidInvoice(closure: Closure, invoice: OverdueInvoice): Pr
   });
   if (!isSure) return;
   pulseWarning();
-  const write = () => voidInvoiceAndDetachJob({ invoiceId: invoice.id, businessId: getCachedBusinessId() });
+  const write = () => voidUnpaidInvoice(invoice.id, getCachedBusinessId());
   await whileTakenOut(closure, closure.setOverdueInvoices, invoice, write, 'dayClosure.voidInvoiceFailed');
 }

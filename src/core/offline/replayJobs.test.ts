@@ -362,6 +362,8 @@ test('a deleted job goes with its invoice; one that was paid meanwhile comes bac
   await deleteJobOffline(billed.id);
   await deleteJobOffline(paid.id);
   const { db } = backend.regions.AU;
+  // The deletion is one request: nothing is left to do for a phone that is switched off then.
+  backend.faults.next({ path: '/rest/v1/invoices' }, 'cut', { times: Infinity });
   await db.query(`update jobs set payment_status = 'paid', paid_at = now() where id = $1`, [paid.id]);
   expect(await syncOfflineActions()).toBe(1);
   expect(await phone.read(billed.id)).toMatchObject({ archived: true });

@@ -360,14 +360,8 @@ async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): P
       if (/seasonal_visit_delete_refused/i.test(failure.message)) return { blocked_by_payment: true };
       throw failure;
     });
-  const { archived, blocked_by_payment, not_found, invoice_id, sweep_refused } = fieldsOf(answer);
+  const { archived, blocked_by_payment, not_found, sweep_refused } = fieldsOf(answer);
   if (archived === true) {
-    const invoiceIds = typeof invoice_id === 'string' ? [invoice_id] : [];
-    await replaySteps()
-      .voidInvoicesForDeletedJobs(invoiceIds)
-      .catch((failure: Error) => {
-        console.warn('[Sync] voiding invoice after offline delete failed:', failure.message);
-      });
     // A series can't end with a visit that somebody has finished meanwhile: its later visits are still there.
     if (sweep_refused === true) return { isConflict: true, row: null };
     return { row: { id: entityId, archived: true } };

@@ -57,7 +57,6 @@ export interface ReplaySteps {
     clientId: string,
     address: NewAddress,
   ) => PromiseLike<PostgrestSingleResponse<null>>;
-  voidInvoicesForDeletedJobs: (invoiceIds: (string | null | undefined)[]) => Promise<void>;
   parseFixedTime: (text: unknown) => number | null;
   isMissingClockColumn: (failure: unknown) => boolean;
   withoutClockColumns: <Row extends object>(row: Row) => Omit<Row, 'source' | 'auto_clock_out'>;

@@ -11,7 +11,6 @@ import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { buildInvoiceViewUrl } from '../invoiceLinks';
 import { chargeCard, ChargeRefusedError } from './chargeCard';
 import { finalizeInvoice } from './finalizeInvoice';
-import { settleFollowUpJob } from './followUp';
 import { generateLinks } from './generateLinks';
 import { upsertInvoice } from './upsertInvoice';
 
@@ -170,14 +169,4 @@ describe('a charge', () => {
     backend.faults.next({ path: '/rest/v1/invoices' }, { status: 400 });
     expect(await chargeCard(jobId, invoiceId)).toEqual({ paymentStatus: 'unconfirmed' });
   });
-});
-
-test('a follow-up visit is settled, unless it has an invoice of its own by now', async () => {
-  const followUp = await aVisitToBill(backend, { price: 25 });
-  const { visit: billed } = await aDraft();
-  await Promise.all([settleFollowUpJob(followUp), settleFollowUpJob(billed)]);
-  expect([await phone.read(followUp.id), await phone.read(billed.id)]).toMatchObject([
-    { status: 'completed', payment_status: 'no_invoice', price: 0 },
-    { status: 'pending', payment_status: 'unpaid', price: 60 },
-  ]);
 });

@@ -7,7 +7,7 @@ import { dataOf, isOfflineFailure } from '@/core/net';
 import { deleteJobOffline } from '@/core/offline/writers';
 import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural } from '@/i18n/messages';
-import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { voidUnpaidInvoice } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
 import { offerSeasonChoice } from '@/seasonal/billingSeason';
 import { isMoneyCommitted } from '../job';
@@ -49,7 +49,7 @@ export async function confirmJobDelete({
   return (['this_one', 'all_future'] as const)[chosen ?? -1] ?? 'cancel';
 }
 
-/** Archives a visit, or it and all that follow, and voids its invoice. Unless money hangs on it. */
+/** Archives a visit, or it and all that follow, unless money hangs on it. Its invoice becomes void. */
 export async function deleteJobSoft({
   jobId,
   sweepFuture = false,
@@ -64,24 +64,20 @@ export async function deleteJobSoft({
     (result) => isRecord(result) && result.archived === true,
   );
   if (!isRecord(answer)) throw new Error(t('jobCard.deleteInvalidResult'));
-  const { archived, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_id } = answer;
+  const { archived, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_kept } = answer;
   if (archived !== true) {
     return {
       archived: false,
       blockedByPayment: blocked_by_payment === true,
-      invoiceVoidFailed: false,
+      isInvoiceKept: false,
       sweepFailed: false,
       otherLineageRemaining: 0,
     };
   }
-  const isVoid = await voidInvoicesForDeletedJobs([typeof invoice_id === 'string' ? invoice_id : null]).then(
-    () => true,
-    () => false,
-  );
   return {
     archived: true,
     blockedByPayment: false,
-    invoiceVoidFailed: !isVoid,
+    isInvoiceKept: invoice_kept === true,
     sweepFailed: sweepFuture && sweep_refused === true,
     otherLineageRemaining: Number(other_lineage_remaining) || 0,
   };
@@ -94,7 +90,7 @@ export function leftBehind(result: JobDeleteResult): { title: string; message: s
   if (result.sweepFailed) {
     return { title: t('invoices.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') };
   }
-  if (result.invoiceVoidFailed) {
+  if (result.isInvoiceKept) {
     return { title: t('invoices.invoiceStillLiveTitle'), message: t('jobCard.invoiceVoidFailed') };
   }
   if (result.otherLineageRemaining > 0) {
@@ -214,7 +210,7 @@ async function voidRow<Row extends JobListRow>(
   invoiceId: string,
 ): Promise<boolean> {
   try {
-    await voidInvoicesForDeletedJobs([invoiceId]);
+    await voidUnpaidInvoice(invoiceId);
   } catch {
     return putBack(request, t('common.error'), t('invoices.couldNotVoidInvoiceBody'));
   }
@@ -241,7 +237,7 @@ async function archiveRow<Row extends JobListRow>(
   if (result.blockedByPayment) {
     return putBack(request, t('alerts.alreadyPaid'), t('jobCard.paidJobBlocked'));
   }
-  if (job.invoice_id) removeInvoice?.(job.invoice_id);
+  if (job.invoice_id && !result.isInvoiceKept) removeInvoice?.(job.invoice_id);
   const left = leftBehind(result);
   if (left) await feedback.notify(left.title, left.message);
   if (refreshAfterSuccess || (sweepFuture && !result.sweepFailed)) await refresh();

@@ -10,7 +10,7 @@ import { confirmCharge } from '@/payments/confirmCharge';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
 import { markJobUnpaid } from '@/payments/markUnpaid';
 import { revertRefusalText } from '@/payments/paidReverts';
-import { confirmVoidInvoice, voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
+import { confirmVoidInvoice, voidUnpaidInvoice } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
 import type { ClientJob } from '../data/types';
 
@@ -70,7 +70,7 @@ export async function voidInvoice({ businessId, refetch }: Page, job: Job): Prom
   pulseWarning();
   if (!(await hasTapsSent(job))) return;
   try {
-    await voidInvoiceAndDetachJob({ invoiceId: job.invoice_id, jobId: job.id, businessId });
+    await voidUnpaidInvoice(job.invoice_id, businessId);
     await refetch();
   } catch (failure) {
     toastError(humanizeDbError(failure, t('invoices.voidFailedFallback')));

@@ -100,7 +100,6 @@ export const invoiceWizard = {
   failedToFinaliseInvoice: 'Failed to finalise invoice: {message}',
   failedToLinkInvoiceToJob: 'Failed to link invoice to job: {message}',
   failedToSaveInvoiceLink: 'Failed to save invoice link: {message}',
-  failedToSettleExtraVisit: 'Failed to settle the extra visit: {message}',
   failedToUpdateInvoice: 'Failed to update invoice: {message}',
   feeMetaAbsorbed: 'You get {net} · card fee {fee} is on you',
   feeMetaAbsorbedBank: 'You get {net} · PayTo fee {fee} is on you',

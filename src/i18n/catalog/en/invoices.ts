@@ -365,8 +365,6 @@ export const invoices = {
   voidBlockedPaidOrProcessing:
     "This invoice can't be voided — it has been paid or refunded, a payment is still processing, or the bank is deciding a dispute. Refresh to see its current state.",
   voidConfirmBody: 'Void this invoice and return the job to To Invoice?',
-  voidedButJobStateChanged:
-    "The invoice was voided, but this job's payment state changed. Refresh before trying again.",
   voidFailedFallback: 'Refresh and try again.',
   voidMissingReference: 'That invoice is missing its reference. Refresh and try again.',
   voidRefreshRetry: 'Refresh and try again.',

@@ -105,7 +105,6 @@ export const invoiceWizard: Translation<typeof english> = {
   failedToFinaliseInvoice: 'No se pudo terminar la factura: {message}',
   failedToLinkInvoiceToJob: 'No se pudo vincular la factura al trabajo: {message}',
   failedToSaveInvoiceLink: 'No se pudo guardar el enlace de la factura: {message}',
-  failedToSettleExtraVisit: 'No se pudo cerrar la visita extra: {message}',
   failedToUpdateInvoice: 'No se pudo actualizar la factura: {message}',
   feeMetaAbsorbed: 'Recibes {net} · tú pagas la comisión de tarjeta de {fee}',
   feeMetaAbsorbedBank: 'Recibes {net} · tú pagas la comisión de PayTo de {fee}',

@@ -378,8 +378,6 @@ export const invoices: Translation<typeof english> = {
   voidBlockedPaidOrProcessing:
     'Esta factura no se puede anular — ya se pagó o se reembolsó, tiene un pago en proceso, o el banco está decidiendo una disputa. Actualiza para ver cómo está ahora.',
   voidConfirmBody: '¿Anular esta factura y regresar el trabajo a Por facturar?',
-  voidedButJobStateChanged:
-    'La factura se anuló, pero el estado de pago de este trabajo cambió. Actualiza antes de volver a intentarlo.',
   voidFailedFallback: 'Actualiza y vuelve a intentarlo.',
   voidMissingReference: 'A esa factura le falta su referencia. Actualiza y vuelve a intentarlo.',
   voidRefreshRetry: 'Actualiza y vuelve a intentarlo.',

@@ -5,7 +5,6 @@ import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { type ChannelHints, loadChannelHints } from '../../channelData';
 import type { LineItem } from '../../lines/lineItems';
 import { isStandaloneJob } from '../../send/standaloneJob';
-import { settleFollowUpJob } from '../../send/followUp';
 import type { WizardMode } from '../entry';
 import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './append';
 import type { Invoice } from '../../types';
@@ -65,7 +64,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     invoice_id ? (known ?? fetchSavedInvoice(invoice_id)) : null,
     loadPropertyBillingStrict(property_id),
   ]);
-  // Voiding an invoice detaches its visit in a second request, which may have failed.
+  // Another phone may have made it void just after the visit was read.
   if (saved?.status === 'void' && !isStandaloneJob(record)) {
     return { ...work, ...facts, job: { ...work.job, invoice_id: null }, saved: null, propertyBilling };
   }
@@ -99,11 +98,7 @@ async function loadWork(
 
   const [invoice, mainJob] = await Promise.all([fetchAppendInvoice(targetId), fetchMainJob(targetId)]);
   const invoiceNumber = invoice?.invoice_number ?? null;
-  if (invoice && isAlreadyAppended(invoice, job.id)) {
-    // An earlier run didn't get this far. If it fails again, the next opening tries once more.
-    await settleFollowUpJob(job).catch(() => {});
-    return { appendAlreadyDone: { invoiceNumber } };
-  }
+  if (invoice && isAlreadyAppended(invoice, job.id)) return { appendAlreadyDone: { invoiceNumber } };
   const reason = appendFallbackReasonFor(invoice, mainJob, job);
   if (reason || !mainJob) return { job, appendFallbackReason: reason ?? undefined };
   const appendTarget = { invoiceId: targetId, invoiceNumber, followUp: job };

@@ -5,7 +5,7 @@ import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { deleteJobRow } from '@/jobs/series/deleteJob';
 import { pulseWarning } from '@/platform/haptics';
-import { confirmVoidInvoice, voidInvoiceAndDetachJob } from '../../voidInvoices';
+import { confirmVoidInvoice, voidUnpaidInvoice } from '../../voidInvoices';
 import type { InvoiceHistoryRow } from '../history/types';
 import { invoiceIdOf } from '../rows';
 import { hideRow, type RowList, showRow, tell } from './list';
@@ -23,7 +23,7 @@ export async function voidInvoice(list: RowList, row: InvoiceHistoryRow): Promis
   if (row._invoiceId) hideRow(list, row);
   else showRow(list, { ...row, payment_status: 'unpaid', invoice_id: null, invoice: null });
   try {
-    await voidInvoiceAndDetachJob({ invoiceId: invoiceIdOf(row), jobId: row._invoiceId ? null : row.id });
+    await voidUnpaidInvoice(invoiceIdOf(row));
   } catch (failure) {
     showRow(list, row);
     void tell('invoices.couldNotVoidInvoiceTitle', humanizeDbError(failure, t('invoices.voidRefreshRetry')));

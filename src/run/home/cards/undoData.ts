@@ -37,11 +37,6 @@ export async function fetchUnsettledStops(businessId: string, ids: string[]) {
   return rows.filter(({ payment_status }) => !isMoneyCommitted(payment_status));
 }
 
-export async function areAllVoid(invoiceIds: string[]): Promise<boolean> {
-  const live = getClient().from('invoices').select('id').in('id', invoiceIds).neq('status', 'void');
-  return !invoiceIds.length || !(await dataOf(live)).length;
-}
-
 /** A prepaid visit can be reopened: it goes back to the client's balance. */
 const MONEY_MOVED = MONEY_COMMITTED_STATES.filter((state) => state !== 'prepaid');
 

@@ -6,7 +6,7 @@ import { logger } from '@/core/logging/logger';
 import { shortDate } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
-import { voidInvoiceAndDetachJob, voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { voidUnlessMoneyMoved, voidUnpaidInvoice } from '@/payments/voidInvoices';
 import { isOnline } from '@/jobs/writes/turns';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { HomeScope } from '../scope';
@@ -14,7 +14,6 @@ import { returnPrepaidVisit } from './prepaidData';
 import { routeStopsOf } from './routeStops';
 import { toastFailure } from './toastFailure';
 import {
-  areAllVoid,
   type DoneVisit,
   fetchDoneVisit,
   fetchNextVisitDay,
@@ -48,7 +47,7 @@ async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<vo
   if (visit.invoice_id && !(await confirmVoid())) return;
 
   if (visit.payment_status === 'prepaid') await givePrepaidVisitBack(businessId, id);
-  if (visit.invoice_id) await voidInvoiceAndDetachJob({ invoiceId: visit.invoice_id, jobId: id, businessId });
+  if (visit.invoice_id) await voidUnpaidInvoice(visit.invoice_id, businessId);
   await reopenVisit(businessId, visit);
   await data.fetchRemoteData();
 }
@@ -110,9 +109,8 @@ async function undoAllRouteStops(scope: HomeScope): Promise<void> {
   const hasNewInvoice = invoiceIds.some((id) => !invoicesOf(shown).includes(id));
   if (hasNewInvoice && !(await confirmUndoAll(stops))) return data.fetchRemoteData();
 
-  await voidInvoicesForDeletedJobs(invoiceIds);
-  // It passes over an invoice that was paid meanwhile, without a word.
-  if (!(await areAllVoid(invoiceIds))) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
+  const voided = invoiceIds.length ? await voidUnlessMoneyMoved(invoiceIds, businessId) : [];
+  if (voided.length < invoiceIds.length) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
   await reopenStops(businessId, stops);
   toasts.showToast(tPlural('home.stopsRevertedToast', stops.length));
   await data.fetchRemoteData();

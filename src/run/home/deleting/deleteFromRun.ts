@@ -71,7 +71,7 @@ async function archive({ data, toasts, setNotice }: HomeScope, jobId: string, sw
 async function tellWhatStayed(result: JobDeleteResult): Promise<void> {
   if (result.sweepFailed) {
     await alertDialog({ title: t('home.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') });
-  } else if (result.invoiceVoidFailed) {
+  } else if (result.isInvoiceKept) {
     await alertDialog({ title: t('home.invoiceStillLiveTitle'), message: t('jobCard.invoiceVoidFailed') });
   } else if (result.otherLineageRemaining > 0) {
     toast(otherLineageMessage(result.otherLineageRemaining));

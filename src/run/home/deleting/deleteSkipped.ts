@@ -57,9 +57,9 @@ async function deleteIfStillSkipped(businessId: string, jobId: string): Promise<
   if ((await billingSeasonForJob(visit)) || (await anchorsActivePlan(jobId))) return 'protected';
   // Those reads took time, and the backend would archive a restored visit just the same.
   if (!(await readStillSkippedVisit(businessId, jobId))) return 'changed';
-  const { archived, blockedByPayment, invoiceVoidFailed } = await deleteJobSoft({ jobId });
+  const { archived, blockedByPayment, isInvoiceKept } = await deleteJobSoft({ jobId });
   if (!archived) return blockedByPayment ? 'paid' : 'changed';
-  return invoiceVoidFailed ? 'invoice_still_live' : 'deleted';
+  return isInvoiceKept ? 'invoice_still_live' : 'deleted';
 }
 
 /** Says nothing when all went well. */

@@ -118,9 +118,9 @@ test('one visit that fails does not stop the next, and an invoice that stays liv
     await skipped(),
     await skipped({ scheduled_date: day(-5), invoice_id: invoice.id }),
   ];
+  await phone.job({ invoice_id: invoice.id });
   const deleting = await openWithAllTicked([first, billed]);
   backend.faults.next({ path: /archive_job/ }, { status: 400 });
-  backend.faults.next({ path: /invoices/ }, { status: 400 });
   await act(() => deleting.current.deleteSelectedSkipped());
   expect(home.dialogs.slice(1).map(({ title }) => title)).toEqual([
     'Invoice Still Live',

@@ -6,7 +6,7 @@ import { invokeChargeClient } from '@/payments/charges';
 import { takePayment } from '@/payments/processor/takePayment';
 import { confirmCharge } from '@/payments/confirmCharge';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
-import { confirmVoidInvoice, voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
+import { confirmVoidInvoice, voidUnpaidInvoice } from '@/payments/voidInvoices';
 import { pulseSuccess } from '@/platform/haptics';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { HomeScope } from '../scope';
@@ -33,7 +33,7 @@ export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): 
   }
   if (!(await confirmVoidInvoice())) return;
   if (!(await hasTapsSent(job))) return;
-  await voidInvoiceAndDetachJob({ invoiceId: job.invoice_id, jobId: job.id }).catch((failure: Error) =>
+  await voidUnpaidInvoice(job.invoice_id).catch((failure: Error) =>
     tell('invoices.couldNotVoidTitle', failure.message || t('common.refreshRetry')),
   );
   await data.fetchRemoteData();

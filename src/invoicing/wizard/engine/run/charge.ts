@@ -7,7 +7,7 @@ import { chargeCard, ChargeRefusedError } from '../../../send/chargeCard';
 import { isStandaloneJob } from '../../../send/standaloneJob';
 import type { ChargeOutcome } from '../../../types';
 import { fetchPaymentStatus, releaseInvoice } from '../wizardData';
-import { settleAppendedVisit } from './followUp';
+import { closeAppendedVisit } from './followUp';
 import type { Finished, Reporter, RunEnd, SavedRun } from './types';
 
 type Attempt =
@@ -48,7 +48,7 @@ async function attemptCharge(run: SavedRun): Promise<Attempt> {
   if (status !== 'paid' && status !== 'processing') return judge(run, await chargeCard(jobId, invoiceId));
 
   logResult(run, `already_${status}`);
-  await settleAppendedVisit(run);
+  await closeAppendedVisit(run);
   const message = t(
     status === 'paid' ? 'invoiceWizard.alreadyPaidBang' : 'invoiceWizard.paymentProcessingBang',
   );

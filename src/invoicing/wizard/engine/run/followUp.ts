@@ -1,20 +1,18 @@
 import { logger } from '@/core/logging/logger';
-import { settleFollowUpJob } from '../../../send/followUp';
+import { closeVisit } from '../../../send/visitWrites';
 import { billsJob } from '../append';
+import { fetchJob } from '../wizardData';
 import type { SavedRun } from './types';
 
-/** Closes the follow-up visit whose lines went onto this invoice. If that fails, opening the visit again does it. */
-export async function settleAppendedVisit({ appendTarget, request, saved }: SavedRun): Promise<void> {
+/** The work of a follow-up visit is done once its lines are on this invoice, as the backend settles its money with them. */
+export async function closeAppendedVisit({ appendTarget, request, saved }: SavedRun): Promise<void> {
   if (!appendTarget) return;
-  const { followUp } = appendTarget;
-  const log = (event: string) =>
-    logger.logEvent(event, { invoiceId: saved.invoiceId, followUpJobId: followUp.id });
-  // The user has removed its lines, so it still needs an invoice.
-  if (!billsJob(request.items, followUp.id)) return log('invoice_extra_settle_skipped');
-  try {
-    await settleFollowUpJob(followUp);
-    log('invoice_extra_appended');
-  } catch {
-    log('invoice_extra_settle_failed');
-  }
+  const { id, status } = appendTarget.followUp;
+  const isBilled = billsJob(request.items, id);
+  const event = isBilled ? 'invoice_extra_appended' : 'invoice_extra_settle_skipped';
+  logger.logEvent(event, { invoiceId: saved.invoiceId, followUpJobId: id });
+  if (!isBilled || status === 'completed') return;
+  // Its version has moved with the invoice.
+  const visit = await fetchJob(id).catch(() => null);
+  if (visit) await closeVisit(visit, visit, null);
 }

@@ -18,7 +18,7 @@ import type { WizardJob } from '../types';
 import { confirmBusinessId, fetchJob } from '../wizardData';
 import { chargeStep } from './charge';
 import { deliver } from './deliver';
-import { settleAppendedVisit } from './followUp';
+import { closeAppendedVisit } from './followUp';
 import { nounOf, savesOnly, subStepsFor } from './subSteps';
 import type { Finished, Reporter, RunEnd, RunInput, SavedRun } from './types';
 
@@ -154,7 +154,7 @@ async function finalize(run: SavedRun, { mark }: Reporter): Promise<boolean> {
     return false;
   }
   mark('finalize', 'done');
-  await settleAppendedVisit(run);
+  await closeAppendedVisit(run);
   return true;
 }
 

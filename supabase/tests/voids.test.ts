@@ -1,0 +1,186 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Row } from '../../local/rows.ts';
+import { inTransaction } from '../../local/db.ts';
+import { type Client, freshBackend } from '../../tests/support/backend.ts';
+import { untilOneWaits } from '../../tests/support/locks.ts';
+import { people } from '../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
+import { type Job, remove, update } from './visits.ts';
+
+// What becomes of visits when their invoice is void, and of an invoice when its visits don't take place.
+
+const backend = freshBackend();
+const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
+
+let owner: Client;
+let invoice: Row<'invoices'>;
+
+beforeEach(async () => {
+  owner = await backend.clientFor('owner');
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  invoice = anInvoice({ client_id: client.id, items: [{ description: 'Mowing', price: 60 }] });
+});
+
+/** Stores the invoice and its visit, or several. */
+async function billed(fields: Partial<Row<'invoices'>> = {}, ...visits: Partial<Job>[]): Promise<Job[]> {
+  Object.assign(invoice, fields);
+  await backend.insert('invoices', [invoice]);
+  const own = { invoice_id: invoice.id, payment_status: 'invoiced' } as const;
+  const jobs = (visits.length ? visits : [{}]).map((visit) =>
+    aJob({ client_id: invoice.client_id, service_type: 'Mowing', ...own, ...visit }),
+  );
+  await backend.insert('jobs', jobs);
+  return jobs;
+}
+
+/** More work on that invoice, which its visit has taken over. */
+const added = { invoice_id: null, payment_status: 'unpaid', service_type: 'Edging', price: 25 } as const;
+const withLinesOf = (...jobs: Job[]) =>
+  owner
+    .from('invoices')
+    .update({
+      items: [
+        { description: 'Mowing', price: 60 },
+        ...jobs.map(({ id }) => ({ description: 'Edging', price: 25, source_job_id: id })),
+      ],
+    })
+    .eq('id', invoice.id)
+    .throwOnError();
+
+const statusOf = async () =>
+  (await sql('select status from invoices where id = $1', invoice.id)).rows[0].status;
+const moneyOf = async (jobs: Job[]) => {
+  const { data } = await owner
+    .from('jobs')
+    .select('id, payment_status, invoice_id, bill_to_invoice_id, price')
+    .in(
+      'id',
+      jobs.map(({ id }) => id),
+    )
+    .throwOnError();
+  return jobs.map(({ id }) => {
+    const job = data.find((row) => row.id === id)!;
+    const link = job.invoice_id ? 'billed' : job.bill_to_invoice_id ? 'added' : 'free';
+    return `${job.payment_status} ${link} ${job.price}`;
+  });
+};
+
+test('the visits of an invoice are to be invoiced again once it is void, but for those with money', async () => {
+  const states = ['invoiced', 'failed', 'prepaid', 'refunded'] as const;
+  const visits = await billed({}, ...states.map((payment_status) => ({ payment_status })));
+  await owner.from('invoices').update({ status: 'void' }).eq('id', invoice.id).throwOnError();
+  expect(await moneyOf(visits)).toEqual([
+    'unpaid free 60',
+    'unpaid free 60',
+    'prepaid billed 60',
+    'refunded billed 60',
+  ]);
+});
+
+const skip = ({ id }: Job) =>
+  owner.from('jobs').update({ status: 'skipped' }).eq('id', id).select().single().throwOnError();
+
+test.each<[string, Partial<Row<'invoices'>>, string, string]>([
+  ['was sent ahead', {}, 'void', 'void'],
+  ['was saved', { status: 'draft' }, 'void', 'void'],
+  ['is being paid', { status: 'processing' }, 'processing', 'processing'],
+  ['was charged, which takes days', { processing_at: '2025-01-07T08:00:00Z' }, 'sent', 'sent'],
+  ['was paid', { status: 'paid' }, 'paid', 'paid'],
+  ['sells visits to come', { items: [{ price: 300, prepaid_visits: 5 }] }, 'sent', 'sent'],
+  ['is a quote', { type: 'quote' }, 'sent', 'void'],
+])('an invoice that %s, once its visit is skipped or deleted', async (_case, fields, skipped, deleted) => {
+  const [visit] = (await billed(fields)) as [Job];
+  const { data } = await skip(visit);
+  expect(await statusOf()).toBe(skipped);
+  expect(data.invoice_id).toBe(skipped === 'void' ? null : invoice.id);
+  // The phone that skipped it holds the version that it stays at.
+  const { data: stored } = await owner.from('jobs').select().eq('id', visit.id).single();
+  expect(stored).toEqual(data);
+
+  await sql(`update invoices set status = $2 where id = $1`, invoice.id, invoice.status);
+  await sql(`update jobs set status = 'pending', invoice_id = $2 where id = $1`, visit.id, invoice.id);
+  await remove(owner, visit);
+  expect(await statusOf()).toBe(deleted);
+});
+
+test('an invoice for several visits is void with the last of them, and whoever deletes one hears of it', async () => {
+  const [first, second] = (await billed({}, {}, {})) as [Job, Job];
+  expect(await remove(owner, first)).toMatchObject({ archived: true, invoice_kept: true });
+  expect(await statusOf()).toBe('sent');
+  expect(await remove(owner, second)).toMatchObject({ archived: true, invoice_kept: false });
+  expect(await statusOf()).toBe('void');
+  expect(await remove(owner, first)).toMatchObject({ archived: true, invoice_kept: false });
+});
+
+test('the visits of an archived client go with their invoices', async () => {
+  const visits = await billed({}, {}, {});
+  await owner.from('jobs').update({ archived: true }).eq('client_id', invoice.client_id!).throwOnError();
+  expect([await statusOf(), ...(await moneyOf(visits))]).toEqual([
+    'void',
+    'unpaid free 60',
+    'unpaid free 60',
+  ]);
+});
+
+test('crew who skip a visit that was invoiced ahead void its invoice', async () => {
+  const [visit] = (await billed({}, { assigned_to: people.crew.id })) as [Job];
+  await update(await backend.clientFor('crew'), visit, { status: 'skipped' });
+  expect(await statusOf()).toBe('void');
+});
+
+test('more work is settled by its lines on an invoice, and owed again without them', async () => {
+  const [own, more] = (await billed({}, {}, { ...added, bill_to_invoice_id: invoice.id })) as [Job, Job];
+  await withLinesOf(more);
+  expect(await moneyOf([own, more])).toEqual(['invoiced billed 60', 'no_invoice added 0']);
+  await withLinesOf();
+  expect(await moneyOf([own, more])).toEqual(['invoiced billed 60', 'unpaid added 25']);
+});
+
+const takenOver = { price: 85, extra_items: [{ description: 'Edging', price: 25 }] };
+
+test.each([
+  [
+    'is billed with the visit that has taken it over',
+    takenOver,
+    false,
+    'unpaid free 85',
+    'no_invoice added 0',
+  ],
+  ['stands alone where that step failed', {}, false, 'unpaid free 60', 'unpaid free 25'],
+  ['stands alone when that visit was deleted', takenOver, true, 'unpaid free 85', 'unpaid free 25'],
+])(
+  'more work on an invoice that becomes void %s',
+  async (_case, fields, isDeleted, expectedOwn, expectedMore) => {
+    const more = { ...added, bill_to_invoice_id: invoice.id, status: 'completed' } as const;
+    const visits = (await billed({}, fields, more)) as [Job, Job];
+    await withLinesOf(visits[1]);
+    if (isDeleted) expect(await remove(owner, visits[0])).toMatchObject({ invoice_kept: true });
+    expect(await statusOf()).toBe('sent');
+    await owner.from('invoices').update({ status: 'void' }).eq('id', invoice.id).throwOnError();
+    expect(await moneyOf(visits)).toEqual([expectedOwn, expectedMore]);
+  },
+);
+
+test('more work that waits for an invoice which becomes void can go onto another', async () => {
+  const [own, more] = (await billed({}, {}, { ...added, bill_to_invoice_id: invoice.id })) as [Job, Job];
+  await remove(owner, own);
+  expect(await moneyOf([own, more])).toEqual(['unpaid free 60', 'unpaid free 25']);
+  const items = [{ description: 'Edging', price: 25, source_job_id: more.id }];
+  await backend.insert('invoices', [anInvoice({ client_id: invoice.client_id, items })]);
+  expect(await moneyOf([more])).toEqual(['no_invoice added 0']);
+});
+
+test('a payment that comes while its visit is being skipped counts', async () => {
+  const { db } = backend.regions.AU;
+  const [visit] = (await billed()) as [Job];
+  let skipping: PromiseLike<unknown> | undefined;
+  await inTransaction(db, async (tx) => {
+    await tx.query('select from invoices where id = $1 for no key update', [invoice.id]);
+    skipping = skip(visit).then();
+    await untilOneWaits(db);
+    await tx.query(`update invoices set status = 'paid', paid_at = now() where id = $1`, [invoice.id]);
+  });
+  await skipping;
+  expect([await statusOf(), ...(await moneyOf([visit]))]).toEqual(['paid', 'paid billed 60']);
+});
