@@ -58,25 +58,32 @@ create trigger contracts_history after update on contracts
   for each row when (new.status <> 'draft') execute function private.note_contract_change();
 
 /**
- * A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. The owner
- * is told, who has to refund what was paid.
+ * A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again, and no page
+ * asks for it any longer. The owner is told, who has to refund what was paid.
  */
 create function private.stop_billing_for_contract() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare
+  season public.seasonal_plans;
 begin
   perform private.lock_series(new.user_id);
+  select * into season from public.seasonal_plans where id = private.season_of(new) and client_id = new.client_id;
+  -- Its bills, and those of single visits that it left when the business ended it before its first bill
+  update public.invoices set status = 'void' where id in (
+    select id from public.invoices
+    where client_id = new.client_id and type = 'invoice' and status in ('draft', 'sent', 'failed')
+      and processing_at is null
+      and (seasonal_plan_id = season.id or id in (select invoice_id from private.visits_from(season.root_job_id)))
+    order by id for no key update);
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
-  perform private.end_season(id, is_work_owed => false) from public.seasonal_plans
-    where id = private.season_of(new) and client_id = new.client_id and billing_status <> 'cancelled';
-  -- Nor are finished visits owed that could be invoiced, as the business had ended the season before its first bill.
-  -- Paid ones stay on the invoices screen, where the owner refunds them.
+  perform private.end_season(season.id, is_work_owed => false) where season.billing_status <> 'cancelled';
+  -- Nor are those visits to be invoiced. Paid ones stay on the invoices screen, where the owner refunds them.
   update public.jobs visit
-    set seasonal_plan_id = plan.id,
+    set seasonal_plan_id = season.id,
       payment_status = case visit.payment_status when 'unpaid' then 'prepaid' else visit.payment_status end
-    from public.seasonal_plans plan cross join private.visits_from(plan.root_job_id) single
-    where plan.id = private.season_of(new) and plan.client_id = new.client_id and visit.id = single.id
-      and visit.seasonal_plan_id is null and visit.status = 'completed' and not visit.archived
+    from private.visits_from(season.root_job_id) single
+    where visit.id = single.id and visit.seasonal_plan_id is null and visit.status = 'completed' and not visit.archived
       and visit.payment_status in ('unpaid', 'invoiced', 'failed');
   insert into public.notices (user_id, kind, about, facts, mail_due_at)
     select new.user_id, 'contract', new.id,

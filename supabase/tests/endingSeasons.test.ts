@@ -183,13 +183,13 @@ test('work that could be invoiced after the season isn’t owed once its client 
   const cancel = `update contracts set status = 'cancelled', cancelled_by = 'client', cancelled_at = now() where id = $1`;
   await db.query(cancel, [contract.id]);
   const { rows } = await db.query(
-    `select private.is_called_off(invoice) as is_called_off,
+    `select status,
        (select visits_completed from seasonal_plans where id = $2) as done,
        (select count(*)::integer from billable_jobs(invoice.user_id, $3)) as billable
      from invoices invoice where id = $1`,
     [invoice.id, planId, [second!.id]],
   );
-  expect(rows).toEqual([{ is_called_off: true, done: 2, billable: 0 }]);
+  expect(rows).toEqual([{ status: 'void', done: 2, billable: 0 }]);
   // The owner finds there what to refund.
   const { data: page } = await app.rpc('get_invoice_history_page', { p_status: 'paid' }).throwOnError();
   expect(page).toMatchObject({ rows: [{ id: third!.id }] });

@@ -144,12 +144,18 @@ test.each([
 
 interface Season {
   contract: Awaited<ReturnType<typeof sent>>;
-  billing: () => Promise<{ season: string; visits: number; paused: string | null }>;
+  billing: () => Promise<{
+    season: string;
+    visits: number;
+    paused: string | null;
+    bill: string;
+    otherInvoice: string;
+  }>;
 }
 
 /**
- * A signed contract with its season, of which one visit is done and two are to come, and a saved card. It was written
- * for the season, or for its offer.
+ * A signed contract with its season, of which one visit is done, two are to come and one bill is out, and a saved card. It
+ * was written for the season, or for its offer. The client owes for other work too.
  */
 async function signedSeason(writtenFor: 'season' | 'offer' = 'season'): Promise<Season> {
   const contract = await sent();
@@ -158,7 +164,9 @@ async function signedSeason(writtenFor: 'season' | 'offer' = 'season'): Promise<
   await backend.insert('invoices', [offer]);
   const plan = aSeasonalPlan({ client_id, origin_quote_id: offer.id, next_billing_date: '2096-03-01' });
   const visit = (fields: Partial<Row<'jobs'>>) => aJob({ client_id, seasonal_plan_id: plan.id, ...fields });
+  const [bill, other] = [anInvoice({ client_id, seasonal_plan_id: plan.id }), anInvoice({ client_id })];
   await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('invoices', [bill, other]);
   await backend.insert('jobs', [
     visit({ status: 'completed', payment_status: 'prepaid' }),
     visit({ scheduled_date: '2096-03-02' }),
@@ -174,9 +182,12 @@ async function signedSeason(writtenFor: 'season' | 'offer' = 'season'): Promise<
     billing: async () => {
       const { rows } = await sql(
         `select billing_status as season, paused_by as paused,
-           (select count(*)::integer from jobs where seasonal_plan_id = plan.id and not archived) as visits
+           (select count(*)::integer from jobs where seasonal_plan_id = plan.id and not archived) as visits,
+           (select status from invoices where id = $2) as bill, (select status from invoices where id = $3) as "otherInvoice"
          from seasonal_plans plan join payment_authorities authority using (client_id) where plan.id = $1`,
         plan.id,
+        bill.id,
+        other.id,
       );
       return rows[0];
     },
@@ -188,17 +199,23 @@ test.each([
   ['offer', 'as it was signed'],
   ['season', 'after the business gave notice'],
 ] as const)(
-  'a contract for a %s that is cancelled in time, %s, ends its season and AutoPay, and no others',
+  'a contract for a %s that is cancelled in time, %s, ends its season with its bills and AutoPay, and no others',
   async (writtenFor, when) => {
     const [one, other] = [await signedSeason(writtenFor), await signedSeason()];
-    const running = { season: 'active', visits: 3, paused: null };
+    const running = { season: 'active', visits: 3, paused: null, bill: 'sent', otherInvoice: 'sent' };
     if (when !== 'as it was signed') await one.contract.act({ action: 'cancel' });
     expect(await one.billing()).toEqual(running);
     expect((await one.contract.page(READ)).canCancelUntil).not.toBeNull();
     const answers = await Promise.all([one.contract.page(CANCEL), one.contract.page(CANCEL)]);
     expect(answers).toEqual([{ success: true }, { success: true }]);
 
-    expect(await one.billing()).toEqual({ season: 'cancelled', visits: 1, paused: 'client' });
+    expect(await one.billing()).toEqual({
+      season: 'cancelled',
+      visits: 1,
+      paused: 'client',
+      bill: 'void',
+      otherInvoice: 'sent',
+    });
     expect(await other.billing()).toEqual(running);
     expect(await one.contract.now()).toMatchObject({
       status: 'cancelled',
