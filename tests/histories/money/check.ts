@@ -81,14 +81,25 @@ export async function check(
     throw new Error(`${what}\n${rows.join('\n')}`);
   };
 
+  const isDone = (id: string) => !jobs.find((job) => job.id === id)!.archived;
   for (const { id, service_type } of visits) {
-    // Whoever paid a visit by hand can get an invoice for it, which the visit doesn't know of.
-    const { payment_status, invoice_id } = jobs.find((job) => job.id === id)!;
-    if (payment_status === 'paid' && !invoice_id) continue;
-    const live = invoices.filter(
-      ({ status, items }) => status !== 'void' && JSON.stringify(items).includes(`"${service_type}"`),
+    const bills = (what: unknown) => JSON.stringify(what).includes(`"${service_type}"`);
+    const live = invoices.filter(({ status, items }) => status !== 'void' && bills(items));
+    /** Jobs that are to be invoiced, or were paid without. */
+    const open = jobs.filter(
+      ({ archived, invoice_id, price, service_type: own, extra_items }) =>
+        !archived && !invoice_id && Number(price) > 0 && bills([own, extra_items]),
     );
-    if (live.length > 1) fail(`${service_type} has ${live.length} live invoices`);
+    // Whoever paid a visit by hand can get an invoice for it, which the visit doesn't know of.
+    if (open.some(({ payment_status }) => payment_status === 'paid')) continue;
+    const places = live.length + open.length;
+    if (places > 1) fail(`${service_type} is billed ${places} times`);
+    if (!places && isDone(id)) fail(`${service_type} is billed nowhere`);
+    const isForOthers = live.some(({ items }) =>
+      visits.some((other) => isDone(other.id) && JSON.stringify(items).includes(`"${other.service_type}"`)),
+    );
+    if (!isDone(id) && live.some(({ status }) => /draft|sent|failed/.test(status)) && !isForOthers)
+      fail(`${service_type} was deleted, and its client is asked to pay`);
   }
 
   /** What refunds and lost disputes gave back to the client. */

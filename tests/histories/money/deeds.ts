@@ -13,6 +13,7 @@ const DELIVERIES: Partial<Record<Deed['does'], DeliveryMode>> = {
   save: 'update_only',
   send: 'email',
   'bill and charge': 'charge',
+  'bill more work': 'email',
 };
 const RIGHTS = { mayCharge: true, mayTakeInPerson: true };
 
@@ -36,9 +37,12 @@ export async function act(app: App, list: List, deed: Deed, town: Town, bank: Ba
   await list.actions.fetchHistory();
 }
 
-/** Whether the row's sheet offers it. */
+/** Whether the row's sheet offers it, or the home screen's card. */
 function mayDo(app: App, row: InvoiceHistoryRow, does: Deed['does']): boolean {
   const may = app.allowedActions(row, RIGHTS);
+  if (does === 'bill more work')
+    return !!row.bill_to_invoice_id && !row.invoice_id && row.payment_status === 'unpaid';
+  if (does === 'delete') return may.onDelete;
   if (does === 'charge') return may.onCharge;
   if (does === 'take card') return may.onTakePayment;
   if (does === 'mark paid') return may.onMarkPaid;
@@ -61,6 +65,10 @@ async function onRow(
   if (does === 'take card') return app.takePaymentInPerson(row, actions.fetchHistory);
   if (does === 'mark paid') return app.updateJobStatus(actions, row, 'paid');
   if (does === 'void') return app.voidInvoice(actions, row);
+  if (does === 'delete') {
+    await app.deleteRow(actions, row);
+    return;
+  }
   const target = app.statusChoices(row).find((choice) => choice === 'unpaid' || choice === 'invoiced');
   if (target === 'unpaid' || target === 'invoiced') await app.updateJobStatus(actions, row, target);
 }

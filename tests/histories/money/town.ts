@@ -104,8 +104,8 @@ export class Town {
   }
 
   /**
-   * Three finished visits, of which the first has its invoice. Ada, who has two, has a saved card, and Bea a bank
-   * account, which pays days later.
+   * Three finished visits, of which the first has its invoice, and more work that is to be added to it. Ada has a saved
+   * card, and Bea, for whom the third visit was, a bank account, which pays days later.
    */
   async begin(country: History['country']): Promise<Visit[]> {
     this.country = country;
@@ -140,6 +140,8 @@ export class Town {
       last_sent_at: '2025-01-06T09:00:00Z',
     });
     Object.assign(first, { invoice_id: invoice.id, payment_status: 'invoiced' });
+    const { id: _id, ...like } = visits[1]!;
+    visits.push(aJob({ ...like, service_type: 'Edging', price: 25, bill_to_invoice_id: invoice.id }));
     await insertRows(db, 'clients', [ada, bea]);
     await insertRows(db, 'invoices', [invoice]);
     await insertRows(db, 'jobs', visits);
