@@ -158,6 +158,8 @@ $$;
 
 create function private.tidy_job() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare
+  is_skipped boolean := old.status = 'pending' and new.status in ('skipped', 'washed_out');
 begin
   -- A visit that continues a series has the series' helper, and one for somebody else stays theirs alone.
   if tg_op = 'INSERT' and new.status = 'pending' and new.helper_id is null and new.recurrence_source_id is null
@@ -183,8 +185,12 @@ begin
     new.started_at := null;
     new.completed_at := null;
   end if;
+  -- One that was paid ahead goes back to the client.
+  if is_skipped and new.payment_status = 'prepaid' and new.seasonal_plan_id is null then
+    new.payment_status := 'unpaid';
+  end if;
   -- Nobody pays for a visit that doesn't take place, unless money has moved. Only a quote outlives a skip.
-  if (new.archived and not old.archived or new.status in ('skipped', 'washed_out') and old.status = 'pending')
+  if (is_skipped or new.archived and not old.archived)
     and exists (select from public.invoices invoice
       where id = new.invoice_id and status in ('draft', 'sent', 'failed') and processing_at is null
         and (new.archived or type = 'invoice') and private.bills_only(invoice, new.id)) then

@@ -134,7 +134,7 @@ begin
     where id = used_id;
   return null;
 end $$;
-create trigger jobs_prepaid_return after update of payment_status on jobs
+create trigger jobs_prepaid_return after update on jobs
   for each row when (old.payment_status = 'prepaid' and new.payment_status <> 'prepaid')
   execute function private.return_prepaid_visit();
 

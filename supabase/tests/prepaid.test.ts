@@ -136,7 +136,7 @@ test('completing a job uses no visit by itself', async () => {
   expect(await balanceOf(balance)).toMatchObject({ used_visits: 0 });
 });
 
-test('a visit comes back once, also when the job is simply reopened', async () => {
+test('a visit comes back once, also when the job is simply reopened or skipped', async () => {
   const balance = await paidAhead();
   const [first, second] = [await doneJob(), await doneJob()];
   await consume(first);
@@ -149,6 +149,10 @@ test('a visit comes back once, also when the job is simply reopened', async () =
   await update(app, second, { status: 'pending', payment_status: 'unpaid' });
   expect(await balanceOf(balance)).toMatchObject({ used_visits: 0 });
   expect(await consume(second)).toEqual(visit(1));
+
+  await update(app, second, { status: 'skipped' });
+  expect(await paymentOf(second)).toBe('unpaid');
+  expect(await balanceOf(balance)).toMatchObject({ used_visits: 0 });
 });
 
 test('a visit whose invoice turned out unpaid does not come back for free', async () => {
