@@ -189,11 +189,8 @@ begin
   if is_skipped and new.payment_status = 'prepaid' and new.seasonal_plan_id is null then
     new.payment_status := 'unpaid';
   end if;
-  -- Nobody pays for a visit that doesn't take place, unless money has moved. Only a quote outlives a skip.
-  if (is_skipped or new.archived and not old.archived)
-    and exists (select from public.invoices invoice
-      where id = new.invoice_id and status in ('draft', 'sent', 'failed') and processing_at is null
-        and (new.archived or type = 'invoice') and private.bills_only(invoice, new.id)) then
+  -- Nobody pays for a visit that doesn't take place.
+  if (is_skipped or new.archived and not old.archived) and private.invoice_to_void(new) is not null then
     new.invoice_id := null;
     new.drafted_work := null;
     new.payment_status := 'unpaid';

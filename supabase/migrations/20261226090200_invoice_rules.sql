@@ -12,6 +12,14 @@ create function private.bills_only(invoice public.invoices, visit_id uuid) retur
       and id <> visit_id and not archived and status in ('pending', 'completed'))
 $$;
 
+/** The visit's invoice if nobody owes it once the visit is off: no money has moved. Only a quote outlives a skip. */
+create function private.invoice_to_void(visit public.jobs) returns uuid
+  language sql stable set search_path = '' as $$
+  select id from public.invoices invoice
+  where id = visit.invoice_id and status in ('draft', 'sent', 'failed') and processing_at is null
+    and (visit.archived or type = 'invoice') and private.bills_only(invoice, visit.id)
+$$;
+
 /** Members write an invoice, but what became of its money comes from the server. */
 create function private.guard_invoice() returns trigger
   language plpgsql set search_path = '' as $$

@@ -197,7 +197,10 @@ test('a quote stays booked when the first of its visits is deleted alone', async
 
 test('"Delete All Future" ends the series, but for visits with work or money', async () => {
   const owner = await backend.clientFor('owner');
-  const [first, second, , fourth] = await book();
+  const [first, second, third, fourth] = await book();
+  const ahead = anInvoice({ client_id: first!.client_id });
+  await backend.insert('invoices', [ahead]);
+  await update(owner, third!, { invoice_id: ahead.id, payment_status: 'invoiced' });
   await book({ client_id: first!.client_id, frequency: 'Quarterly', scheduled_date: day(-1) });
   await update(owner, fourth!, { started_at: new Date().toISOString() });
 
@@ -208,6 +211,9 @@ test('"Delete All Future" ends the series, but for visits with work or money', a
   await finish(owner, first!);
   await finish(owner, fourth!);
   expect(offsets(await visitsOf(first!.client_id))).toEqual([-1, 0, 21, 89]);
+  expect((await owner.from('invoices').select('status').eq('id', ahead.id)).data).toEqual([
+    { status: 'void' },
+  ]);
 });
 
 test('all that follow a visit can still be deleted when it was deleted alone meanwhile', async () => {

@@ -133,6 +133,7 @@ test('more work is settled by its lines on an invoice, and owed again without th
   const [own, more] = (await billed({}, {}, { ...added, bill_to_invoice_id: invoice.id })) as [Job, Job];
   await withLinesOf(more);
   expect(await moneyOf([own, more])).toEqual(['invoiced billed 60', 'no_invoice added 0']);
+  expect(await remove(owner, more)).toMatchObject({ archived: true, invoice_kept: true });
   await withLinesOf();
   expect(await moneyOf([own, more])).toEqual(['invoiced billed 60', 'unpaid added 25']);
 });
