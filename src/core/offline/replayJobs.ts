@@ -269,9 +269,12 @@ async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
       return { isConflict: true };
     }
     require('updated_at', baseUpdatedAt);
-    const reopens =
-      patch.status === 'pending' || isOneOf(REOPENING, patch.payment_status) || patch.paid_at === null;
-    if (reopens) update = update.notIn('payment_status', SETTLED_STATES);
+    // A skip is taken back also where money came before it.
+    if (patch.status === 'pending') {
+      update = update.or(`status.neq.completed,payment_status.not.in.(${SETTLED_STATES.join()})`);
+    }
+    const takesMoneyBack = isOneOf(REOPENING, patch.payment_status) || patch.paid_at === null;
+    if (takesMoneyBack) update = update.notIn('payment_status', SETTLED_STATES);
   }
 
   const [changed] = await sender.ask(update.select());

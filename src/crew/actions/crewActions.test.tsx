@@ -210,9 +210,9 @@ describe('Undo', () => {
       { status: 'pending', started_at: null, completed_at: null },
     ],
     [
-      'takes back a skip',
-      { status: 'skipped', skip_reason: 'Weather' },
-      { status: 'pending', skip_reason: null },
+      'takes back a skip, and leaves the client’s payment as it is',
+      { status: 'skipped', skip_reason: 'Weather', payment_status: 'paid' },
+      { status: 'pending', skip_reason: null, payment_status: 'paid' },
     ],
   ])('%s, with and without signal', async (_name, before, after) => {
     const ids = [await book(before), await book(before)];

@@ -47,15 +47,18 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
 
 const BILLED = ['paid', 'prepaid', 'invoiced', 'processing'] as const satisfies PaymentStatus[];
 
-/** Back to pending. A job that was started keeps its times. */
+/** Back to pending. A job that was started keeps its times, and one that was skipped the money that had come before. */
 export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const job = run.store.findJob(id);
-  if (job?.invoice_id || isOneOf(BILLED, job?.payment_status)) return toastError(t('crew.cantUndoBody'));
+  const wasSkipped = job?.status === 'skipped';
+  const isBilled = job?.invoice_id || isOneOf(BILLED, job?.payment_status);
+  if (isBilled && !wasSkipped) return toastError(t('crew.cantUndoBody'));
   const patch: JobPatch = { status: 'pending', skip_reason: null };
   if (!job?.started_at) Object.assign(patch, { started_at: null, completed_at: null });
   // A job on a draft invoice still counts as unpaid.
   const isUnbilled: Narrow = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
-  await changeJob(run, { id, patch }, { onlyIf: isUnbilled });
+  const isStillSkipped: Narrow = (update) => update.eq('status', 'skipped');
+  await changeJob(run, { id, patch }, { onlyIf: wasSkipped ? isStillSkipped : isUnbilled });
 }
 
 export async function skipJob(run: CrewRun, id: string, reason: string): Promise<void> {
