@@ -368,6 +368,17 @@ test('undoing an invoiced job asks before it voids, and a timed job keeps its st
   expect(await phone.read(job.id)).toMatchObject(reopened);
 });
 
+test('a visit that was invoiced or paid before it was done or skipped is opened again as it was', async () => {
+  const sentAhead = await invoice({ last_sent_at: `${day(-100)}T00:00:00Z` });
+  const invoiced = await doneStop(sentAhead.link);
+  const paid = await booked({ status: 'skipped', skip_reason: 'Weather', payment_status: 'paid' });
+  await openHome();
+  for (const job of [invoiced, paid]) await tap(job, 'onUncomplete');
+  expect([asked, setNotice.mock.calls.flat()]).toEqual([[], [null, null]]);
+  expect(await phone.read(invoiced.id)).toMatchObject({ status: 'pending', ...sentAhead.link });
+  expect(await phone.read(paid.id)).toMatchObject({ status: 'pending', payment_status: 'paid' });
+});
+
 test('undoing a prepaid job gives its visit back first, or does nothing', async () => {
   const job = await booked();
   const used = await paidAhead(job);

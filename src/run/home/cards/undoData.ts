@@ -19,8 +19,20 @@ export type DoneVisit = Awaited<ReturnType<typeof fetchDoneVisit>>;
 
 export const fetchDoneVisit = (businessId: string, id: string) =>
   dataOf(
-    jobsOf(businessId, 'id, invoice_id, payment_status, scheduled_date, started_at').eq('id', id).single(),
+    jobsOf(
+      businessId,
+      `id, status, invoice_id, payment_status, scheduled_date, started_at, completed_at, paid_at,
+        invoice:invoices!jobs_invoice_id_fkey(last_sent_at)`,
+    )
+      .eq('id', id)
+      .single(),
   );
+
+/** Whether the client was invoiced or had paid before the visit was done. A skip has left no bill that came later. */
+export function wasBilledBefore({ status, completed_at, paid_at, invoice }: DoneVisit): boolean {
+  const billedAt = invoice?.last_sent_at ?? paid_at;
+  return status !== 'completed' || Date.parse(billedAt ?? '') < Date.parse(completed_at ?? '');
+}
 
 /** The day of the visit that follows this one in its series. */
 export async function fetchNextVisitDay(businessId: string, id: string): Promise<string | null> {
@@ -49,10 +61,13 @@ const reopened = (wasStarted: boolean): JobUpdate => ({
 });
 
 /** A job that was paid meanwhile stays as it is. */
-export async function reopenVisit(businessId: string, { id, started_at }: DoneVisit): Promise<void> {
-  await updateJobsOnline([id], { ...reopened(!!started_at), skip_reason: null }, (update) =>
-    update.eq('user_id', businessId).notIn('payment_status', MONEY_MOVED),
-  );
+export async function reopenVisit(businessId: string, visit: DoneVisit): Promise<void> {
+  const { payment_status, invoice_id, ...work } = reopened(!!visit.started_at);
+  const money = wasBilledBefore(visit) ? {} : { payment_status, invoice_id };
+  await updateJobsOnline([visit.id], { ...work, ...money, skip_reason: null }, (update) => {
+    const own = update.eq('user_id', businessId).eq('status', visit.status);
+    return wasBilledBefore(visit) ? own : own.notIn('payment_status', MONEY_MOVED);
+  });
 }
 
 /** Stops that were paid meanwhile stay as they are, also those paid with a prepaid visit. */

@@ -21,6 +21,7 @@ import {
   reopenStops,
   reopenVisit,
   signedInBusiness,
+  wasBilledBefore,
 } from './undoData';
 
 export type RunUndo = ReturnType<typeof useUndo>;
@@ -44,10 +45,11 @@ async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<vo
   const visit = await fetchDoneVisit(businessId, id);
   const refusal = moneyRefusal(visit) ?? (await seriesRefusal(businessId, visit));
   if (refusal) return setNotice(refusal.join(' — '));
-  if (visit.invoice_id && !(await confirmVoid())) return;
-
-  if (visit.payment_status === 'prepaid') await givePrepaidVisitBack(businessId, id);
-  if (visit.invoice_id) await voidUnpaidInvoice(visit.invoice_id, businessId);
+  if (!wasBilledBefore(visit)) {
+    if (visit.invoice_id && !(await confirmVoid())) return;
+    if (visit.payment_status === 'prepaid') await givePrepaidVisitBack(businessId, id);
+    if (visit.invoice_id) await voidUnpaidInvoice(visit.invoice_id, businessId);
+  }
   await reopenVisit(businessId, visit);
   await data.fetchRemoteData();
 }
@@ -58,8 +60,10 @@ const readyToUndo = async (ids: string[]): Promise<string | null> =>
 
 type Refusal = [title: string, body: string];
 
-function moneyRefusal({ payment_status }: DoneVisit): Refusal | null {
-  if (payment_status === 'prepaid' || !isMoneyCommitted(payment_status)) return null;
+function moneyRefusal(visit: DoneVisit): Refusal | null {
+  const { payment_status } = visit;
+  if (payment_status === 'prepaid' || !isMoneyCommitted(payment_status) || wasBilledBefore(visit))
+    return null;
   return payment_status === 'processing'
     ? [t('home.paymentSettlingTitle'), t('home.paymentSettlingBody')]
     : [t('home.cannotUndoTitle'), t('home.cannotUndoBody')];
