@@ -103,11 +103,14 @@ test('a function runs there as it does here', async () => {
 test("the PDF's font library, which leans on what only Node allows, takes any script there", async () => {
   const code = `
     import { PDFDocument } from 'pdf-lib';
-    import { embedFonts, printable } from './pdf-invoice/fonts.ts';
-    const texts = ['Łódź', 'Иван', 'محمد', '김민준', 'देव'].map(printable);
+    import { embedFonts } from './pdf-invoice/fonts.ts';
+    const texts = ['Łódź', 'Иван', 'محمد', '김민준', 'देव', '👍'];
     const pdf = await PDFDocument.create();
-    const fontFor = await embedFonts(pdf, texts);
-    for (const text of texts) pdf.addPage().drawText(text, { font: fontFor(text) });
+    const typeset = await embedFonts(pdf, texts);
+    for (const text of texts) {
+      const { paragraphs, font } = typeset(text);
+      pdf.addPage().drawText(paragraphs[0], { font });
+    }
     await pdf.save();`;
   await promisify(execFile)(DENO, ['eval', ...OFFLINE, code], { cwd: import.meta.dirname });
 });
