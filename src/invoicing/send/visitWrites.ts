@@ -5,6 +5,7 @@ import { messageOf } from '@/core/net';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { isAhead } from '@/jobs/ahead';
 import type { JobUpdate } from '@/jobs/job';
+import { wasSkipped } from '@/jobs/status';
 import { workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
 import { writeJob } from '@/jobs/writes/writeJob';
@@ -63,7 +64,7 @@ export async function closeVisit(
       const written = await writeJob(change, { onlyIf, keepsAnyFailure: true });
       if (written === 'queued') logFailure('queued');
       if (written === 'refused' && patch.status) {
-        // Unlike a tap on Done, an invoice also completes a visit that was skipped.
+        // Unlike a tap on Done, an invoice also counts for a visit that was skipped.
         await updateJobsOnline([job.id], patch, (update) => update.neq('status', 'completed'), STEP_MS);
       }
     } catch (failure) {
@@ -75,9 +76,11 @@ export async function closeVisit(
     const since = payment === 'processing' && { payment_processing_at: new Date().toISOString() };
     await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
   }
+  if (seen?.status === 'completed') return;
   // One that was invoiced ahead isn't done by sending that invoice again on its day.
-  const isToDo = seen?.payment_status === 'invoiced' || isAhead({ ...job, ...seen }, getBusinessToday());
-  if (seen?.status !== 'completed' && !isToDo) {
+  if (seen?.payment_status === 'invoiced' || isAhead({ ...job, ...seen }, getBusinessToday())) {
+    if (seen && wasSkipped(seen)) await write('reopened', { status: 'pending', skip_reason: null });
+  } else {
     const timerStop = seen?.status === 'pending' ? seen.completed_at : null;
     const completed_at = workEndedAt({ ...job, completed_at: timerStop });
     await write('mark_completed', { status: 'completed', completed_at });
