@@ -244,7 +244,18 @@ create trigger jobs_invoice_left after update of status, archived on jobs
   )
   execute function private.void_invoice_left();
 
-/** Whoever skips or deletes a visit may void its invoice, and invoices are locked before their visits. */
+/** An invoice names the day of the work. A visit that was invoiced ahead can still be moved, or done earlier. */
+create function private.move_service_date() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.invoices set service_date = new.worked_on where id = new.invoice_id and service_date = old.worked_on;
+  return null;
+end $$;
+create trigger jobs_service_date after update on jobs
+  for each row when (old.status = 'pending' and new.invoice_id = old.invoice_id and new.worked_on <> old.worked_on)
+  execute function private.move_service_date();
+
+/** Whoever skips, deletes or moves a visit may change its invoice, and invoices are locked before their visits. */
 create function private.lock_invoices_ahead() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -255,7 +266,7 @@ begin
     order by id for no key update;
   return null;
 end $$;
-create trigger jobs_locks_invoices before update of status, archived on jobs
+create trigger jobs_locks_invoices before update of status, archived, scheduled_date on jobs
   for each statement when (current_user = 'authenticated') execute function private.lock_invoices_ahead();
 
 /**

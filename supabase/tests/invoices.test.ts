@@ -82,6 +82,22 @@ test.each([
   expect(data).toMatchObject({ issue_date: day(issued), due_date: day(due) });
 });
 
+test('the day of the work on an invoice follows a visit that was invoiced ahead', async () => {
+  const invoice = anInvoice({ service_date: day(3) });
+  const visit = aJob({ invoice_id: invoice.id, scheduled_date: day(3) });
+  await backend.insert('invoices', [invoice]);
+  await backend.insert('jobs', [visit]);
+  const app = await backend.clientFor('office');
+  const dayAfter = async (change: Partial<Row<'jobs'>>) => {
+    await app.from('jobs').update(change).eq('id', visit.id).throwOnError();
+    const { data } = await app.from('invoices').select().eq('id', invoice.id).single().throwOnError();
+    return data.service_date;
+  };
+  expect(await dayAfter({ scheduled_date: day(5) })).toBe(day(5));
+  expect(await dayAfter({ status: 'completed', completed_at: `${day(4)}T02:00:00Z` })).toBe(day(4));
+  expect(await dayAfter({ scheduled_date: day(1) })).toBe(day(4));
+});
+
 test('visits are paid and reopened with their invoice, but for those with a story of their own', async () => {
   const invoice = anInvoice();
   const billed = { invoice_id: invoice.id };

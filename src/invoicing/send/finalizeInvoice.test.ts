@@ -70,9 +70,10 @@ test.each(['pending', 'skipped'] as const)(
   },
 );
 
-test('a visit that is invoiced before its day is still to be done, also when its invoice is sent again', async () => {
+test('a visit that is invoiced before its day is to be done, also when its invoice is sent again', async () => {
   const day = getBusinessDateOffset(getBusinessToday(), 1);
-  const { visit, request, invoiceId } = await aDraft({ scheduled_date: day });
+  // Another phone has skipped it meanwhile.
+  const { visit, request, invoiceId } = await aDraft({ scheduled_date: day, status: 'skipped' });
   const open = { status: 'pending', payment_status: 'invoiced', completed_at: null };
   await finalizeInvoice(request, invoiceId, 'email');
   expect(await phone.read(visit.id)).toMatchObject(open);
