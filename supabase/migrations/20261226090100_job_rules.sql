@@ -255,20 +255,6 @@ create trigger jobs_service_date after update on jobs
   for each row when (old.status = 'pending' and new.invoice_id = old.invoice_id and new.worked_on <> old.worked_on)
   execute function private.move_service_date();
 
-/** Whoever skips, deletes or moves a visit may change its invoice, and invoices are locked before their visits. */
-create function private.lock_invoices_ahead() returns trigger
-  language plpgsql security definer set search_path = '' as $$
-begin
-  perform from public.invoices
-    where id in (
-      select invoice_id from public.jobs
-      where user_id = any (array(select private.member_of())) and status = 'pending' and invoice_id is not null)
-    order by id for no key update;
-  return null;
-end $$;
-create trigger jobs_locks_invoices before update of status, archived, scheduled_date on jobs
-  for each statement when (current_user = 'authenticated') execute function private.lock_invoices_ahead();
-
 /**
  * A visit is booked with its client's choice of who pays the card fee, and its own outranks the client's. So a new choice
  * goes to the client's visits to come. One without a choice of its own follows its property's or the client's anyway.

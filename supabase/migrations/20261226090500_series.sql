@@ -20,11 +20,16 @@ $$;
 /**
  * Lets one transaction at a time change series. The lock is the business's: a whole day's visits are
  * completed in one statement, in any order, and with a lock for each series two such statements could wait
- * for each other.
+ * for each other. What becomes of a visit can change the invoice that was sent ahead for it, and invoices are locked
+ * before their visits.
  */
 create function private.lock_series(business uuid) returns void
-  language sql set search_path = '' as $$
-  select pg_advisory_xact_lock(hashtextextended('series of ' || business, 0))
+  language sql security definer set search_path = '' as $$
+  select pg_advisory_xact_lock(hashtextextended('series of ' || business, 0));
+  select from public.invoices
+    where id in (
+      select invoice_id from public.jobs where user_id = business and status = 'pending' and invoice_id is not null)
+    order by id for no key update;
 $$;
 
 create function private.lock_own_series() returns trigger
@@ -36,7 +41,8 @@ end $$;
 -- A visit that is over makes its series longer. The other columns are set for many visits at once, as when a client is
 -- archived. The lock comes before the visits' own: whoever changes a series or sorts a day has the one and may be about
 -- to ask for the other.
-create trigger jobs_lock_series before update of status, archived, pass_fees_to_client, location_address on jobs
+create trigger jobs_lock_series
+  before update of status, archived, scheduled_date, pass_fees_to_client, location_address on jobs
   for each statement execute function private.lock_own_series();
 
 /** While held, visits keep their version: a phone's change of a visit must not fail over its neighbours. */

@@ -5,7 +5,7 @@ import { type Client, freshBackend } from '../../tests/support/backend.ts';
 import { untilOneWaits } from '../../tests/support/locks.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
-import { type Job, remove, update } from './visits.ts';
+import { day, type Job, remove, update } from './visits.ts';
 
 // What becomes of visits when their invoice is void, and of an invoice when its visits don't take place.
 
@@ -172,16 +172,30 @@ test('more work that waits for an invoice which becomes void can go onto another
   expect(await moneyOf([more])).toEqual(['no_invoice added 0']);
 });
 
-test('a payment that comes while its visit is being skipped counts', async () => {
+const complete = ({ id, updated_at }: Job) =>
+  owner
+    .rpc('complete_job', { p_job_id: id, p_version: updated_at, p_completed_at: `${day(0)}T00:00:00Z` })
+    .throwOnError();
+const move = ({ id, user_id }: Job) =>
+  owner
+    .rpc('bulk_move_jobs', { p_business_id: user_id, p_moves: [{ id, scheduled_date: day(3) }] })
+    .throwOnError();
+
+test.each([
+  ['skipped', skip],
+  ['completed', complete],
+  ['moved', move],
+])('a payment that comes while its visit is being %s counts', async (_case, change) => {
   const { db } = backend.regions.AU;
-  const [visit] = (await billed()) as [Job];
-  let skipping: PromiseLike<unknown> | undefined;
+  const [visit] = (await billed({ service_date: day(1) }, { scheduled_date: day(1) })) as [Job];
+  const { data: seen } = await owner.from('jobs').select().eq('id', visit.id).single().throwOnError();
+  let changing: PromiseLike<unknown> | undefined;
   await inTransaction(db, async (tx) => {
     await tx.query('select from invoices where id = $1 for no key update', [invoice.id]);
-    skipping = skip(visit).then();
+    changing = change(seen).then();
     await untilOneWaits(db);
     await tx.query(`update invoices set status = 'paid', paid_at = now() where id = $1`, [invoice.id]);
   });
-  await skipping;
+  await changing;
   expect([await statusOf(), ...(await moneyOf([visit]))]).toEqual(['paid', 'paid billed 60']);
 });
