@@ -96,6 +96,21 @@ create trigger contracts_stop_billing after update of cancelled_by on contracts
   for each row when (new.cancelled_by = 'client' and old.cancelled_by is distinct from 'client')
   execute function private.stop_billing_for_contract();
 
+/** A payment that was under way as its client cancelled has failed: nor is that bill owed. */
+create function private.void_bill_of_cancelled_contract() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.contracts contract
+      where client_id = new.client_id and cancelled_by = 'client'
+        and private.season_of(contract) = new.seasonal_plan_id) then
+    new.status := 'void';
+  end if;
+  return new;
+end $$;
+create trigger invoices_bill_called_off before update of status on invoices
+  for each row when (old.status = 'processing' and new.status = 'failed' and new.seasonal_plan_id is not null)
+  execute function private.void_bill_of_cancelled_contract();
+
 create function private.note_contract_mail() returns trigger
   language plpgsql set search_path = '' as $$
 begin

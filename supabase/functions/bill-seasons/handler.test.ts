@@ -5,7 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { forgetTries, runServerJob, saveCard } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, aContract, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 
@@ -196,6 +196,21 @@ test.each([
   const sent_via = season.client.email ? 'email' : 'sms';
   expect((await season.now()).bills).toMatchObject([{ status: 'failed', sent_via }]);
   expect(season.mails()).toHaveLength(season.client.email ? 1 : 0);
+});
+
+test('a bill whose bank debit fails after its client has cancelled the contract isn’t owed', async () => {
+  const season = await aDueSeason();
+  await saveCard(backend, season.client, { brand: 'payto' });
+  await billSeasons();
+  const contract = aContract({ client_id: season.client.id, seasonal_plan_id: season.plan.id });
+  await backend.insert('contracts', [contract]);
+  await sql(`update contracts set status = 'cancelled', cancelled_by = 'client' where id = $1`, contract.id);
+  const [bill] = (await season.now()).bills;
+  expect(bill!.status).toBe('processing');
+  await region().cards.settle(bill!.stripe_payment_intent_id!, 'fails');
+  await runServerJob(backend, 'collect-invoices');
+  expect((await season.now()).bills).toMatchObject([{ status: 'void' }]);
+  expect(season.mails()).toEqual([]);
 });
 
 test('with online payments off a saved card is left alone', async () => {
