@@ -208,20 +208,20 @@ test.each([
   if (forceInvoice) expect(await batch([work], { acknowledgeNoPaymentRail: true })).toEqual(taken(1));
 });
 
-test('a card that can’t be charged leaves invoice and job failed, and the others are charged', async () => {
+test('a card that can’t be charged leaves invoice and job failed, what is above its limit is sent, and the others are charged', async () => {
   const cases = [
     [{}, 'paid'],
     [{ platform_payment_method_id: 'pm_declines' }, 'failed'],
-    [{ max_amount_cents: 5999 }, 'failed'],
     [null, 'failed'],
     [{ brand: 'payto' }, 'processing'],
+    [{ max_amount_cents: 5999 }, 'invoiced', 'sent'],
   ] as const;
   const works = await Promise.all(cases.map(([card]) => finishedWork(backend, {}, {}, card)));
   await batch(works, charging);
   await collect();
   for (const [index, { now }] of works.entries()) {
-    const status = cases[index]![1];
-    expect(await now()).toMatchObject({ payment_status: status, invoices: [{ status }] });
+    const [, payment_status, status = payment_status] = cases[index]!;
+    expect(await now()).toMatchObject({ payment_status, invoices: [{ status }] });
   }
   expect((await sql('select from invoices_to_collect')).rowCount).toBe(0);
 });

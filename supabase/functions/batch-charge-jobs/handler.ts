@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { coversCharge } from '../_shared/billing/autopayLimit.ts';
 import { type BilledVisit, usableAuthorities, visitDraft } from '../_shared/billing/drafts.ts';
 import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
 import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/wire.ts';
@@ -9,6 +10,7 @@ import { CONTRACTS_FOR_PRICE } from '../_shared/contracts/agreedPrice.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
+import { toCents } from '../_shared/money.ts';
 import { MOST_IN_BATCH } from '../_shared/mail/wire.ts';
 import { balanceOf } from '../_shared/sms/texting.ts';
 import { shownMembership } from '../_shared/staff.ts';
@@ -57,11 +59,14 @@ export const handler: Handler = async (request, env) => {
   function draftFor(visit: BilledVisit) {
     const { id, updated_at, client } = visit;
     const authority = authorities.get(client?.id ?? '');
+    const draft = visitDraft(visit, { business, client, authority });
+    // A phone can't tell for sure: it knows the job's price, but not what was chosen for its draft.
+    const isAboveLimit = authority && !coversCharge(authority, toCents(draft.total_amount));
     return {
-      ...visitDraft(visit, { business, client, authority }),
+      ...draft,
       job_id: id,
       job_version: updated_at,
-      way: forceInvoice ? sendingWay(client) : 'charge',
+      way: forceInvoice || isAboveLimit ? sendingWay(client) : 'charge',
     };
   }
 
