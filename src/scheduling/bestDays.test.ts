@@ -120,13 +120,13 @@ test('crew members are judged by their own visits and by those that are nobodyâ€
   ]);
 });
 
-test('a crew member without a day comes last', () => {
+test('a crew member without a day comes last, also one who helps all day', () => {
   const crew = [
     { userId: 'ann', displayName: 'Ann' },
     { userId: 'bob', displayName: 'Bob' },
   ];
   const run = aRun({ fixed_start_time: '07:40', duration_minutes: 400 });
-  const jobsByDate = { [monday]: run.map((stop) => ({ ...stop, assigned_to: 'ann' })) };
+  const jobsByDate = { [monday]: run.map((stop) => ({ ...stop, assigned_to: 'cyd', helper_id: 'ann' })) };
   const rest = [home, '07:30', null, null, tzid, null, 'farthest'] as const;
   expect(findBestPerOperator([monday], jobsByDate, job, crew, ...rest)).toMatchObject([
     { displayName: 'Bob', dayLabel: 'Mon 7' },

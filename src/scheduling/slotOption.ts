@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
 import { nowIn } from './clock';
-import { readStop, type RunDay, type RunEntry, type Stop } from './runStops';
+import { isProtectedWork, readStop, type RunDay, type RunEntry, type Stop } from './runStops';
 import type { RunDiagnostic } from './runTimes';
 import type { MaybePlaced } from './travel';
 
@@ -73,6 +73,25 @@ export function dayLimits({ date, tzid }: RunDay) {
     isPast: !!date && date < today,
     /** The first whole minute to come; null on other days than today */
     nextMinute: date === today ? now.hour * 60 + now.minute + Number(now.second > 0) : null,
+  };
+}
+
+/**
+ * Today's run as it goes on: what is left isn't begun before now, and an appointment that was missed is worked
+ * in its turn.
+ */
+export function goOnFrom(now: number | null, stops: readonly Stop[], runStart: number) {
+  if (now === null) return { stops, runStart };
+  const last = stops.findLastIndex(({ entry }) => isProtectedWork(entry));
+  return {
+    runStart: last < 0 ? Math.max(runStart, now) : runStart,
+    stops: stops.map((stop, index) => {
+      if (index > last) return { ...stop, pin: (stop.pin ?? 0) < now ? null : stop.pin };
+      const { actualStart, actualEnd, duration } = stop;
+      return index < last
+        ? stop
+        : { ...stop, actualEnd: Math.max(now, actualEnd ?? (actualStart ?? -Infinity) + duration) };
+    }),
   };
 }
 

@@ -158,6 +158,24 @@ test.each<[string, Booking, string[]]>([
     ],
   ],
   [
+    'an agreed time on a day that runs late',
+    { run: aRun(done, { duration_minutes: 60 }, { duration_minutes: 60 }), on: today, time: '15:30' },
+    [
+      '2: ~ 15:30 - 16:00, 930, 1036',
+      '0: ~ 15:30 - 16:00, 930, 986, manual, cannot_reach_pin 0',
+      '1: ~ 15:30 - 16:00, 930, 1100, manual, after_closing 50',
+      '3: ~ 15:30 - 16:00, 930, 960, manual, cannot_reach_pin 72, past_time 62',
+    ],
+  ],
+  [
+    'a run that has not begun, after a missed appointment',
+    { run: aRun({ fixed_start_time: '10:00', duration_minutes: 60 }), on: today, time: '14:40' },
+    [
+      '0: ~ 14:40 - 15:10, 880, 974',
+      '1: ~ 14:40 - 15:10, 880, 910, manual, cannot_reach_pin 40, past_time 30',
+    ],
+  ],
+  [
     'locked times yesterday',
     { run: aRun({ fixed_start_time: '15:00' }), on: yesterday },
     [

@@ -1,4 +1,5 @@
 import { isoDayWeekday } from '@/core/businessDay';
+import { isInRunOf } from '@/scheduling/bestDays';
 import { getMaxMinutesForDay } from '@/scheduling/capacity';
 import { parseFixedTime } from '@/scheduling/clock';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
@@ -23,7 +24,7 @@ export function dayFrom(w: Wizard, { jobsByDate, capacity }: QuickAddWorkload): 
   const dayJobs = (jobsByDate[date] ?? []).filter(({ id }) => id !== w.props.jobToReschedule?.id);
   return {
     dayJobs,
-    existingJobs: dayJobs.filter(({ assigned_to }) => !member || !assigned_to || assigned_to === member),
+    existingJobs: dayJobs.filter((job) => !member || isInRunOf(job, member)),
     dayCapacityMinutes: getMaxMinutesForDay(capacity, isoDayWeekday(date)),
   };
 }
