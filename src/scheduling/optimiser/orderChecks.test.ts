@@ -10,6 +10,7 @@ const checksOf = (jobs: SharedRouteRow[], nowMinutes?: number) =>
   makeOrderChecks(jobs, planTimer({ home, nowMinutes }), nowMinutes);
 
 const lock = (fixed_start_time: string, fields = {}) => job('L', 0, { fixed_start_time, ...fields });
+const hour = { duration_minutes: 60 };
 const short = (id: string) => job(id, 0, { duration_minutes: 10 });
 
 test.each<[string, SharedRouteRow[], number | undefined, Record<string, boolean>]>([
@@ -34,6 +35,18 @@ test.each<[string, SharedRouteRow[], number | undefined, Record<string, boolean>
   ],
   ['who has none may', [job('a', 4), job('b', 8)], undefined, { 'b a': true }],
   ['a job that would have to be done by now', [short('a'), job('b', 0)], 480, { 'b a': false }],
+  [
+    'work that was passed over takes its time before the next lock',
+    [job('p', 0, hour), job('done', 0, { status: 'completed' }), lock('12:00'), job('b', 0, hour)],
+    600,
+    { 'p done b L': false, 'done p L b': true },
+  ],
+  [
+    'so does a missed appointment',
+    [job('p', 0, { ...hour, fixed_start_time: '08:00' }), lock('12:00'), job('b', 0, hour)],
+    600,
+    { 'p b L': false, 'p L b': true },
+  ],
   [
     'what is skipped takes no time',
     [lock('07:40'), job('a', 0, { status: 'skipped' })],

@@ -1,4 +1,5 @@
 import { parseFixedTime } from '../clock';
+import { isProtectedWork } from '../runStops';
 import type { RunDiagnostic } from '../runTimes';
 import { withSlack, type TimePlan } from './lockPlan';
 import type { SharedRouteRow } from './types';
@@ -27,13 +28,22 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
   const jobById = new Map(jobs.map((job) => [job.id, job]));
   const lockOf = (id: string) => parseFixedTime(jobById.get(id)?.fixed_start_time);
   const isLockAhead = (id: string) => (lockOf(id) ?? -1) >= (nowMinutes ?? 0);
+  // A missed appointment is worked when its turn comes.
+  const timedById = new Map(
+    jobs.map((job) => [
+      job.id,
+      isProtectedWork(job) || isLockAhead(job.id) ? job : { ...job, fixed_start_time: null },
+    ]),
+  );
   const timings = new Map<string, Timing>();
 
   /** An order is asked for many times, and changes the jobs of few. */
   function timingOf(order: readonly string[], person: Person): Timing {
-    const rows = order
-      .map((id) => jobById.get(id)!)
+    const theirs = order
+      .map((id) => timedById.get(id)!)
       .filter((job) => job.status !== 'skipped' && peopleOf(job).includes(person));
+    // What is done came first, wherever it stands: a job that was passed over is still to be worked.
+    const rows = [...theirs.filter(isProtectedWork), ...theirs.filter((job) => !isProtectedWork(job))];
     const key = [person, ...rows.map(({ id }) => id)].join();
     const timing = timings.get(key) ?? time(rows);
     timings.set(key, timing);
