@@ -148,13 +148,14 @@ test('a day that is switched off without a signal stays off when the app wakes b
   await pass(2000);
   await vi.waitFor(() => expect(phone.toasts).toEqual([t('settings.settingsNotSavedBody')]));
   await pass(15_000);
+  await vi.waitFor(() => expect(settings.get().isSaving).toBe(false));
   // Left and opened again, the settings still have the edits.
   close();
   open();
   noSignal.release();
   await settings.fetchInitialData();
   expect(settings.get().userSchedule[SATURDAY]).toMatchObject({ is_active: false });
-  await pass(15_000);
+  await pass(2000);
   await saved();
   expect(phone.toasts).toHaveLength(1);
   expect(await daysOff()).toEqual([SATURDAY]);
