@@ -1901,7 +1901,7 @@ export type Database = {
           member_id: string;
           credit: Json;
           candidates: Json;
-          created_at: string;
+          settled_lines: string[];
           expires_at: string;
         },
         'user_id' | 'member_id' | 'credit' | 'candidates' | 'expires_at',

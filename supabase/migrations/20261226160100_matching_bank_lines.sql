@@ -52,7 +52,7 @@ create function private.add_bank_fee(business uuid, received bigint, missing big
     returning id
 $$;
 
-/** For the length of the transaction, the line's business can't be deleted. */
+/** For the length of the transaction, the line's business can't be deleted, and no statement records a deposit. */
 create function private.hold_bank_lines(line uuid) returns void
   language sql set search_path = '' as $$
   select pg_advisory_xact_lock_shared(hashtextextended('bank lines of ' || user_id, 0))
@@ -61,8 +61,9 @@ $$;
 
 /**
  * Lets a line pay invoices, as `private.receive_deposit` takes them, at noon of its day. `p_match` is {action, reason,
- * kind, difference_cents, fee_description, payer_key, payer_client, is_provisional}. Answers whether it did so now:
- * sent again, it changes nothing.
+ * kind, difference_cents, fee_description, payer_key, payer_client, is_provisional, is_other}. Where a statement has
+ * recorded such a deposit, the line is refused, unless it `is_other`. Answers whether it did so now: sent again, it changes
+ * nothing.
  */
 create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -90,6 +91,13 @@ begin
   end if;
   if line.status <> 'posted' then
     raise exception 'bank_feed_not_posted';
+  end if;
+  if (p_match ->> 'is_other') is distinct from 'true' and exists (
+    select from public.statement_credits
+    where user_id = line.user_id and amount_cents = line.amount_cents
+      and credited_on between line.posted_on - 3 and line.posted_on + 3
+  ) then
+    raise exception 'bank_feed_possible_duplicate';
   end if;
 
   at := (line.posted_on + time '12:00') at time zone p_zone;

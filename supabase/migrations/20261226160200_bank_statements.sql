@@ -7,7 +7,8 @@ create table statement_proposals (
   member_id uuid not null,
   credit json not null,
   candidates json not null,
-  created_at timestamptz not null default now(),
+  -- Of the bank feed, that look like this deposit. But they had paid an invoice by then, so they are others.
+  settled_lines uuid[] not null default '{}',
   expires_at timestamptz not null
 );
 create index on statement_proposals (user_id);
@@ -68,9 +69,10 @@ alter table statement_refusals enable row level security;
 /**
  * Records a deposit at noon of its day, and answers whether it did so: each counts once. `p_credit` is its new row of
  * `statement_credits`, and `p_payments` are the invoices that it pays, as `private.receive_deposit` takes them. `p_match`
- * is {visit_cents, income, payer_key, invoice_cents, fee_description}: the visit's price, a draft for
- * `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, and what to call
- * the bank's fee where less counts as payment in full.
+ * is {visit_cents, income, payer_key, invoice_cents, fee_description, other_lines}: the visit's price, a draft for
+ * `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, what to call the
+ * bank's fee where less counts as payment in full, and which lines of the bank feed are other deposits. Where any other
+ * line may have paid an invoice with this one, it is refused.
  */
 create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -81,10 +83,19 @@ declare
   learned text;
   expense uuid;
 begin
-  -- Another phone that records the same deposit waits here.
+  -- The bank feed and other phones that know of the same deposit wait here.
+  perform pg_advisory_xact_lock(hashtextextended('bank lines of ' || credit.user_id, 0));
   insert into public.statement_credits select credit.* on conflict do nothing;
   if not found then
     return false;
+  end if;
+  if exists (
+    select from public.bank_feed_transactions line
+    where user_id = credit.user_id and private.is_settled(line) and amount_cents = credit.amount_cents
+      and posted_on between credit.credited_on - 3 and credit.credited_on + 3
+      and id::text not in (select json_array_elements_text(p_match -> 'other_lines'))
+  ) then
+    raise exception 'reconcile_credit_used';
   end if;
 
   perform private.receive_deposit(credit.user_id, p_payments, at);

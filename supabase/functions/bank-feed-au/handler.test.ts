@@ -285,6 +285,35 @@ describe('matching', () => {
     expect((await other.now()).status).toBe('paid');
   });
 
+  test.each([
+    ['statement', 'settle_bank_line', 'Joe Marsh', ['paid', 'sent']],
+    ['feed', 'record_statement_credit', 'Uma Field', ['unpaid', 'paid']],
+  ])('a deposit counts once when the %s is faster by a moment', async (faster, late, name, paid) => {
+    const client = aClient({ name, email: null });
+    const done = { status: 'completed', scheduled_date: bankDay('AU', 4) } as const;
+    const visit = aJob({ client_id: client.id, price: 60, ...done });
+    await backend.insert('clients', [client]);
+    await backend.insert('jobs', [visit]);
+    banks().post([{ description: `OSKO ${name}`, cents: 6000 }]);
+    const csvText = `Date,Details,Debit,Credit\n${bankDay('AU')},OSKO ${name},,60`;
+    const { review } = await callFunction(backend, 'owner', 'reconcile-statement', { csvText });
+    const answer = { proposal: review[0].proposal, jobId: visit.id, settle: 'job' };
+    const record = () => callFunction(backend, 'owner', 'confirm-statement-payment', answer);
+    const invoice = await owed(client, 60);
+
+    const path = `/rest/v1/rpc/${late}`;
+    const stall = backend.faults.next({ path }, 'stall');
+    const match = () => ask('sync');
+    const [first, second] = faster === 'feed' ? [match, record] : [record, match];
+    const waiting = second();
+    await vi.waitFor(() => expect(backend.faults.requests({ path })).toHaveLength(1));
+    expect(await first()).toMatchObject({ success: true });
+    stall.release();
+    await waiting;
+    const { rows } = await db().query('select payment_status from jobs where id = $1', [visit.id]);
+    expect([rows[0].payment_status, (await invoice.now()).status]).toEqual(paid);
+  });
+
   test('the deposits of what was booked by hand pay nothing else, and the next one does', async () => {
     const owing = await owed('Ada Fern', 60);
     const { id, client } = await owed(owing.client, 60, { created_at: daysAgo(12) });

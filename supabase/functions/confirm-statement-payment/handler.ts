@@ -32,7 +32,7 @@ export const handler: Handler = async (request, env) => {
 async function takeAnswer(request: Request, env: Env): Promise<Response> {
   const bookkeeper = await bookkeeperOf(request, env);
   const { proposal, settle, language, ...chosen } = await bodyOf(request, Answer);
-  const { credit, candidates, created_at } = await proposalOf(bookkeeper, proposal);
+  const { credit, candidates, settled_lines } = await proposalOf(bookkeeper, proposal);
   const key = chosen.jobId ?? (chosen.invoiceIds.join(',') || `income:${chosen.clientId}`);
   const candidate = candidates.find((one) => candidateKey(one) === key);
   if (!candidate) throw new Refusal('reconcile_invalid_selection');
@@ -45,9 +45,11 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
   let recorded = await recordOf(bookkeeper, credit);
   if (!recorded) {
     // The linked bank may have shown the deposit meanwhile.
-    const settled = await settledLines(bookkeeper, credit.date, created_at);
-    if (settled.some((line) => isSameDeposit(credit, line))) throw new Refusal('reconcile_credit_used');
-    const failure: unknown = await recordCredit(bookkeeper, credit, candidate, mode, language).catch(
+    const lines = await settledLines(bookkeeper, credit.date);
+    const isUsed = lines.some((line) => !settled_lines.includes(line.id) && isSameDeposit(credit, line));
+    if (isUsed) throw new Refusal('reconcile_credit_used');
+    const others = lines.map((line) => line.id);
+    const failure: unknown = await recordCredit(bookkeeper, credit, candidate, mode, language, others).catch(
       (error: unknown) => error,
     );
     // Also when it failed: the same answer, sent before or from another phone, may have been faster.
@@ -67,10 +69,10 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
 async function proposalOf(
   { server, business, memberId }: Bookkeeper,
   proposal: string,
-): Promise<{ credit: StatementCredit; candidates: MatchCandidate[]; created_at: string }> {
+): Promise<{ credit: StatementCredit; candidates: MatchCandidate[]; settled_lines: string[] }> {
   const { data } = await server
     .from('statement_proposals')
-    .select('credit, candidates, created_at')
+    .select('credit, candidates, settled_lines')
     .match({ id: proposal, user_id: business.id, member_id: memberId })
     .gt('expires_at', new Date().toISOString())
     .maybeSingle()

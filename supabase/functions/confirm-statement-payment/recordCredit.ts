@@ -41,13 +41,17 @@ interface Payment {
   fee_description?: string;
 }
 
-/** Refuses what no longer fits. A credit that was recorded meanwhile stays as it is. */
+/**
+ * Refuses what no longer fits. A credit that was recorded meanwhile stays as it is. `others` are lines of the bank feed that
+ * show other deposits.
+ */
 export async function recordCredit(
   bookkeeper: Bookkeeper,
   credit: StatementCredit,
   candidate: MatchCandidate,
   mode: RecordedCredit['mode'],
   language: PushLanguage,
+  others: string[],
 ): Promise<void> {
   const { server, business } = bookkeeper;
   const { invoiceIds, job } = candidate;
@@ -79,7 +83,7 @@ export async function recordCredit(
       is_advised: !!credit.trusted,
     },
     p_payments: payments,
-    p_match: { ...paid, payer_key: payerToRemember(bookkeeper, credit, candidate) },
+    p_match: { ...paid, payer_key: payerToRemember(bookkeeper, credit, candidate), other_lines: others },
     p_zone: mileageTz(business.tzid, business.country) ?? 'UTC',
   });
   if (error) throw refusalIn(error);

@@ -28,6 +28,7 @@ const RECORDED_BEFORE_DAYS = 3;
 
 export interface CreditsMatch extends StatementMatch {
   owed: OwedInvoice[];
+  lines: SettledLine[];
   /** How many credits are payouts of card processors. */
   payouts: number;
 }
@@ -92,6 +93,7 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
   return {
     ...(await withUnbilledWork(bookkeeper, match, clientsIn, unexplained, booked, history)),
     owed,
+    lines,
     payouts: all.length - credits.length,
   };
 }

@@ -2,6 +2,7 @@ import { clientNameOf } from '../_shared/bank/feedState.ts';
 import type { MatchCandidate, StatementCredit, StatementReading } from '../_shared/bank/types.ts';
 import { amountOf } from '../_shared/invoices/amountAsked.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { isSameDeposit } from '../_shared/statements/feedDeposits.ts';
 import type { CreditsMatch } from './matchCredits.ts';
 
 const PROPOSAL_MS = 24 * 3_600_000;
@@ -14,13 +15,22 @@ type Proposals = Pick<
 /** Keeps what was proposed for each credit, so that the answers to it can be checked. */
 export async function propose(
   { server, business, memberId }: Bookkeeper,
-  { owed, matched, review, already, unmatched, duplicateCount }: CreditsMatch,
+  { owed, matched, review, already, unmatched, duplicateCount, lines }: CreditsMatch,
 ): Promise<Proposals> {
   const expires_at = new Date(Date.now() + PROPOSAL_MS).toISOString();
   const rows: object[] = [];
   const proposalOf = (credit: StatementCredit, candidates: MatchCandidate[]): string => {
     const id = crypto.randomUUID();
-    rows.push({ id, user_id: business.id, member_id: memberId, credit, candidates, expires_at });
+    const settled_lines = lines.filter((line) => isSameDeposit(credit, line)).map((line) => line.id);
+    rows.push({
+      id,
+      user_id: business.id,
+      member_id: memberId,
+      credit,
+      candidates,
+      settled_lines,
+      expires_at,
+    });
     return id;
   };
   const answer = {

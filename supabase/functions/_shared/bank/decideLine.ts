@@ -102,6 +102,7 @@ async function confirm(banks: Banks, state: FeedState, line: StoredLine, answer:
     action: 'confirmed',
     reason: 'owner_confirmed',
     payerKey: answer.remember ? learnablePayer(line.description, state.owner, banks.country) : null,
+    isOther: answer.override_duplicate,
     language: answer.language satisfies PushLanguage,
   });
 }

@@ -96,6 +96,8 @@ interface LineMatch {
   /** Remembered for the client. */
   payerKey?: string | null;
   isProvisional?: boolean;
+  /** The owner says that this is no deposit that a statement has recorded. */
+  isOther?: boolean;
   language: PushLanguage;
 }
 
@@ -106,7 +108,7 @@ export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>
 export async function settleLine(
   banks: Banks,
   { id, amount_cents }: StoredLine,
-  { selection, action, reason, payerKey, isProvisional = false, language }: LineMatch,
+  { selection, action, reason, payerKey, isProvisional = false, isOther = false, language }: LineMatch,
 ): Promise<boolean> {
   const invoices = await freshInvoices(banks, invoiceIdsOf(selection));
   const [first] = invoices as [StoredInvoice];
@@ -140,6 +142,7 @@ export async function settleLine(
       payer_key: first.client_id ? payerKey : null,
       payer_client: first.client_id,
       is_provisional: isProvisional,
+      is_other: isOther,
     },
     p_zone: mileageTz(banks.owner.tzid, banks.owner.country) ?? 'UTC',
   });

@@ -10,25 +10,26 @@ import type { Bookkeeper } from './bookkeeper.ts';
 const SAME_DEPOSIT_DAYS = 3;
 
 export interface SettledLine {
+  id: string;
   description: string;
   amount_cents: number;
   posted_on: string;
 }
 
-/** From shortly before a day; only those that were matched since a moment, if there is one. */
+/** From shortly before a day. */
 export async function settledLines(
   { server, business }: Pick<Bookkeeper, 'server' | 'business'>,
   day: string,
-  matchedSince?: string,
 ): Promise<SettledLine[]> {
-  const settled = server
+  const { data } = await server
     .from('bank_feed_transactions')
-    .select('description, amount_cents, posted_on')
+    .select('id, description, amount_cents, posted_on')
     .eq('user_id', business.id)
     .in('match_action', SETTLED_ACTIONS)
     .gte('posted_on', daysAfter(day, -SAME_DEPOSIT_DAYS))
-    .order('posted_on');
-  return (await (matchedSince ? settled.gte('matched_at', matchedSince) : settled).throwOnError()).data;
+    .order('posted_on')
+    .throwOnError();
+  return data;
 }
 
 export const isSameDeposit = (credit: StatementCredit, line: SettledLine): boolean =>
