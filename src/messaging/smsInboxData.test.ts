@@ -25,9 +25,9 @@ test('replies and failures count until they are seen, and a reply that came late
   await bea.send();
   for (const words of ['Gate is open', 'HELP', 'Please stay away'])
     await answerText(backend.regions.AU, bea.texts()[0]!, words);
-  expect(await count()).toEqual({ replies: 2, failed: 0, clientId: bea.client.id });
+  expect(await count()).toEqual({ replies: 2, failed: 0, clientId: null });
   await cal.send();
-  await expect.poll(count).toEqual({ replies: 2, failed: 1, clientId: null });
+  await expect.poll(count).toEqual({ replies: 2, failed: 1, clientId: cal.client.id });
 
   const [, first] = (await fetchUnreadSmsReplies(people.owner.id))!;
   await markSmsRead(bea.client.id, first!.at);
@@ -35,7 +35,7 @@ test('replies and failures count until they are seen, and a reply that came late
   expect(await fetchUnreadSmsReplies(people.owner.id)).toMatchObject([
     { clientName: 'Bea Lowe', body: 'Please stay away' },
   ]);
-  expect(await count()).toEqual({ replies: 1, failed: 0, clientId: bea.client.id });
+  expect(await count()).toEqual({ replies: 1, failed: 0, clientId: null });
   const crew = await backend.clientFor('crew');
   expect((await crew.from('sms_messages').select()).data).toEqual([]);
 });

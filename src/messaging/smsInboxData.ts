@@ -22,7 +22,7 @@ const unread = <Columns extends string>(businessId: string, columns: Columns, co
 interface TextsNeedingYou {
   replies: number;
   failed: number;
-  /** When all of them are of one client. */
+  /** Whose text failed last. Reading their messages takes it off the bell, which then leads to the next. */
   clientId: string | null;
 }
 
@@ -30,7 +30,7 @@ interface TextsNeedingYou {
 export async function countSmsNeedsYou(businessId: string): Promise<TextsNeedingYou | null> {
   if (!serverSmsAvailableHere()) return null;
   if (getServerSmsUnavailable() === 'not_open') return { replies: 0, failed: 0, clientId: null };
-  const counted = () => unread(businessId, 'client_id', 'exact');
+  const counted = () => unread(businessId, 'client_id, status', 'exact');
   const failures = counted()
     .eq('direction', 'out')
     .or(
@@ -40,9 +40,9 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!found) return null;
 
   const [replies, failed] = found;
-  const [first = null, ...others] = new Set([...replies.data, ...failed.data].map((row) => row.client_id));
-  const isOneClient = !others.length && Math.max(replies.count, failed.count) <= MOST_ROWS;
-  return { replies: replies.count, failed: failed.count, clientId: isOneClient ? first : null };
+  // One that waits for credits stays until it goes.
+  const newest = failed.data.find(({ status }) => status !== 'scheduled') ?? failed.data[0];
+  return { replies: replies.count, failed: failed.count, clientId: newest?.client_id ?? null };
 }
 
 export interface UnreadSmsReply {

@@ -280,14 +280,14 @@ create trigger sms_messages_invoice after update of status, send_after on sms_me
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
   update public.sms_messages
-    set twilio_sid = p_sid, status = p_status, error_code = p_error,
+    set twilio_sid = p_sid, status = p_status, error_code = p_error, sent_at = coalesce(sent_at, now()),
       surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
     where id = p_id and (status = 'queued' or status = 'failed' and error_code = 'unconfirmed'
       or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
 $$;
 
 /**
- * The SMS service turned a claimed text down, so it costs nothing. Without an error it is tried again, unless a newer text
+ * The SMS service turned a claimed text down or never took it, so it costs nothing. Without an error it is tried again, unless a newer text
  * about the booking has taken its place while the service was asked.
  */
 create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
@@ -362,7 +362,7 @@ select cron.schedule('send-due-texts', '* * * * *', $$
     where id in (select id from private.pointless_texts());
   update public.sms_messages set status = 'failed', error_code = 'expired', surfaced_at = now()
     where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days';
-  update public.sms_messages set status = 'failed', error_code = 'unconfirmed', surfaced_at = now()
+  select public.release_sms(id, 'unconfirmed', true) from public.sms_messages
     where status = 'queued' and sent_at < now() - interval '1 hour';
   select private.call_function('send-due-texts') where exists (select from public.texts_due())
 $$);

@@ -11,7 +11,7 @@ interface Details {
   /** The first day with a job that is still to be finished. */
   oldestNotDone: string | null;
   isSetupDismissable: boolean;
-  /** The one client whom all unread texts are about. */
+  /** Whose text failed last. */
   smsClientId: string | null;
   goneVisits: GoneVisit[];
 }

@@ -17,7 +17,7 @@ export interface Found extends NeedsYouCounts {
   oldestNotDone: string | null;
   /** Whether the reminder to set up payments may be put off. */
   isSetupDismissable: boolean;
-  /** The one client whom all unread texts are about. */
+  /** Whose text failed last. */
   smsClientId: string | null;
   goneVisits: GoneVisit[];
 }

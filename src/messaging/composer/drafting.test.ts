@@ -52,7 +52,7 @@ test('a crew member tells the time of the visit in their run, as the owner would
   setCachedRole('operator');
   const store = await phone.open({ clientId: second.id });
   chooseTemplate(store, 'bookingConfirmText');
-  expect(store.get().body).toMatch(/09:3\d/);
+  expect(store.get().body).toMatch(/ on \w+ \d+ \w+ \(~9:3\d am\)/);
 });
 
 test('templates follow the channel and the audience', async () => {

@@ -1,6 +1,4 @@
-import { getCachedCountry } from '@/core/identity';
-import { clockTime, localDay } from '@/i18n/dates';
-import { clientDateLocaleTag } from '../../../supabase/functions/_shared/templates/dates';
+import { clockTime } from '@/i18n/dates';
 import type { MessageTemplateMap } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { renderSavedBookingText, renderSavedDayBeforeText } from './savedTexts';
 import type { MessageKind, NotifyVisit } from './types';
@@ -27,14 +25,13 @@ export function phoneWording(
   const { name, service, date, eta } = visit;
   if (kind === 'own') return ownWords.trim();
   if (kind === 'dayBefore') return renderSavedDayBeforeText(name, service, date, savedTemplates);
-  const locale = clientDateLocaleTag(getCachedCountry()); // in English, as the text is
   return renderSavedBookingText(
     kind === 'reschedule',
     name,
     businessName,
     service,
-    localDay(date, undefined, locale),
-    eta ? clockTime(eta, locale) : '',
+    date,
+    eta ?? '',
     savedTemplates,
   );
 }

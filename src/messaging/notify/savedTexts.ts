@@ -1,5 +1,7 @@
+import { getCachedCountry } from '@/core/identity';
+import { clockTime, localDay } from '@/i18n/dates';
 import { firstNameOf } from '@/i18n/names';
-import { messageWeekday } from '../../../supabase/functions/_shared/templates/dates';
+import { clientDateLocaleTag, messageWeekday } from '../../../supabase/functions/_shared/templates/dates';
 import { renderMessageTemplate } from '../templates/render';
 import { CLIENT_TEXT_LOCALE } from '../templates/words';
 
@@ -19,7 +21,7 @@ export function renderSavedDayBeforeText(
   return renderMessageTemplate('day_before', vars, templates, CLIENT_TEXT_LOCALE);
 }
 
-/** `date` and `time` go into the text as they are given. */
+/** `time` is that of the visit's start, such as "14:30"; empty when it isn't known. */
 export function renderSavedBookingText(
   isReschedule: boolean,
   name: string,
@@ -30,6 +32,13 @@ export function renderSavedBookingText(
   templates: unknown,
 ): string {
   const type = isReschedule ? 'booking_reschedule' : 'booking_confirmation';
-  const vars = { client_first_name: firstNameOf(name), service, business_name: businessName, date, time };
+  const locale = clientDateLocaleTag(getCachedCountry()); // in English, as the text is
+  const vars = {
+    client_first_name: firstNameOf(name),
+    service,
+    business_name: businessName,
+    date: date && localDay(date, undefined, locale),
+    time: time && clockTime(time, locale),
+  };
   return renderMessageTemplate(type, vars, templates, CLIENT_TEXT_LOCALE);
 }

@@ -4,7 +4,7 @@ import type {
   MessageTemplateType,
   MessageVars,
 } from '../../../supabase/functions/_shared/templates/templateTypes';
-import { messageWeekday } from '../../../supabase/functions/_shared/templates/dates';
+import { messageDay } from '../../../supabase/functions/_shared/templates/dates';
 
 export function businessClock(tzid?: string | null, at?: Date): { todayKey: string; nowMinutes: number } {
   const now = nowIn(tzid, at);
@@ -37,7 +37,10 @@ export function etaMessageRequest(request: EtaRequest): { type: MessageTemplateT
     address: request.address ?? '',
   };
   if (jobDate && jobDate !== todayKey) {
-    return { type: 'booking_reminder', vars: { ...vars, day: messageWeekday(jobDate, request.localeTag) } };
+    return {
+      type: 'booking_reminder',
+      vars: { ...vars, day: messageDay(jobDate, todayKey, request.localeTag) },
+    };
   }
   const isLater = (startMinutes ?? nowMinutes) - nowMinutes > ON_THE_WAY_MINUTES;
   return { type: isLater ? 'eta_later_today' : 'eta_now', vars: { ...vars, time: request.arrival } };

@@ -12,6 +12,9 @@ test.each([
   ['Bob Stone, Ann Lee', 'Bob Stone, Ann Lee', 'Bob'],
   ['Hart, back gate', 'Hart, back gate', 'Hart'],
   [' Elsie  Hart ', ' Elsie  Hart ', 'Elsie'],
+  ['Hart, Mrs', 'Mrs Hart', 'Mrs Hart'],
+  ['Dr. Ann Lee', 'Dr. Ann Lee', 'Dr. Ann Lee'],
+  ['Thea Lee', 'Thea Lee', 'Thea'],
   ['', '', ''],
 ])('"%s" is said as "%s", and greeted as "%s"', (name, spoken, first) => {
   expect([inSpokenOrder(name), firstNameOf(name)]).toEqual([spoken, first]);

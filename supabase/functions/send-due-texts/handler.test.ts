@@ -117,8 +117,11 @@ test('a text that the service never reported is told as failed after an hour, un
     return (await bea.rows())[0]!;
   };
   expect(await passMinutes(50)).toMatchObject({ status: 'queued', surfaced_at: null });
+  const used = async () => (await sql('select used from sms_credits')).rows[0].used;
+  expect(await used()).toBe(1);
   const lost = await passMinutes(20);
   expect(lost).toMatchObject({ status: 'failed', surfaced_at: expect.any(String) });
+  expect(await used()).toBe(0);
   await sql(`select record_sms($1, 'SM1', 'delivered')`, lost.id);
   expect((await bea.rows())[0]).toMatchObject({ status: 'delivered', surfaced_at: null });
 });

@@ -69,12 +69,15 @@ test('names and arrivals hold no web addresses, and the link to an invoice still
 });
 
 test.each([
-  [-1, 'heading to you now for the Mowing. (ETA ~ 12:00 pm - 12:15 pm)'],
-  [0, 'heading to you now for the Mowing. (ETA ~ 12:00 pm - 12:15 pm)'],
-  [1, 'just confirming your Mowing'],
-])('"on my way" for a visit in %i days says "%s"', async (days, words) => {
-  const bea = await aTextableClient(backend);
-  await sql('update jobs set scheduled_date = $1 where id = $2', dayIn(days), bea.job.id);
+  [-1, 9, 'heading to you now for the Mowing. (ETA ~ 12:00 pm - 12:15 pm)'],
+  [0, 11, 'heading to you now for the Mowing. (ETA ~ 12:00 pm - 12:15 pm)'],
+  [0, 9, 'heading to you now for the Mowing. (ETA ~ soon)'],
+  [1, 9, 'just confirming your Mowing'],
+])('"on my way" for a visit in %i days, at %i o’clock, says "%s"', async (days, hour, words) => {
+  const [tzid, bea] = [zoneAt(hour), await aTextableClient(backend)];
+  await setBusiness(backend, { tzid });
+  const day = Temporal.Now.plainDateISO(tzid).add({ days }).toString();
+  await sql('update jobs set scheduled_date = $1 where id = $2', day, bea.job.id);
   expect((await bea.send({ action: 'preview', template: 'on_my_way', eta: '12:00 - 12:15' })).text).toContain(
     words,
   );

@@ -13,7 +13,7 @@ import { currentLock, minutesToClock, saveSingleLock } from '@/scheduling/locks/
 import { LockTimeSheet } from '@/scheduling/locks/LockTimeSheet';
 import { ActionSheet } from '@/app/ui/ActionSheet';
 import { SKIP_REASONS, skipReasonLabel } from '../cardStatus';
-import { arrivalMessage, arrivalOf, getStartMinutes } from './arrival';
+import { arrivalMessage, arrivalOf, getStartMinutes, onMyWayMessage } from './arrival';
 import type { Card } from './card';
 import { menuEntries } from './menuEntries';
 import { NoteInputModal } from './NoteInputModal';
@@ -46,7 +46,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
 
   async function textOnMyWay(): Promise<void> {
     hide();
-    const text = await arrivalMessage(job).catch(() => ''); // the user then writes their own
+    const text = await onMyWayMessage(job).catch(() => ''); // the user then writes their own
     await Promise.all([openSMS(phone ?? '', text, '', use_whatsapp), recordTextHandoff(clientId, text)]);
   }
 

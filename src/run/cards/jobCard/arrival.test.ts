@@ -3,7 +3,7 @@ import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedTzid }
 import { lookUpIn } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
-import { arrivalMessage, arrivalOf, getArrivalWindow, parseHHMM } from './arrival';
+import { arrivalMessage, arrivalOf, getArrivalWindow, onMyWayMessage, parseHHMM } from './arrival';
 import type { RunJob } from './types';
 
 afterEach(() => {
@@ -44,12 +44,21 @@ test.each<[string, Partial<RunJob>, RegExp]>([
     { calculated_window: undefined, clientName: ' ', service_type: '' },
     /^Hi there, .* the service\. \(ETA ~ soon\)/,
   ],
-  ['07:00', { scheduled_date: '2025-01-07' }, /booked in for the Lawn mowing on Tuesday\./],
+  ['07:00', { scheduled_date: '2025-01-12' }, /booked in for the Lawn mowing on Sunday\./],
+  ['07:00', { scheduled_date: '2025-01-13' }, /booked in for the Lawn mowing on Monday,? 13 Jan\./],
 ])("at %s on the business's clock, a client with %o is told in English", async (time, fields, text) => {
   vi.setSystemTime(`2025-01-06T${time}+10:00`);
   setCachedTzid('Australia/Brisbane');
   lookUpIn('es');
   expect(await arrivalMessage(aRunJob(fields))).toMatch(text);
+});
+
+test('who drives to a later stop first does not name its planned time', async () => {
+  vi.setSystemTime('2025-01-06T08:14+10:00');
+  setCachedTzid('Australia/Brisbane');
+  expect(await onMyWayMessage(aRunJob())).toContain('heading to you now for the Lawn mowing. (ETA ~ soon)');
+  vi.setSystemTime('2025-01-06T08:15+10:00');
+  expect(await onMyWayMessage(aRunJob())).toContain('(ETA ~ 09:15 - 09:30)');
 });
 
 test.each([

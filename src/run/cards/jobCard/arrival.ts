@@ -49,10 +49,17 @@ export function arrivalOf(
   return isToday && now.nowMinutes > start + LEEWAY_MINUTES ? null : getArrivalWindow(window);
 }
 
+type Told = Timed & Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'>;
+
+/** Tells the client that we drive to them now. Planned for much later, the time isn't that of our arrival. */
+export function onMyWayMessage(job: Told): Promise<string> {
+  const { nowMinutes } = businessClock(resolveBusinessTz());
+  const isAsPlanned = (getStartMinutes(job.calculated_window) ?? 0) - nowMinutes <= 60;
+  return arrivalMessage(isAsPlanned ? job : { ...job, calculated_window: null });
+}
+
 /** Tells the client when we come. */
-export async function arrivalMessage(
-  job: Timed & Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'>,
-): Promise<string> {
+export async function arrivalMessage(job: Told): Promise<string> {
   const now = businessClock(resolveBusinessTz());
   const { type, vars } = etaMessageRequest({
     ...now,

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { daysBetween } from '../businessDay.ts';
 import { normalizeBusinessCountry } from '../country.ts';
 
 export const clientDateLocaleTag = (country?: string | null): string =>
@@ -16,6 +17,12 @@ function inLocale(
 /** "Thursday"; empty for what is no day. */
 export const messageWeekday = (day: string | null | undefined, localeTag: string): string =>
   inLocale(day, localeTag, { weekday: 'long' });
+
+/** "Thursday" within the next six days, else "Thursday, Oct 9" */
+export function messageDay(day: string, today: string, localeTag: string): string {
+  const daysAhead = daysBetween(today, day);
+  return (daysAhead > 0 && daysAhead <= 6 ? messageWeekday : messageDate)(day, localeTag);
+}
 
 /** "Monday, Oct 6" in the US; empty for what is no day. */
 export const messageDate = (day: string | null | undefined, localeTag: string): string =>
