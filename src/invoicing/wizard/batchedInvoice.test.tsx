@@ -123,6 +123,14 @@ test.each([
     unregistered,
     { total_amount: 60 },
   ],
+  [
+    'from before the business took cards',
+    { ...US, ...unregistered, stripe_onboarded: false },
+    {},
+    { price: 60 },
+    { stripe_onboarded: true },
+    { total_amount: 62.82, fees_passed: true },
+  ],
 ] as const)(
   'a draft %s goes out as chosen, and follows its visit and the business',
   async (_case, business, choices, work, since, expected) => {

@@ -1,4 +1,4 @@
-import { choicesOf } from '../../../../supabase/functions/_shared/invoices/choices';
+import { choicesOf, isUnsentDraft } from '../../../../supabase/functions/_shared/invoices/choices';
 import { itemsToSend } from '../../../../supabase/functions/_shared/invoices/invoiceItems';
 import { safeFloat } from '../../financials';
 import { type InvoiceItem, invoiceItemsToLineItems, linesToInvoiceItems } from '../../lines/invoiceLines';
@@ -83,10 +83,9 @@ function storedLinesOf(
   { job, saved, appendTarget, extraLines = [] }: WizardRows,
   mode: WizardMode,
 ): LineItem[] {
-  const isUnsent = saved?.status === 'draft' && saved.type === 'invoice' && !saved.last_sent_at;
   const isOfVisit = !isStandaloneJob(job) && !job.archived;
   const savedLines = invoiceItemsToLineItems(
-    isUnsent && isOfVisit ? itemsToSend(job, saved.items) : saved?.items,
+    isOfVisit && isUnsentDraft(saved) ? itemsToSend(job, saved?.items) : saved?.items,
   );
   const ownLines = mode === 'new' ? [newBlankLine()] : jobToLineItems(job);
   const lines = savedLines.length ? savedLines : ownLines;

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayableInvoice } from '../cards/terms.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
+import { isUnsentDraft } from '../invoices/choices.ts';
 import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
 
 export type DraftedInvoice = PayableInvoice & {
@@ -11,8 +12,8 @@ export type DraftedInvoice = PayableInvoice & {
 
 /** A draft that was never sent is paid as it would be sent. Answers whether it had to be written anew for that. */
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
-  const { id, user_id, client_id, type, status, items, last_sent_at, updated_at } = invoice;
-  if (type !== 'invoice' || status !== 'draft' || !items || last_sent_at) return false;
+  const { id, user_id, client_id, items, updated_at } = invoice;
+  if (!items || !isUnsentDraft(invoice)) return false;
   // An invoice without a visit is charged through an archived job, which has no price of its own.
   const read = server
     .from('jobs')

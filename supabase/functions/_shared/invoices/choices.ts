@@ -4,14 +4,20 @@ import { allowsTaxFree, getTaxConfig } from '../tax.ts';
 /** The columns of a saved document that tell what its member has chosen. */
 export interface SavedMoney {
   type?: string | null;
+  status?: string | null;
+  last_sent_at?: string | null;
   items?: unknown;
   gst_free?: boolean | null;
   gst_amount?: number | null;
   secondary_tax_amount?: number | null;
   total_amount?: number | null;
   net_amount?: number | null;
+  stripe_fee?: number | null;
   fees_passed?: boolean | null;
 }
+
+export const isUnsentDraft = (saved: SavedMoney | null | undefined): boolean =>
+  saved?.type === 'invoice' && saved.status === 'draft' && !saved.last_sent_at;
 
 /**
  * What was chosen for one document stays with it until it is sent, beside its lines and its note. All else follows its
@@ -23,11 +29,13 @@ export function choicesOf(
   country: string | null | undefined,
 ) {
   const { taxInclusiveDefault } = getTaxConfig(country);
+  // A draft from before the business took cards had no fee to choose about.
+  const hadNoFee = isUnsentDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
   return {
     isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
     gstFree: allowsTaxFree(country) && !!(saved?.gst_free || client?.gst_free),
     /** Null: the visit, the client or the business decides who pays the card fee. */
-    passFees: (saved?.type === 'quote' ? null : saved?.fees_passed) ?? null,
+    passFees: (saved?.type === 'quote' || hadNoFee ? null : saved?.fees_passed) ?? null,
   };
 }
 
