@@ -217,6 +217,27 @@ begin
 end $$;
 create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();
 
+/** A phone without a signal books with its copy of the client, which may be old by the time that the visit arrives. */
+create function private.take_from_client() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  client public.clients;
+begin
+  select * into client from public.clients where id = new.client_id;
+  if found then
+    new.pass_fees_to_client := client.pass_fees;
+  end if;
+  if client.address_text <> '' then
+    new.location_address := client.address_text;
+    new.lat := client.lat;
+    new.lng := client.lng;
+  end if;
+  return new;
+end $$;
+create trigger jobs_client before insert on jobs
+  for each row when (current_user = 'authenticated' and new.property_id is null)
+  execute function private.take_from_client();
+
 create function private.note_work_day() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
