@@ -2186,7 +2186,7 @@ export type Database = {
         Returns: undefined;
       };
       archive_job_with_recurrence_scope: {
-        Args: { p_job_id: string | null; p_sweep_future: boolean | null };
+        Args: { p_job_id: string | null; p_sweep_future: boolean | null; p_seen?: Json | null };
         Returns: Json | null;
       };
       are_arrivals_for_work: {

@@ -21,6 +21,8 @@ export interface MoveJobResult {
 
 export interface JobDeleteResult {
   archived: boolean;
+  /** It stayed, as somebody has changed it since the user saw it. */
+  isChanged: boolean;
   /** It is paid, or a payment is under way. */
   blockedByPayment: boolean;
   /** The client can still pay its invoice, which bills other work too. */

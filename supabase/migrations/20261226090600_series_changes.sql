@@ -218,10 +218,12 @@ begin
 end $$;
 
 /**
- * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same. `invoice_kept` tells that
- * the client is still asked to pay for the visit, as its invoice bills other work too.
+ * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same. `p_seen` has columns as the
+ * caller saw them: a visit that somebody has done or moved since stays. `invoice_kept` tells that the client is still asked
+ * to pay for the visit, as its invoice bills other work too.
  */
-create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean) returns json
+create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean, p_seen json default null)
+  returns json
   language plpgsql security definer set search_path = '' as $$
 declare
   visit public.jobs := private.visit_to_change(p_job_id);
@@ -229,6 +231,9 @@ declare
   is_paid boolean := false;
   sweep_refused boolean := false;
 begin
+  if not visit.archived and not to_jsonb(visit) @> p_seen::jsonb then
+    return json_build_object('archived', false, 'changed', true);
+  end if;
   if not visit.archived and exists (select from public.seasonal_plans
       where (id = visit.seasonal_plan_id or root_job_id = visit.id) and billing_status in ('active', 'processing')) then
     raise exception 'seasonal_visit_delete_refused';

@@ -46,7 +46,10 @@ export interface QueuedAction {
   businessId?: string;
   /** The version of the row that the change was made on. */
   baseUpdatedAt?: string | null;
-  /** What the backend's row had in the fields that the change sets, as far as the phone knew. */
+  /**
+   * What the backend's row had in the fields that the change sets, as far as the phone knew. Of a deletion: what the job
+   * must still be like.
+   */
   seen?: Record<string, unknown>;
   /** Of a Done: when the work began, if the change that told it was dropped. */
   startedAt?: string;

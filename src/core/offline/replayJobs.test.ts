@@ -3,7 +3,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
-import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { getCachedJobs, mergeServerJobs } from './caches';
 import { getQueue } from './queue';
 import { syncOfflineActions } from './replay';
@@ -374,12 +374,33 @@ test('a deleted job goes with its invoice; one that was paid meanwhile comes bac
   expect(phone.toasts).toEqual([CONFLICT]);
 });
 
+test('a job that was deleted offline stays when somebody has done it, or moved it, since it was seen', async () => {
+  for (const change of [{ status: 'completed' }, { scheduled_date: '2030-03-01' }] as const) {
+    const { id, status, scheduled_date } = await phone.job();
+    await deleteJobOffline(id, { seen: { status, scheduled_date } });
+    await phone.elsewhere(id, change);
+    expect(await syncOfflineActions()).toBe(0);
+    expect(await phone.read(id)).toMatchObject({ archived: false, ...change });
+    expect(phone.toasts.splice(0)).toEqual([CONFLICT]);
+  }
+});
+
+test('a booking that waited has the address and card fee that its client has by now', async () => {
+  const client = aClient({ address_text: '7 New Road', lat: 1, lng: 2, pass_fees: true });
+  await backend.insert('clients', [client]);
+  const old = { location_address: '1 Old Road', lat: 8, lng: 9, pass_fees_to_client: false };
+  const { id } = await createJobOffline({ client_id: client.id, price: 60, ...old });
+  await syncOfflineActions();
+  const now = { location_address: '7 New Road', lat: 1, lng: 2, pass_fees_to_client: true };
+  expect(await phone.read(id)).toMatchObject(now);
+});
+
 test('a member hears of a series that goes on, as the visit with which it was to end was done meanwhile', async () => {
   const [open, done] = [await phone.job({ frequency: 'Weekly' }), await phone.job({ frequency: 'Weekly' })];
-  await deleteJobOffline(open.id, true);
+  await deleteJobOffline(open.id, { sweepFuture: true });
   expect(await syncOfflineActions()).toBe(1);
   expect(phone.toasts).toEqual([]);
-  await deleteJobOffline(done.id, true);
+  await deleteJobOffline(done.id, { sweepFuture: true });
   await phone.elsewhere(done.id, { status: 'completed' });
   expect(await syncOfflineActions()).toBe(0);
   expect(phone.toasts).toEqual([CONFLICT]);

@@ -1,5 +1,5 @@
 import { longToast } from '@/core/dialogs';
-import type { Database } from '@/core/database';
+import type { Database, Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey } from '@/core/net';
@@ -350,26 +350,27 @@ async function moveSeasonVisit(
   }
 }
 
-async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
+async function deleteJob({ entityId, payload, seen }: QueuedAction, sender: Sender): Promise<Sent> {
   await letSeriesFollow([entityId]);
   const answer = await sender
     .ask(
       sender.client.rpc('archive_job_with_recurrence_scope', {
         p_job_id: entityId,
         p_sweep_future: payload.sweepFuture === true,
+        p_seen: seen as Json,
       }),
     )
     .catch((failure: Error) => {
       if (/seasonal_visit_delete_refused/i.test(failure.message)) return { blocked_by_payment: true };
       throw failure;
     });
-  const { archived, blocked_by_payment, not_found, sweep_refused } = fieldsOf(answer);
+  const { archived, changed, blocked_by_payment, not_found, sweep_refused } = fieldsOf(answer);
   if (archived === true) {
     // A series can't end with a visit that somebody has finished meanwhile: its later visits are still there.
     if (sweep_refused === true) return { isConflict: true, row: null };
     return { row: { id: entityId, archived: true } };
   }
-  if (blocked_by_payment === true) return { isConflict: true };
+  if (changed === true || blocked_by_payment === true) return { isConflict: true };
   if (not_found === true) return {};
   throw new Error('Delete returned an invalid result');
 }

@@ -123,8 +123,13 @@ export const keepJobUpdate = (
     }
   });
 
-export const deleteJobOffline = (id: string, sweepFuture = false, author: Author = {}): Promise<void> =>
-  keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture }, ...author });
+/** `seen` is what the job must still be like. */
+export const deleteJobOffline = (
+  id: string,
+  { sweepFuture = false, seen }: { sweepFuture?: boolean; seen?: Fields } = {},
+  author: Author = {},
+): Promise<void> =>
+  keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture }, seen, ...author });
 
 export async function queueSeasonalCompletion(
   id: string,

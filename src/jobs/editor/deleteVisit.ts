@@ -3,7 +3,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
-import { confirmJobDelete, deleteJobSoft, leftBehind } from '../series/deleteJob';
+import { confirmJobDelete, deleteJobSoft, leftBehind, seenOf } from '../series/deleteJob';
 import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
 
 /**
@@ -29,7 +29,11 @@ export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promi
 
   onDeleting();
   try {
-    const result = await deleteJobSoft({ jobId: job.id, sweepFuture: scope === 'all_future' });
+    const result = await deleteJobSoft({
+      jobId: job.id,
+      sweepFuture: scope === 'all_future',
+      seen: seenOf(job),
+    });
     if (!result.archived) {
       toastError(t(result.blockedByPayment ? 'jobCard.paidJobBlocked' : 'phase3.bookingChanged'));
       return false;

@@ -131,6 +131,18 @@ test('paid work stays, also when only the server knows of the payment', async ()
   expect(await days(job.client_id)).toEqual([0]);
 });
 
+test('a visit that somebody has done or moved since the list was loaded stays', async () => {
+  for (const change of ['status = $$completed$$', 'scheduled_date = scheduled_date + 3']) {
+    const job = await book({ frequency: 'Quarterly' });
+    await backend.regions.AU.db.query(`update jobs set ${change} where id = $1`, [job.id]);
+    expect(await remove(job, 0)).toEqual({
+      isGone: false,
+      events: ['removed', 'restored', expect.stringContaining('changed on another device'), 'refreshed'],
+    });
+    expect(await days(job.client_id)).toHaveLength(2);
+  }
+});
+
 test('an unanswered deletion waits for its own member, though another has signed in meanwhile', async () => {
   onTestFinished(async () => {
     setCachedUserId(people.owner.id);

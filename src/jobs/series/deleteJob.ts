@@ -49,25 +49,40 @@ export async function confirmJobDelete({
   return (['this_one', 'all_future'] as const)[chosen ?? -1] ?? 'cancel';
 }
 
+interface Deletion {
+  jobId: string;
+  sweepFuture?: boolean;
+  /** From `seenOf`. */
+  seen?: Seen;
+}
+
+type Seen = Partial<ReturnType<typeof seenOf>>;
+
+/** Who deletes a visit from an older list must not wipe the work that somebody has done on it, or a visit on a new day. */
+export const seenOf = ({ status, scheduled_date }: Pick<JobListRow, 'status' | 'scheduled_date'>) => ({
+  status: status === 'pending_sync' ? 'pending' : (status ?? undefined),
+  scheduled_date,
+});
+
 /** Archives a visit, or it and all that follow, unless money hangs on it. Its invoice becomes void. */
 export async function deleteJobSoft({
   jobId,
   sweepFuture = false,
-}: {
-  jobId: string;
-  sweepFuture?: boolean;
-}): Promise<JobDeleteResult> {
-  const args = { p_job_id: jobId, p_sweep_future: sweepFuture };
+  seen,
+}: Deletion): Promise<JobDeleteResult> {
+  const args = { p_job_id: jobId, p_sweep_future: sweepFuture, p_seen: seen };
   const answer = await writeJobsOnline(
     await withItsSeries(jobId),
     () => dataOf(getClient().rpc('archive_job_with_recurrence_scope', args), 8000),
     (result) => isRecord(result) && result.archived === true,
   );
   if (!isRecord(answer)) throw new Error(t('jobCard.deleteInvalidResult'));
-  const { archived, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_kept } = answer;
+  const { archived, changed, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_kept } =
+    answer;
   if (archived !== true) {
     return {
       archived: false,
+      isChanged: changed === true,
       blockedByPayment: blocked_by_payment === true,
       isInvoiceKept: false,
       sweepFailed: false,
@@ -76,6 +91,7 @@ export async function deleteJobSoft({
   }
   return {
     archived: true,
+    isChanged: false,
     blockedByPayment: false,
     isInvoiceKept: invoice_kept === true,
     sweepFailed: sweepFuture && sweep_refused === true,
@@ -228,12 +244,13 @@ async function archiveRow<Row extends JobListRow>(
   const member = signedInMember();
   let result: JobDeleteResult;
   try {
-    result = await deleteJobSoft({ jobId: job.id, sweepFuture });
+    result = await deleteJobSoft({ jobId: job.id, sweepFuture, seen: seenOf(job) });
   } catch (failure) {
     const isUnreached = isOfflineFailure(failure) || /network|fetch/i.test((failure as Error).message);
     if (isUnreached) return queueDeletion(request, sweepFuture, member);
     return putBack(request, t('common.error'), t('invoices.couldNotDeleteJob'));
   }
+  if (result.isChanged) return putBack(request, t('common.error'), t('phase3.bookingChanged'));
   if (result.blockedByPayment) {
     return putBack(request, t('alerts.alreadyPaid'), t('jobCard.paidJobBlocked'));
   }
@@ -250,7 +267,7 @@ async function queueDeletion<Row extends JobListRow>(
   member: Member,
 ): Promise<boolean> {
   try {
-    await deleteJobOffline(request.job.id, sweepFuture, authoredBy(member));
+    await deleteJobOffline(request.job.id, { sweepFuture, seen: seenOf(request.job) }, authoredBy(member));
   } catch (failure) {
     return putBack(request, t('common.error'), (failure as Error).message);
   }

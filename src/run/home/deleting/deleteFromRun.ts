@@ -4,13 +4,17 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { confirmJobDelete, deleteJobSoft, otherLineageMessage } from '@/jobs/series/deleteJob';
+import { confirmJobDelete, deleteJobSoft, otherLineageMessage, seenOf } from '@/jobs/series/deleteJob';
 import type { JobDeleteResult } from '@/jobs/types';
 import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
 import type { HomeScope } from '../scope';
+import type { HomeJob } from '../types';
+
+/** A job as the run shows it. */
+type ListedJob = Partial<HomeJob> & { id: string };
 
 /** Deletes a job after asking, or does what its season allows in place of that. Answers whether it was deleted. */
-export async function deleteFromRun(scope: HomeScope, jobId: string): Promise<boolean> {
+export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<boolean> {
   scope.setNotice(null);
   const businessId = getCachedBusinessId();
   if (!businessId) {
@@ -18,21 +22,19 @@ export async function deleteFromRun(scope: HomeScope, jobId: string): Promise<bo
     return false;
   }
   try {
-    if (await isKeptBySeason(scope, jobId, businessId)) return false;
-    const choice = await confirmJobDelete({ recurring: await isRecurring(jobId, businessId) });
-    return choice !== 'cancel' && (await archive(scope, jobId, choice === 'all_future'));
+    if (await isKeptBySeason(scope, job, businessId)) return false;
+    const choice = await confirmJobDelete({ recurring: await isRecurring(job.id, businessId) });
+    return choice !== 'cancel' && (await archive(scope, job, choice === 'all_future'));
   } catch (failure) {
     toastError(humanizeDbError(failure));
     return false;
   }
 }
 
-async function isKeptBySeason({ data }: HomeScope, jobId: string, businessId: string): Promise<boolean> {
-  // The Skipped tab shows visits of other days too.
-  const job = data.rawJobs.find(({ id }) => id === jobId);
-  const choice = await offerSeasonChoice(job ?? { id: jobId }, businessId, job?.clientName);
+async function isKeptBySeason({ data }: HomeScope, job: ListedJob, businessId: string): Promise<boolean> {
+  const choice = await offerSeasonChoice(job, businessId, job.clientName);
   if (!choice) {
-    const isAnchor = await anchorsActivePlan(jobId);
+    const isAnchor = await anchorsActivePlan(job.id);
     if (isAnchor) alertPlanAnchor();
     return isAnchor;
   }
@@ -50,8 +52,8 @@ async function isRecurring(jobId: string, businessId: string): Promise<boolean> 
   return job?.status === 'pending' && !!job.frequency && !!job.client_id && !!job.scheduled_date;
 }
 
-async function archive({ data, toasts, setNotice }: HomeScope, jobId: string, sweepFuture: boolean) {
-  const result = await deleteJobSoft({ jobId, sweepFuture });
+async function archive({ data, toasts, setNotice }: HomeScope, job: ListedJob, sweepFuture: boolean) {
+  const result = await deleteJobSoft({ jobId: job.id, sweepFuture, seen: seenOf(job) });
   if (result.blockedByPayment) {
     setNotice(`${t('home.alreadyPaidCannotDeleteTitle')} — ${t('jobCard.paidJobBlocked')}`);
     return false;
@@ -61,7 +63,6 @@ async function archive({ data, toasts, setNotice }: HomeScope, jobId: string, sw
     const isAllGone = sweepFuture && !result.sweepFailed;
     toasts.showToast(t(isAllGone ? 'home.jobAndFutureVisitsDeleted' : 'home.jobDeletedToast'));
   } else {
-    // The backend doesn't have it: it is gone already.
     toastError(t('phase3.bookingChanged'));
   }
   await data.fetchRemoteData();

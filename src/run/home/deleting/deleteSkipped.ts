@@ -55,9 +55,8 @@ async function deleteIfStillSkipped(businessId: string, jobId: string): Promise<
   const visit = await readStillSkippedVisit(businessId, jobId);
   if (!visit) return 'changed';
   if ((await billingSeasonForJob(visit)) || (await anchorsActivePlan(jobId))) return 'protected';
-  // Those reads took time, and the backend would archive a restored visit just the same.
-  if (!(await readStillSkippedVisit(businessId, jobId))) return 'changed';
-  const { archived, blockedByPayment, isInvoiceKept } = await deleteJobSoft({ jobId });
+  const seen = { status: 'skipped' } as const;
+  const { archived, blockedByPayment, isInvoiceKept } = await deleteJobSoft({ jobId, seen });
   if (!archived) return blockedByPayment ? 'paid' : 'changed';
   return isInvoiceKept ? 'invoice_still_live' : 'deleted';
 }

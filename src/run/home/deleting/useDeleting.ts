@@ -63,7 +63,9 @@ export function useDeleting(scope: HomeScope) {
   });
 
   const deleteJobFromRun = useStableCallback(async (jobId: string) => {
-    if (!(await deleteFromRun(scope, jobId))) return;
+    // The Skipped tab shows visits of other days too.
+    const job = [...data.rawJobs, ...skipped].find(({ id }) => id === jobId);
+    if (!(await deleteFromRun(scope, job ?? { id: jobId }))) return;
     setHiddenSkippedIds((before) => new Set([...before, jobId]));
   });
 
