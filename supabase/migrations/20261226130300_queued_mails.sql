@@ -148,7 +148,10 @@ create function drop_booking_mail(p_mail_id uuid) returns void
         or email_status = 'scheduled' and mail.send_after is not null)
 $$;
 
-/** Answers how many of the clients get the message. One who has just been sent it counts, and gets no second. */
+/**
+ * Answers how many of the clients get the message. An address that several share gets it once, and one that has just been
+ * sent it counts, and gets no second.
+ */
 create function queue_own_words_mails(p_business_ids uuid[], p_client_ids uuid[], p_message text) returns integer
   language plpgsql set search_path = '' as $$
 declare
@@ -158,13 +161,15 @@ declare
     order by id for no key update);
 begin
   insert into public.client_messages (user_id, client_id, channel, body, delivery_status, recipient)
-    select client.user_id, client.id, 'email', p_message, 'queued', trim(client.email)
+    select distinct on (client.user_id, lower(trim(client.email)))
+      client.user_id, client.id, 'email', p_message, 'queued', trim(client.email)
     from public.clients client
     where client.id = any (reachable) and not exists (
       select from public.client_messages
-      where client_id = client.id and body = p_message and recipient = trim(client.email)
+      where user_id = client.user_id and body = p_message and lower(recipient) = lower(trim(client.email))
         and delivery_status not in ('bounced', 'failed')
-        and (delivery_status = 'queued' or private.is_recent_mail(created_at)));
+        and (delivery_status = 'queued' or private.is_recent_mail(created_at)))
+    order by client.user_id, lower(trim(client.email)), client.id;
   return cardinality(reachable);
 end $$;
 

@@ -151,9 +151,18 @@ create function private.refund_sms_credits(business uuid, paid json) returns voi
     from json_each_text(paid -> 'from_packs') share where id = share.key::uuid
 $$;
 
+create function private.was_reminded(business uuid, to_phone text, visit_day date) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (
+    select from public.sms_messages
+    where user_id = business and phone = to_phone and template = 'day_before' and visit_date = visit_day
+      and status in ('queued', 'sent', 'delivered'))
+$$;
+
 /**
  * Pays for a waiting text, in its final words; a visit's are about `p_visit_date`. Answers whether the caller is the
- * one to send it. With too few credits it waits for more.
+ * one to send it. With too few credits it waits for more. A phone that several clients share is told once that we come
+ * tomorrow.
  */
 create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer, p_visit_date date default null)
   returns boolean
@@ -163,6 +172,12 @@ declare
   paid json;
 begin
   perform private.lock_texts(business);
+  if exists (
+    select from public.sms_messages text
+    where text.id = p_id and text.template = 'day_before' and private.was_reminded(business, p_phone, p_visit_date))
+  then
+    return false;
+  end if;
   update public.sms_messages
     set phone = p_phone, body = p_body, credits = p_credits, visit_date = p_visit_date,
       eta = case when visit_date = p_visit_date then eta end
@@ -216,6 +231,9 @@ begin
       and (asked.template = 'day_before'
         or latest.eta is not distinct from asked.eta and latest.sent_at > now() - interval '2 minutes') then
     return json_build_object('error', case latest.status when 'queued' then 'unconfirmed' else 'already_sent' end);
+  end if;
+  if asked.template = 'day_before' and private.was_reminded(asked.user_id, asked.phone, asked.visit_date) then
+    return json_build_object('error', 'already_sent');
   end if;
   if (asked.template in ('on_my_way', 'day_before') or asked.invoice_id is not null and asked.send_after is null)
     and private.sms_credits_left(asked.user_id) < asked.credits then

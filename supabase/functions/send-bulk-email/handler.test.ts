@@ -9,17 +9,19 @@ const backend = freshBackend();
 const write = (clientIds: string[], message: string, who: PersonName = 'office') =>
   callFunction(backend, who, 'send-bulk-email', { clientIds, message });
 
-test('each client with an address gets the words once, as plain text', async () => {
+test('each address gets the words once, as plain text', async () => {
   const [ada, gone, without] = await Promise.all([
     aMailableVisit(backend),
     aMailableVisit(backend, {}, { email: 'bounced@clients.example' }),
     aMailableVisit(backend, {}, { email: null }),
   ]);
-  const ids = [ada, gone, without].map(({ client }) => client.id);
+  // The same letting agent, entered once for each house
+  const again = await aMailableVisit(backend, {}, { email: ada.client.email!.toUpperCase() });
+  const ids = [ada, gone, without, again].map(({ client }) => client.id);
   const message = 'Closed <b>Monday</b>\nSorry';
-  expect(await write(ids, message)).toEqual({ success: true, sent: 2 });
+  expect(await write(ids, message)).toEqual({ success: true, sent: 3 });
   // As after a lost answer
-  expect(await write(ids, message)).toEqual({ success: true, sent: 2 });
+  expect(await write(ids, message)).toEqual({ success: true, sent: 3 });
   await sendQueuedMails(backend);
 
   expect(ada.mails()).toHaveLength(1);

@@ -60,6 +60,16 @@ test('a client with two visits tomorrow is told once that we are coming', async 
   expect([bea, cal].map(({ texts }) => texts().length)).toEqual([1, 1]);
 });
 
+test('a phone that several clients share is told once that we are coming', async () => {
+  // A letting agent, entered once for each house
+  const phone = '0412 557 001';
+  const houses = [await aVisit({}, { phone }), await aVisit({}, { phone }), await aVisit({}, { phone })];
+  await queue();
+  await sendDueTexts(backend);
+  expect(await houses[2]!.send({ template: 'day_before' })).toEqual({ ok: false, error: 'already_sent' });
+  expect(houses[0]!.texts()).toHaveLength(1);
+});
+
 test('a business whose reminders are queued does not wait for the next one', async () => {
   const { db } = backend.regions.AU;
   const { job } = await aVisit();
