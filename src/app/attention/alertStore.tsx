@@ -15,6 +15,7 @@ export type AlertKey =
   | 'payments_setup'
   | 'payout'
   | 'email_undelivered'
+  | 'notice_undelivered'
   | 'email_status_unavailable'
   | 'offline_notes'
   | 'hours_requests'

@@ -13,6 +13,8 @@ interface Details {
   isSetupDismissable: boolean;
   /** Whose text failed last. */
   smsClientId: string | null;
+  /** Who has the next visit among those whose notice did not arrive. */
+  noticeClientId: string | null;
   goneVisits: GoneVisit[];
 }
 
@@ -22,13 +24,10 @@ const SETUP: Target = { screen: 'SetupChecklist' };
 
 /** What the bell lists, in this order. */
 export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAlert[] {
-  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, goneVisits } = details;
+  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, noticeClientId, goneVisits } = details;
   const day: Target = isCrew
     ? { screen: 'OperatorHome', params: oldestNotDone ? { date: oldestNotDone } : undefined }
     : { screen: 'Home', params: { openDayClosure: true } };
-  const texts: Target = smsClientId
-    ? { screen: 'ClientDetails', params: { clientId: smsClientId, tab: 'messages' } }
-    : { screen: 'Clients' };
   return [
     counted('not_done', counts.notDone, 'phase10.notDone', day),
     counted('not_invoiced', counts.toInvoice, 'phase10.toInvoice', {
@@ -52,16 +51,20 @@ export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAl
     told('payout', counts.payout, 'home.setupAutoPayoutTitle', SETUP, { count: 1 }),
     counted('email_undelivered', counts.bounced, 'phase10.bounced', SENT_INVOICES),
     told('email_status_unavailable', counts.bouncedUnknown, 'phase10.emailUnavailable', SENT_INVOICES),
+    counted('notice_undelivered', counts.noticesLost, 'phase10.noticeBounced', messagesOf(noticeClientId)),
     counted('offline_notes', counts.offlineNotes, 'phase10.offlineNotes', { screen: 'BushJournal' }),
     counted('hours_requests', counts.hoursRequests, 'crewHours.requestsToReview', {
       screen: 'Timesheets',
       params: { tab: 'requests' },
     }),
     counted('sms_replies', counts.smsReplies, 'sms.bellReplies', { screen: 'ClientReplies' }),
-    counted('sms_failed', counts.smsFailed, 'sms.bellFailed', texts),
+    counted('sms_failed', counts.smsFailed, 'sms.bellFailed', messagesOf(smsClientId)),
     counts.visitsGone ? goneVisits.map(toldGone) : [],
   ].flat();
 }
+
+const messagesOf = (clientId: string | null): Target =>
+  clientId ? { screen: 'ClientDetails', params: { clientId, tab: 'messages' } } : { screen: 'Clients' };
 
 const toldGone = ({ id, clientId, client, day, own }: GoneVisit): AttentionAlert => ({
   key: 'visit_gone',

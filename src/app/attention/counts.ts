@@ -24,6 +24,8 @@ export interface NeedsYouCounts {
   bounced: number;
   /** 1 while they can't be counted. */
   bouncedUnknown: number;
+  /** Coming visits whose notice did not arrive. */
+  noticesLost: number;
   /** Notes taken in the field that aren't booked yet. */
   offlineNotes: number;
   /** Unread notes on what is new in the app. */
@@ -52,6 +54,7 @@ export const NO_COUNTS: NeedsYouCounts = {
   payout: 0,
   bounced: 0,
   bouncedUnknown: 0,
+  noticesLost: 0,
   offlineNotes: 0,
   updates: 0,
   hoursRequests: 0,
@@ -75,6 +78,7 @@ const STAFF: Count[] = [
   'quotes',
   'bounced',
   'bouncedUnknown',
+  'noticesLost',
   'offlineNotes',
   'smsReplies',
   'smsFailed',

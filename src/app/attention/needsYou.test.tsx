@@ -55,6 +55,7 @@ beforeAll(async () => {
     job({ scheduled_date: '2025-04-09', helper_id: crew.id }),
     job({ scheduled_date: '2025-04-09', archived: true }),
     job({ scheduled_date: '2025-04-10' }),
+    job({ scheduled_date: '2025-04-11', email_status: 'bounced' }),
     job({ scheduled_date: '2025-04-08', status: 'completed' }),
     job({ scheduled_date: '2025-04-08', status: 'completed', payment_status: 'invoiced' }),
     job({ scheduled_date: '2025-04-20', origin_quote_id: booked.id }),
@@ -129,7 +130,7 @@ function cache(who: PersonName) {
 const listed = () =>
   seen.current.alerts.map(({ key, count }) => (count ? `${key} ${count}` : key)).join(', ');
 
-const STAFF_READS = ['rpc/to_invoice_count', 'invoices', 'invoices', 'invoices', 'jobs'];
+const STAFF_READS = ['jobs', 'rpc/to_invoice_count', 'invoices', 'invoices', 'invoices', 'jobs'];
 const SEASON_READS = ['invoices', 'payment_authorities', 'seasonal_plans'];
 const FINANCE_READS = ['owed', 'invoices', 'invoices', ...SEASON_READS];
 const OWNER_READS = ['profiles', 'rpc/hours_request_count'];
@@ -140,24 +141,24 @@ test.each([
     'owner',
     null,
     'not_done 3, not_invoiced 1, owed 4, declined 2, quotes 1, seasonal 1, payments_setup 1, ' +
-      'email_undelivered 1, hours_requests 1',
-    13,
+      'email_undelivered 1, notice_undelivered 1, hours_requests 1',
+    14,
     [...STAFF_READS, ...FINANCE_READS, ...OWNER_READS],
   ],
   [
     'the office with the finances',
     'office',
     true,
-    'not_done 3, not_invoiced 1, owed 4, declined 2, quotes 1, seasonal 1, email_undelivered 1',
-    11,
+    'not_done 3, not_invoiced 1, owed 4, declined 2, quotes 1, seasonal 1, email_undelivered 1, notice_undelivered 1',
+    12,
     [...STAFF_READS, ...FINANCE_READS],
   ],
   [
     'the office without them',
     'office',
     false,
-    'not_done 3, not_invoiced 1, quotes 1, email_undelivered 1',
-    6,
+    'not_done 3, not_invoiced 1, quotes 1, email_undelivered 1, notice_undelivered 1',
+    7,
     STAFF_READS,
   ],
   ['a crew member, of their own jobs', 'crew', null, 'not_done 2', 2, []],

@@ -1,9 +1,11 @@
 import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getClient } from '@/core/backend/state';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
+import { textedAt, VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
 import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
+import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/payments/emailStatus';
 import { countUndeliveredInvoices, fetchInvoiceAttentionCounts } from '@/payments/invoiceCounts';
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
@@ -19,6 +21,8 @@ export interface Found extends NeedsYouCounts {
   isSetupDismissable: boolean;
   /** Whose text failed last. */
   smsClientId: string | null;
+  /** Who has the next visit among those whose notice did not arrive. */
+  noticeClientId: string | null;
   goneVisits: GoneVisit[];
 }
 
@@ -27,6 +31,7 @@ export const NOTHING_FOUND: Found = {
   oldestNotDone: null,
   isSetupDismissable: false,
   smsClientId: null,
+  noticeClientId: null,
   goneVisits: [],
 };
 
@@ -49,6 +54,7 @@ export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
       findJobsToInvoice(),
       findAcceptedQuotes(businessId),
       findUndeliveredInvoices(businessId),
+      findUndeliveredNotices(businessId),
       findOfflineNotes(),
       findTexts(businessId),
     );
@@ -105,6 +111,24 @@ async function findUndeliveredInvoices(businessId: string): Finding {
   } catch {
     return { bouncedUnknown: 1 };
   }
+}
+
+const MOST_NOTICES = 100;
+
+/** A client who has been texted about the visit since has heard of it. */
+async function findUndeliveredNotices(businessId: string): Finding {
+  const visits = await dataOf(
+    getClient()
+      .from('jobs')
+      .select(`client_id, scheduled_date, ${VISIT_TEXTS}`)
+      .match({ user_id: businessId, status: 'pending', archived: false })
+      .gte('scheduled_date', getBusinessToday())
+      .in('email_status', UNDELIVERED)
+      .order('scheduled_date')
+      .limit(MOST_NOTICES),
+  );
+  const untold = visits.filter((visit) => !textedAt(visit));
+  return { noticesLost: untold.length, noticeClientId: untold[0]?.client_id ?? null };
 }
 
 async function findOfflineNotes(): Finding {

@@ -22,6 +22,7 @@ export const LOOKS: Record<AlertKey, Look> = {
   payments_setup: { icon: 'card-outline', tone: 'warning' },
   payout: { icon: 'cash-outline', tone: 'danger' },
   email_undelivered: { icon: 'mail-unread-outline', tone: 'danger' },
+  notice_undelivered: { icon: 'mail-unread-outline', tone: 'danger' },
   email_status_unavailable: { icon: 'cloud-offline-outline', tone: 'warning' },
   offline_notes: { icon: 'leaf-outline', tone: 'primary' },
   hours_requests: { icon: 'time-outline', tone: 'warning' },

@@ -24,6 +24,10 @@ export const phase10 = {
     one: '{count} job needs finishing',
     other: '{count} jobs need finishing',
   },
+  noticeBounced: {
+    one: '{count} visit notice did not arrive',
+    other: '{count} visit notices did not arrive',
+  },
   offlineNotes: {
     one: '{count} offline note to turn into a job',
     other: '{count} offline notes to turn into jobs',

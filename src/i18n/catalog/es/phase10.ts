@@ -26,6 +26,10 @@ export const phase10: Translation<typeof english> = {
     one: '{count} trabajo por terminar',
     other: '{count} trabajos por terminar',
   },
+  noticeBounced: {
+    one: '{count} aviso de visita no llegó',
+    other: '{count} avisos de visitas no llegaron',
+  },
   offlineNotes: {
     one: '{count} nota sin conexión por pasar a trabajo',
     other: '{count} notas sin conexión por pasar a trabajos',
