@@ -1,4 +1,4 @@
-import { quoteAmounts } from '@/booking/quote/pricing';
+import { quoteAmounts, type TaxParties } from '@/booking/quote/pricing';
 import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
 import type { SavedClient } from '@/clients/types';
 import { getBusinessToday } from '@/core/businessDay';
@@ -158,8 +158,14 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
 }
 
 /** What an invoice of this price will ask for. A visit under a contract has no card fee on top. */
-const withTax = (priceCents: number, { business, client }: Subject): number =>
-  toCents(quoteAmounts(fromCents(priceCents), { profile: business.taxes, client }).total_amount);
+const withTax = (priceCents: number, { profile, client }: TaxParties): number =>
+  toCents(quoteAmounts(fromCents(priceCents), { profile, client }).total_amount);
+
+/** Whether invoices ask for another sum by now than the draft says, as after the business has registered for tax. */
+export const isPriceOutdated = ({ terms }: Contract, parties: TaxParties): boolean =>
+  !!terms?.priceCents &&
+  terms.totalPriceCents === undefined &&
+  askedCentsOf(terms) !== withTax(terms.priceCents, parties);
 
 export function templateTerms(form: ContractForm, subject: Subject): TemplateTerms {
   const service = linkedPlan(form, subject.plan)?.service_type || form.service;
@@ -169,7 +175,9 @@ export function templateTerms(form: ContractForm, subject: Subject): TemplateTer
     ...commonTerms(form, subject),
     ...planned,
     // Only a season, or its offer, has a total.
-    ...(planned.totalPriceCents === undefined && { invoicedCents: withTax(planned.priceCents, subject) }),
+    ...(planned.totalPriceCents === undefined && {
+      invoicedCents: withTax(planned.priceCents, { profile: subject.business.taxes, client: subject.client }),
+    }),
     serviceDescription: service.trim(),
     currencySymbol: currencySymbol(),
     included: form.included.trim(),

@@ -1,5 +1,5 @@
 import { act, render, screen, waitFor } from '@testing-library/react';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../../local/rows';
 import { signInApp } from '../../../../tests/support/app';
 import { freshBackend } from '../../../../tests/support/backend';
@@ -150,6 +150,15 @@ test('a draft that a colleague has changed isn’t sent, and is read again', asy
   choose('Send', 'Send by email');
   await shows(/^Service agreement: Hedges, Draft/);
   expect(told).toEqual([expect.stringMatching(/changed on another phone/)]);
+});
+
+test('a draft from before the business charged tax is written anew before its client reads the price', async () => {
+  onTestFinished(() => setBusiness(backend, { is_gst_registered: false, custom_tax_rate: null }));
+  const { choose } = await open();
+  await setBusiness(backend, { is_gst_registered: true, custom_tax_rate: 8.25 });
+  choose('Send');
+  await screen.findByRole('heading', { name: 'Edit contract' });
+  expect(asked).toHaveLength(1);
 });
 
 test.each([

@@ -44,12 +44,11 @@ export function ClientContractsSection(props: Props) {
   useLanguage();
   const [editor, setEditor] = useState<{ draft: Contract | null } | null>(null);
   const [viewed, setViewed] = useState<Contract | null>(null);
-  const recipient = recipientOf(client);
   const invitation = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(invitation.current), []);
 
   const { busyId, showMenu } = useContractActions({
-    recipient,
+    client,
     planId: (!seedIsQuote && plan?.id) || null,
     refresh,
     onView: setViewed,
@@ -86,7 +85,7 @@ export function ClientContractsSection(props: Props) {
           closeEditor();
           clearTimeout(invitation.current);
           invitation.current = setTimeout(
-            () => void inviteClient(contract, recipient, channel, sent).then(refresh),
+            () => void inviteClient(contract, recipientOf(client), channel, sent).then(refresh),
             EDITOR_CLOSING_MS,
           );
         }}

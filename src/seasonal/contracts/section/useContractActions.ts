@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import type { SavedClient } from '@/clients/types';
 import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -11,14 +12,15 @@ import {
 } from '../../../../supabase/functions/_shared/contracts/messages';
 import { cancelContract, linkSeasonalPlan, sendContract } from '../contractActions';
 import { buildContractViewUrl, type Contract } from '../contractRow';
+import { isPriceOutdated } from '../editor/form';
 import { CONTRACT_SEND_LABEL, contractFailureText } from '../labels';
 import type { ContractErrorCode, ContractFailure } from '../result';
 import { deleteDraft } from '../store';
-import { handOff, inviteClient, nameInSentence, type Recipient, textFrom } from './handOff';
+import { handOff, inviteClient, nameInSentence, recipientOf, textFrom } from './handOff';
 import { actionsFor, CONTRACT_ACTIONS, type ContractAction, DESTRUCTIVE } from './menu';
 
 interface Options {
-  recipient: Recipient;
+  client: SavedClient;
   /** Of the client's seasonal plan, to which a contract can be linked. */
   planId: string | null;
   refresh: () => Promise<void>;
@@ -26,10 +28,10 @@ interface Options {
   onEdit: (draft: Contract) => void;
 }
 
-/** Not when it can't be read: sending will fail too then. */
-const isTaxOpen = () =>
+/** Not when the business can't be read: sending will fail too then. */
+const isToRevise = (draft: Contract, client: SavedClient) =>
   fetchBusinessProfile(getCachedBusinessId() ?? '').then(
-    ({ invoice_setup_complete }) => !invoice_setup_complete,
+    (profile) => !profile.invoice_setup_complete || isPriceOutdated(draft, { profile, client }),
     () => false,
   );
 
@@ -37,8 +39,9 @@ const isTaxOpen = () =>
 const OUTDATED: ContractErrorCode[] = ['draft_changed', 'not_found', 'not_sendable'];
 
 /** What a tap on a contract offers, and does. */
-export function useContractActions({ recipient, planId, refresh, onView, onEdit }: Options) {
+export function useContractActions({ client, planId, refresh, onView, onEdit }: Options) {
   const [busyId, setBusyId] = useState<string | null>(null);
+  const recipient = recipientOf(client);
   const name = nameInSentence(recipient);
 
   const whileBusy = async (contract: Contract, task: () => Promise<unknown>): Promise<void> => {
@@ -53,8 +56,9 @@ export function useContractActions({ recipient, planId, refresh, onView, onEdit 
 
   const send = (contract: Contract) =>
     whileBusy(contract, async () => {
-      // Its price was worked out before the owner said how the business handles tax: the editor asks, and mends it.
-      if (contract.status === 'draft' && (await isTaxOpen())) return onEdit(contract);
+      // The editor asks how the business handles tax, if need be, and works the price out anew. A PDF has its own.
+      const hasOurText = contract.status === 'draft' && contract.source === 'template';
+      if (hasOurText && (await isToRevise(contract, client))) return onEdit(contract);
       const channels = availableChannels({ hasPhone: !!recipient.phone, hasEmail: !!recipient.email });
       const chosen = await chooseDialog({
         title: t('contracts.sendBy'),
