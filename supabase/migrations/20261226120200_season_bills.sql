@@ -67,6 +67,8 @@ declare
   bill public.invoices := json_populate_record(null::public.invoices, p_draft);
   plan public.seasonal_plans;
 begin
+  -- Who ends the season holds it too, and settles what becomes of the bills that it has by then.
+  perform private.lock_series(bill.user_id);
   select * into plan from public.seasonal_plans where id = bill.seasonal_plan_id for no key update;
   if (private.is_bill_due(plan) and bill.installment_number = plan.payments_made + 1) is not true then
     return false;

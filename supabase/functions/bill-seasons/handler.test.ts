@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { inTransaction } from '../../../local/db.ts';
 import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { forgetTries, runServerJob, saveCard } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import { aClient, aContract, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { untilOneWaits } from '../../../tests/support/locks.ts';
+import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 
@@ -211,6 +213,25 @@ test('a bill whose bank debit fails after its client has cancelled the contract 
   await runServerJob(backend, 'collect-invoices');
   expect((await season.now()).bills).toMatchObject([{ status: 'void' }]);
   expect(season.mails()).toEqual([]);
+});
+
+test('nor is a bill that is written while its client cancels the contract', async () => {
+  const season = await aDueSeason();
+  const of = { client_id: season.client.id, seasonal_plan_id: season.plan.id };
+  const contract = aContract(of);
+  await backend.insert('contracts', [contract]);
+  let cancelling: PromiseLike<unknown> | undefined;
+  await inTransaction(region().db, async (tx) => {
+    const draft = { ...anInvoice({ ...of, installment_number: 1 }), way: 'email' };
+    await tx.query('select add_season_bill($1)', [JSON.stringify(draft)]);
+    cancelling = sql(
+      `update contracts set status = 'cancelled', cancelled_by = 'client' where id = $1`,
+      contract.id,
+    );
+    await untilOneWaits(region().db);
+  });
+  await cancelling;
+  expect((await season.now()).bills).toMatchObject([{ status: 'void' }]);
 });
 
 test('with online payments off a saved card is left alone', async () => {
