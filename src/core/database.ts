@@ -2466,7 +2466,7 @@ export type Database = {
         Returns: undefined;
       };
       end_collecting: {
-        Args: { p_invoice_id: string | null; p_is_refused: boolean | null };
+        Args: { p_invoice_id: string | null; p_tried_at: string | null; p_is_refused: boolean | null };
         Returns: undefined;
       };
       ensure_job_recurrence_horizon: {

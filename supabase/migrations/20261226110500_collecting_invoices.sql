@@ -211,18 +211,18 @@ create function claim_invoice_to_collect(p_charges boolean) returns setof invoic
 $$;
 
 /**
- * Nothing is left to do for this invoice, whose charge may have been refused. One that has reached nobody is a draft
- * again.
+ * Nothing is left to do by the try that began at `p_tried_at`, whose charge may have been refused. An invoice that has
+ * reached nobody is a draft again.
  */
-create function end_collecting(p_invoice_id uuid, p_is_refused boolean) returns void
+create function end_collecting(p_invoice_id uuid, p_tried_at timestamptz, p_is_refused boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
   invoice public.invoices;
 begin
   -- The invoice first, as wherever it is paid or sent.
   select * into invoice from public.invoices where id = p_invoice_id for no key update;
-  -- If its charge has failed meanwhile, what is left to do is new, and nobody has tried it yet.
-  delete from public.invoices_to_collect where invoice_id = p_invoice_id and tried_at is not null;
+  -- If its charge has failed meanwhile, there is something new to do, and another run may be at it.
+  delete from public.invoices_to_collect where invoice_id = p_invoice_id and tried_at = p_tried_at;
   if invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then
     update public.invoices set status = case when p_is_refused then 'failed' else 'draft' end
       where id = p_invoice_id;

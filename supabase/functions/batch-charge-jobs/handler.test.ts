@@ -188,7 +188,7 @@ test.each([
   `billable_jobs('${people.owner.id}', '{}')`,
   `take_batch_jobs('${people.owner.id}', '[]')`,
   `claim_invoice_to_collect(true)`,
-  `end_collecting('${people.owner.id}', true)`,
+  `end_collecting('${people.owner.id}', now(), true)`,
   `add_season_bill('{}')`,
 ])('no member calls %s', async (call) => {
   expect(await whoCan(region().db, `select count(*) from ${call}`)).toBe('');

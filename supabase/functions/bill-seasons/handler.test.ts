@@ -7,6 +7,7 @@ import { forgetTries, runServerJob, saveCard } from '../../../tests/support/bill
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { untilOneWaits } from '../../../tests/support/locks.ts';
+import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
@@ -198,6 +199,24 @@ test.each([
   const sent_via = season.client.email ? 'email' : 'sms';
   expect((await season.now()).bills).toMatchObject([{ status: 'failed', sent_via }]);
   expect(season.mails()).toHaveLength(season.client.email ? 1 : 0);
+});
+
+test('a declined bill goes out later when the mail service was busy before its charge was closed', async () => {
+  const season = await aDueSeason();
+  await saveCard(backend, season.client, { platform_payment_method_id: 'pm_declines' });
+  const closing = { path: /rpc\/end_collecting/ };
+  const stalled = backend.faults.next(closing, 'stall');
+  const billing = billSeasons();
+  await vi.waitUntil(() => backend.faults.requests(closing).length, 10_000);
+  const answer = { status: 429, body: { name: 'rate_limit_exceeded' } };
+  const busy = backend.faults.next(MAIL_SERVICE, answer, { times: Infinity });
+  await runServerJob(backend, 'collect-invoices');
+  busy.release();
+  stalled.release();
+  await billing;
+  await forgetTries(backend);
+  await runServerJob(backend, 'collect-invoices');
+  expect(season.mails()).toHaveLength(1);
 });
 
 test('a bill whose bank debit fails after its client has cancelled the contract isn’t owed', async () => {

@@ -25,6 +25,7 @@ interface Work {
   invoice_id: string;
   way: 'charge' | 'email' | 'sms' | 'both' | 'declined';
   created_at: string;
+  tried_at: string;
 }
 
 /** "later": it comes up again by itself. "busy": likewise, and so would all others. */
@@ -49,14 +50,17 @@ export async function collectInvoices(post: Post): Promise<void> {
 }
 
 async function settle(post: Post, work: Work): Promise<Outcome> {
-  const { invoice_id } = work;
+  const { invoice_id, tried_at } = work;
   const outcome = await collect(post, work).catch((error: Error): Outcome => {
     console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
     return 'later';
   });
   if (outcome === 'later' || outcome === 'busy') return outcome;
-  const p_is_refused = outcome === 'refused';
-  const { error } = await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_is_refused });
+  const { error } = await post.server.rpc('end_collecting', {
+    p_invoice_id: invoice_id,
+    p_tried_at: tried_at,
+    p_is_refused: outcome === 'refused',
+  });
   if (error) console.error(`Invoice ${invoice_id} is ${outcome}, but that was not noted: ${error.message}`);
   return outcome;
 }
