@@ -172,7 +172,7 @@ create trigger jobs_reopened before update of payment_status on jobs
 
 /**
  * Payments that were booked by hand, of an invoice or of a visit without one, and that no deposit explains yet. What a
- * remittance advice told of still comes as a deposit.
+ * remittance advice told of still comes as a deposit. So may the rest of a visit that was paid in part.
  */
 create function hand_payments(p_user_id uuid, p_since date)
   returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json)
@@ -193,6 +193,11 @@ create function hand_payments(p_user_id uuid, p_since date)
         and invoice_id is null and stripe_payment_intent_id is null and not archived
   )
   select * from booked where not exists (select from explained where explained.id = booked.id)
+  union all
+  select j.id, j.client_id, j.paid_at, j.price - credit.amount_cents / 100.0, null
+    from public.statement_credits credit join public.jobs j on j.id = credit.job_id
+    where credit.user_id = p_user_id and mode = 'full' and not is_reopened and undo_state ->> 'expense_id' is null
+      and j.paid_at >= p_since and not archived
 $$;
 
 -- They hold lines of a statement of which nothing else is kept.
