@@ -328,6 +328,25 @@ describe('matching', () => {
     expect((await owing.now()).status).toBe('paid');
   });
 
+  test('a deposit that a statement has recorded explains no payment by hand', async () => {
+    const paid = await owed('Mia Voss', 63, { created_at: daysAgo(9) });
+    const description = 'OSKO MIA VOSS';
+    const csvText = `Date,Details,Debit,Credit\n${bankDay('AU', 7)},${description},,63`;
+    const { matched } = await callFunction(backend, 'owner', 'reconcile-statement', { csvText });
+    const answer = { proposal: matched[0].proposal, invoiceIds: [paid.id] };
+    await callFunction(backend, 'owner', 'confirm-statement-payment', answer);
+    const atTheGate = { status: 'completed', payment_status: 'paid', paid_at: daysAgo(5) } as const;
+    await backend.insert('jobs', [aJob({ client_id: paid.client.id, price: 63, ...atTheGate })]);
+    const owing = await owed(paid.client, 63);
+
+    const [, deposit] = await receive(
+      { description, cents: 6300, day: bankDay('AU', 7) },
+      { description, cents: 6300 },
+    );
+    expect(deposit).toMatchObject({ action: 'review', reason: 'possible_duplicate' });
+    expect((await owing.now()).status).toBe('sent');
+  });
+
   test('a payer who is remembered for the wrong client stops paying for them at the first undo', async () => {
     const [cole, ross] = [await owed('Nina Cole', 31), await owed('Nina Ross', 31)];
     const pay = async (cents: number) => (await receive({ description: 'OSKO PAYMENT NINA', cents }))[0]!;

@@ -12,6 +12,7 @@ import {
   paidAmountsOf,
   prepaidVisitsOf,
 } from './invoiceFacts.ts';
+import { isRepeat } from './lineClues.ts';
 import { type ClientFinder, namedClients } from './namedClients.ts';
 import { payerKey } from './payerKeys.ts';
 import { normalizePayer } from './payerText.ts';
@@ -255,6 +256,7 @@ export function feedLinesOf(state: FeedState): FeedLine[] {
     lines
       .filter((line) => line.amount_cents > 0 && line.status === 'posted')
       .filter((line) => !isSettled(line) && !reversed.has(line.id))
+      .filter((line) => !isRepeat(state.recent, line.amount_cents, line.posted_on!))
       .map(({ id, amount_cents, posted_on, description }) => ({
         id,
         cents: amount_cents,
