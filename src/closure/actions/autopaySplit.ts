@@ -75,7 +75,7 @@ async function loadSaved(businessId: string) {
 /** What the job's invoice will ask for, with tax and card fee. */
 function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business: Row<'profiles'>): number {
   const { country, default_pass_fees } = business;
-  const { isTaxInclusive, gstFree } = choicesOf(null, client, country);
+  const { isTaxInclusive, gstFree, passFees } = choicesOf(job.draft, client, country);
   const { clientPays } = computeWizardFinancials({
     items: [{ price: readAmount(job.price) }],
     profile: business,
@@ -85,6 +85,7 @@ function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business:
     passFees: resolvePassFees({
       country,
       isPriceAgreed: hasAgreedPrice(job, client?.contracts),
+      invoiceOverride: passFees,
       jobOverride: job.pass_fees_to_client,
       clientPref: client?.pass_fees,
       businessDefault: default_pass_fees,

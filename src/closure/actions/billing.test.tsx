@@ -217,9 +217,9 @@ describe('the review', () => {
     await setBusiness(backend, { country: 'US', is_gst_registered: true, custom_tax_rate: 10 });
     onTestFinished(() => setBusiness(backend, { country: 'AU', is_gst_registered: false }));
     const withLimit = async (max_amount_cents: number) => {
-      const noFee = { pass_fees_to_client: false };
-      const { job, client } = await finishedWork(backend, noFee, {}, { max_amount_cents });
-      return { ...job, clients: [client] };
+      const { job, client } = await finishedWork(backend, {}, {}, { max_amount_cents });
+      // Chosen in the draft of its invoice
+      return { ...job, clients: [client], draft: { fees_passed: false } };
     };
     const [within, above] = [await withLimit(6600), await withLimit(6599)];
     const day = openClosure({ uninvoicedJobs: [within, above] });

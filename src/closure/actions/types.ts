@@ -2,6 +2,7 @@ import type { Dispatch, SetStateAction } from 'react';
 import type { Row } from '@/core/database';
 import type { Embedded } from '@/core/embedded';
 import type { JobListRow } from '@/jobs/series/deleteJob';
+import type { SavedMoney } from '../../../supabase/functions/_shared/invoices/choices';
 
 /** A visit, of which the screen may hold more than the actions read. */
 export interface ClosureJob extends JobListRow {
@@ -12,6 +13,8 @@ export interface ClosureJob extends JobListRow {
   completed_at?: string | null;
   duration_minutes?: number | null;
   updated_at?: string | null;
+  /** Its invoice, which was saved but not sent */
+  draft?: SavedMoney | null;
 }
 
 export interface OverdueInvoice extends Pick<

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { aClient, aJob } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import type { ContractForPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { cardFeeOf, deliveryOf, hasOnePrice } from './reviewedJob';
@@ -25,12 +25,16 @@ describe('the card fee on top', () => {
     ['US', 100, { business: false }, 0],
     ['US', 100, { canTakeCards: false }, 0],
     ['US', 100, { job: true, contracts: [signedPrice] }, 0],
+    ['US', 100, { job: true, draft: false }, 0],
     ['US', 0, {}, 0],
   ])('%s, %s, %o: %s', (country, price, choices, fee) => {
     setClock('2026-09-30T23:59[Australia/Sydney]');
-    const { job = null, client = null, business = null, canTakeCards = true, contracts } = choices as Choices;
+    const { job = null, client = null, business = null, canTakeCards = true } = choices as Choices;
+    const { contracts, draft } = choices as Choices;
     const clients = { ...aClient({ pass_fees: client }), contracts };
-    const reviewed = { ...aJob({ price, pass_fees_to_client: job }), clients };
+    const saved =
+      draft === undefined ? null : anInvoice({ status: 'draft', fees_passed: draft, stripe_fee: 4.02 });
+    const reviewed = { ...aJob({ price, pass_fees_to_client: job }), clients, draft: saved };
     expect(cardFeeOf(reviewed, { country, passFees: business, canTakeCards })).toBe(fee);
   });
 
@@ -45,6 +49,7 @@ interface Choices {
   job?: boolean;
   client?: boolean;
   business?: boolean;
+  draft?: boolean;
   canTakeCards?: boolean;
   contracts?: ContractForPrice[];
 }

@@ -8,10 +8,12 @@ import {
 } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { calculateInvoiceFee } from '../../../supabase/functions/_shared/fees/fees';
 import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
+import { choicesOf, type SavedMoney } from '../../../supabase/functions/_shared/invoices/choices';
 import type { UninvoicedJob } from '../day/closureData';
 
 /** A finished job that is about to be billed. */
-export type ReviewedJob = Omit<UninvoicedJob, 'clientId' | 'clients'> & {
+export type ReviewedJob = Omit<UninvoicedJob, 'clientId' | 'clients' | 'draft'> & {
+  draft?: SavedMoney | null;
   clients: (Omit<BilledClient, 'contracts'> & { contracts?: ContractForPrice[] }) | null;
 };
 
@@ -49,6 +51,7 @@ export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }:
   const isPassedOn = resolvePassFees({
     country,
     isPriceAgreed: hasAgreedPrice(job, client?.contracts),
+    invoiceOverride: choicesOf(job.draft, null, country).passFees,
     jobOverride: job.pass_fees_to_client,
     clientPref: client?.pass_fees,
     businessDefault: passFees,
