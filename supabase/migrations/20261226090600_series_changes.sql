@@ -218,15 +218,16 @@ begin
 end $$;
 
 /**
- * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same. `p_seen` has columns as the
- * caller saw them: a visit that somebody has done or moved since stays. `invoice_kept` tells that the client is still asked
- * to pay for the visit, as its invoice bills other work too.
+ * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same, but for how many invoices
+ * became void with them. `p_seen` has columns as the caller saw them: a visit that somebody has done or moved since stays.
+ * `invoice_kept` tells that the client is still asked to pay for the visit, as its invoice bills other work too.
  */
 create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean, p_seen json default null)
   returns json
   language plpgsql security definer set search_path = '' as $$
 declare
   visit public.jobs := private.visit_to_change(p_job_id);
+  billed_on uuid[] := array(select invoice_id from private.visits_from(visit.id) where not archived);
   invoice_status text;
   is_paid boolean := false;
   sweep_refused boolean := false;
@@ -239,8 +240,7 @@ begin
     raise exception 'seasonal_visit_delete_refused';
   end if;
   -- Locked, so that a payment that begins right now is seen.
-  perform from public.invoices where id in (select invoice_id from private.visits_from(visit.id))
-    order by id for no key update;
+  perform from public.invoices where id = any (billed_on) order by id for no key update;
   select status into invoice_status from public.invoices where id = visit.invoice_id;
   is_paid := not visit.archived and (invoice_status in ('processing', 'paid')
     or visit.payment_status in ('paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed'));
@@ -254,6 +254,8 @@ begin
     'blocked_by_payment', coalesce(is_paid, false),
     'not_found', visit.id is null,
     'sweep_refused', sweep_refused,
+    'invoices_voided', (select count(*) from public.invoices
+      where id = any (billed_on) and status = 'void' and type = 'invoice'),
     'other_lineage_remaining', case when visit.archived and p_sweep_future and not sweep_refused
       then private.visits_of_other_series(visit, visit.scheduled_date) else 0 end,
     'invoice_kept', exists (

@@ -159,6 +159,7 @@ test('a deleted visit does not come back, and the others keep their version', as
     blocked_by_payment: false,
     not_found: false,
     sweep_refused: false,
+    invoices_voided: 0,
     other_lineage_remaining: 0,
     invoice_kept: false,
   });
@@ -205,7 +206,7 @@ test('"Delete All Future" ends the series, but for visits with work or money', a
   await update(owner, fourth!, { started_at: new Date().toISOString() });
 
   const answer = { archived: true, sweep_refused: false, other_lineage_remaining: 1 };
-  expect(await remove(owner, second!, true)).toMatchObject(answer);
+  expect(await remove(owner, second!, true)).toMatchObject({ ...answer, invoices_voided: 1 });
   // The first answer got lost.
   expect(await remove(owner, second!, true)).toMatchObject(answer);
   await finish(owner, first!);

@@ -395,6 +395,20 @@ test('a booking that waited has the address and card fee that its client has by 
   expect(await phone.read(id)).toMatchObject(now);
 });
 
+test('what becomes of the invoices of visits that were deleted offline is told', async () => {
+  const [own, shared] = [anInvoice(), anInvoice()];
+  await backend.insert('invoices', [own, shared]);
+  const ahead = await phone.job({ frequency: 'Weekly', invoice_id: own.id });
+  const [first] = [await phone.job({ invoice_id: shared.id }), await phone.job({ invoice_id: shared.id })];
+  await deleteJobOffline(ahead.id, { sweepFuture: true });
+  await deleteJobOffline(first.id);
+  expect(await syncOfflineActions()).toBe(2);
+  expect(phone.toasts).toEqual([
+    '1 unpaid invoice was voided with its visit.',
+    expect.stringContaining('its invoice bills other work too'),
+  ]);
+});
+
 test('a member hears of a series that goes on, as the visit with which it was to end was done meanwhile', async () => {
   const [open, done] = [await phone.job({ frequency: 'Weekly' }), await phone.job({ frequency: 'Weekly' })];
   await deleteJobOffline(open.id, { sweepFuture: true });

@@ -4,7 +4,7 @@ import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey } from '@/core/net';
 import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
-import { t } from '@/i18n/messages';
+import { t, tPlural } from '@/i18n/messages';
 import { completeChangedJob } from './changedJob';
 import { holds, isSame } from './compare';
 import { updateJobsWith } from './jobsUpdate';
@@ -364,8 +364,11 @@ async function deleteJob({ entityId, payload, seen }: QueuedAction, sender: Send
       if (/seasonal_visit_delete_refused/i.test(failure.message)) return { blocked_by_payment: true };
       throw failure;
     });
-  const { archived, changed, blocked_by_payment, not_found, sweep_refused } = fieldsOf(answer);
+  const { archived, changed, blocked_by_payment, not_found, sweep_refused, ...invoices } = fieldsOf(answer);
   if (archived === true) {
+    const voided = Number(invoices.invoices_voided) || 0;
+    if (payload.sweepFuture === true && voided) longToast(tPlural('jobCard.invoicesVoided', voided));
+    if (invoices.invoice_kept === true) longToast(t('jobCard.invoiceKept'), 'error');
     // A series can't end with a visit that somebody has finished meanwhile: its later visits are still there.
     if (sweep_refused === true) return { isConflict: true, row: null };
     return { row: { id: entityId, archived: true } };

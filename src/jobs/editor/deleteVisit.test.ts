@@ -66,7 +66,7 @@ test('what a deletion leaves behind is told', async () => {
   expect(await deleteVisit(unreached, onDeleting)).toBe(false);
   expect(phone.toasts).toEqual([
     expect.stringMatching('^This job has been paid'),
-    expect.stringMatching("its invoice couldn't be voided"),
+    expect.stringMatching('its invoice bills other work too'),
     expect.stringMatching(/connection|signal/i),
   ]);
 });

@@ -1,4 +1,4 @@
-import { chooseDialog, confirmDialog } from '@/core/dialogs';
+import { chooseDialog, confirmDialog, longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';
@@ -79,6 +79,8 @@ export async function deleteJobSoft({
   if (!isRecord(answer)) throw new Error(t('jobCard.deleteInvalidResult'));
   const { archived, changed, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_kept } =
     answer;
+  const voided = Number(answer.invoices_voided) || 0;
+  if (sweepFuture && voided) longToast(tPlural('jobCard.invoicesVoided', voided));
   if (archived !== true) {
     return {
       archived: false,
@@ -107,7 +109,7 @@ export function leftBehind(result: JobDeleteResult): { title: string; message: s
     return { title: t('invoices.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') };
   }
   if (result.isInvoiceKept) {
-    return { title: t('invoices.invoiceStillLiveTitle'), message: t('jobCard.invoiceVoidFailed') };
+    return { title: t('invoices.invoiceStillLiveTitle'), message: t('jobCard.invoiceKept') };
   }
   if (result.otherLineageRemaining > 0) {
     const message = otherLineageMessage(result.otherLineageRemaining);

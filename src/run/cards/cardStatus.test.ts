@@ -59,6 +59,11 @@ test.each<[string, CardJob, string]>([
     'skipped | Skipped | Weather | restore | Undo | restore | delete',
   ],
   ['skipped', { status: 'skipped' }, 'skipped | Skipped | - | restore | Undo | restore | delete'],
+  [
+    'skipped, but still on an invoice for other work',
+    { status: 'skipped', skip_reason: 'Weather', payment_status: 'invoiced' },
+    'skipped | Skipped | Weather · Invoiced | restore | Undo | restore | delete',
+  ],
   ['a visit for a quote', done('unpaid', visit), 'no_invoice | Visited | Site visit | - | - | - | -'],
   ['paid', done('paid'), 'paid | Paid | - | - | - | - | -'],
   ['prepaid', done('prepaid'), 'prepaid | Prepaid | - | - | - | - | -'],

@@ -133,10 +133,17 @@ export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus
   }
 }
 
-const skipped = ({ skip_reason }: CardJob): CardStatus => ({
+/** With the money that was asked for or paid all the same. */
+const skipped = ({ skip_reason, payment_status }: CardJob): CardStatus => ({
   state: 'skipped',
   label: t('jobCard.status.skipped'),
-  subLabel: skip_reason ? skipReasonLabel(skip_reason) : undefined,
+  subLabel:
+    [
+      skip_reason && skipReasonLabel(skip_reason),
+      (payment_status === 'invoiced' || payment_status === 'paid') && t(`jobCard.status.${payment_status}`),
+    ]
+      .filter(Boolean)
+      .join(' · ') || undefined,
   badgeColor: Colors.warningText,
   tint: Colors.warningBg,
   strikethrough: true,

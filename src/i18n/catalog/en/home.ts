@@ -39,7 +39,6 @@ export const home = {
   deleteSkippedFailed: '{count} visits could not be deleted. Check them one by one.',
   deleteSkippedFailedTitle: 'Some visits stayed',
   deleteSkippedInvoices: '{count} invoice(s) will be voided.',
-  deleteSkippedInvoiceVoidFailed: '{count} invoice(s) could not be voided.',
   deleteSkippedOffline: 'Reconnect before deleting skipped visits.',
   deleteSkippedPaid: '{count} visit(s) have a payment that blocks deletion.',
   deleteSkippedProtected: '{count} visit(s) are protected by a billing season or plan.',

@@ -60,8 +60,12 @@ export const jobCard = {
   helping: 'Helping',
   invalidFixedTime: 'Enter the fixed time as HH:MM (e.g. 06:00), or turn it off.',
   invoicedView: 'Invoiced · view',
-  invoiceVoidFailed:
-    "The job was deleted, but its invoice couldn't be voided — the client may still be able to pay it. Open the invoice and void it manually.",
+  invoiceKept:
+    'The job was deleted, but its invoice bills other work too, and your client can still pay for both. Take the job off that invoice.',
+  invoicesVoided: {
+    one: '{count} unpaid invoice was voided with its visit.',
+    other: '{count} unpaid invoices were voided with their visits.',
+  },
   jobNotePlaceholder: 'For this job only. Shows on the invoice and in the client portal.',
   jobNoteTitle: 'Job Note',
   jobNoteTitleWithClient: 'Job Note · {name}',

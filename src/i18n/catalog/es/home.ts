@@ -42,7 +42,6 @@ export const home: Translation<typeof english> = {
   deleteSkippedFailed: 'Visitas que no se pudieron eliminar: {count}. Revísalas una por una.',
   deleteSkippedFailedTitle: 'Algunas visitas siguen ahí',
   deleteSkippedInvoices: 'Facturas que se van a anular: {count}.',
-  deleteSkippedInvoiceVoidFailed: 'Facturas que no se pudieron anular: {count}.',
   deleteSkippedOffline: 'Conéctate antes de eliminar visitas saltadas.',
   deleteSkippedPaid: 'Visitas con un pago que impide eliminarlas: {count}.',
   deleteSkippedProtected: 'Visitas protegidas por una temporada o un plan de cobro: {count}.',

@@ -65,8 +65,12 @@ export const jobCard: Translation<typeof english> = {
   helping: 'Ayudando',
   invalidFixedTime: 'Escribe la hora fija como HH:MM (ej. 06:00) o desactívala.',
   invoicedView: 'Facturado · ver',
-  invoiceVoidFailed:
-    'El trabajo se eliminó, pero su factura no se pudo anular — puede que el cliente aún pueda pagarla. Abre la factura y anúlala a mano.',
+  invoiceKept:
+    'El trabajo se eliminó, pero su factura también cobra otros trabajos y tu cliente aún puede pagarlo todo. Quita el trabajo de esa factura.',
+  invoicesVoided: {
+    one: 'Se anuló {count} factura sin pagar junto con su visita.',
+    other: 'Se anularon {count} facturas sin pagar junto con sus visitas.',
+  },
   jobNotePlaceholder: 'Solo para este trabajo. Aparece en la factura y en el portal del cliente.',
   jobNoteTitle: 'Nota del trabajo',
   jobNoteTitleWithClient: 'Nota del trabajo · {name}',

@@ -73,7 +73,7 @@ async function tellWhatStayed(result: JobDeleteResult): Promise<void> {
   if (result.sweepFailed) {
     await alertDialog({ title: t('home.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') });
   } else if (result.isInvoiceKept) {
-    await alertDialog({ title: t('home.invoiceStillLiveTitle'), message: t('jobCard.invoiceVoidFailed') });
+    await alertDialog({ title: t('home.invoiceStillLiveTitle'), message: t('jobCard.invoiceKept') });
   } else if (result.otherLineageRemaining > 0) {
     toast(otherLineageMessage(result.otherLineageRemaining));
   }

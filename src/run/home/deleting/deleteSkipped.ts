@@ -64,12 +64,8 @@ async function deleteIfStillSkipped(businessId: string, jobId: string): Promise<
 /** Says nothing when all went well. */
 export async function reportSkippedDelete({ kept, outcomes }: SkippedDeleteResult): Promise<void> {
   const countOf = (wanted: string) => outcomes.filter((outcome) => outcome === wanted).length;
-  const live = countOf('invoice_still_live');
-  if (live) {
-    await alertDialog({
-      title: t('home.invoiceStillLiveTitle'),
-      message: `${t('home.deleteSkippedInvoiceVoidFailed', { count: live })}\n${t('jobCard.invoiceVoidFailed')}`,
-    });
+  if (countOf('invoice_still_live')) {
+    await alertDialog({ title: t('home.invoiceStillLiveTitle'), message: t('jobCard.invoiceKept') });
   }
   if (!kept.length) return;
   const reasons = Object.entries(REASONS)
