@@ -298,7 +298,7 @@ describe('options', () => {
   test("a text to the client is written already, and goes to the phone's own app", async () => {
     show({ preferWhatsApp: true });
     choose('Message Client');
-    const { textContent } = await screen.findByText(/^Hi Ada, .* on Monday\./);
+    const { textContent } = await screen.findByText(/^Hi Ada, .* on Monday\b/);
     press(/^Open text for Ada/);
     expect(openSMS).toHaveBeenCalledWith('0400 111 222', textContent, '', true);
   });
