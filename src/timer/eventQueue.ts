@@ -43,6 +43,8 @@ const GeofenceEvent = z.object({
   mark: z.number().optional(),
   /** Of which set of fences: each set tells first where the phone is. */
   watch: z.string().optional(),
+  /** Of an arrival: of overlapping fences, the one with the lowest rank has the stay. */
+  rank: z.number().optional(),
   /** Of a departure: nobody watched when the worker left, which may be long ago. */
   isMissed: z.boolean().optional(),
 });

@@ -5,12 +5,12 @@ import type { VisitLog } from './rules';
 
 // Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, "A!30" a proven one, "A?30" one that may have
 // been long before. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are.
-// D and E are neighbours, whose fences touch, and F is far from them.
+// D and E are neighbours, whose fences touch, and F is far from them. T is tomorrow's, at the same place as D.
 const TEN = Date.parse('2025-01-06T10:00Z');
 const at = (minute: number) => new Date(TEN + minute * 60_000).toISOString();
 const minuteOf = (stamp: string) => (Date.parse(stamp) - TEN) / 60_000;
 
-const NORTH: Record<string, number> = { D: 0, E: 0.0018, F: 0.1 };
+const NORTH: Record<string, number> = { D: 0, E: 0.0018, F: 0.1, T: 0 };
 const placeOf = (jobId: string) => (jobId in NORTH ? { place: { lat: NORTH[jobId]!, lng: 0 } } : {});
 
 const eventsOf = (text: string): GeofenceEvent[] =>
@@ -18,7 +18,8 @@ const eventsOf = (text: string): GeofenceEvent[] =>
     const [, jobId, sign, minute] = /^(\w)(.)([\d.]+)$/.exec(word)!;
     const type = sign === '+' ? 'enter' : 'exit';
     const known = { '!': { proven: true }, '?': { isMissed: true } }[sign!];
-    return { jobId: jobId!, type, at: at(Number(minute)), ...placeOf(jobId!), ...known };
+    const rank = jobId === 'T' ? 2 : 0;
+    return { jobId: jobId!, type, at: at(Number(minute)), rank, ...placeOf(jobId!), ...known };
   });
 const eventText = ({ jobId, type, at: time, proven, isMissed, enteredAt }: GeofenceEvent) =>
   jobId +
@@ -59,6 +60,12 @@ test.each([
   // next door, for a look
   ['D+0 E+5', 20, ['D 0-', 'E 5- overlap'], 'D+0 E+5', 0],
   ['D+0 E+5 E-10 D-40', 50, ['D 0-40', 'E 5-10 overlap'], '', 0],
+  // where tomorrow's job is watched too
+  ['T+0 D+1 D-60 T-61', 70, ['D 1-60', 'T 1-61 overlap'], '', 1],
+  ['D+0 T+1 T-60 D-61', 70, ['D 0-61', 'T 1-60 overlap'], '', 0],
+  ['T+0 D+20 D-60 T-61', 70, ['T 0-20 proven', 'D 20-60', 'T 20-61 overlap'], '', 0],
+  ['E+0 T+1 D+2 E-30 D-60 T-61', 70, ['E 0-30', 'D 30-60', 'T 30-61 overlap'], '', 0],
+  ['T+0 T-60', 70, ['T 0-60'], '', 0],
   // a departure that comes after the next arrival
   ['D+0 F+20', 21, ['D 0-20', 'F 20-'], 'D+0 F+20', 0],
   ['D+0 F+20 D-24', 30, ['D 0-20', 'F 20-'], 'F+20', 0],

@@ -8,8 +8,8 @@ import { AUTOTIMER_RULES, instantOf, type VisitLog } from './rules';
 
 // Makes visits of one worker's arrivals and departures. Phones report them late, twice and in any order, or not at all.
 // So each says no more than where the worker is by then: who has reached a job has left all those whose fences don't
-// touch its own. Fences of neighbouring jobs overlap, so the worker can be inside several at once: the first is the
-// current visit, the others are candidates that take over when it ends.
+// touch its own. Fences of neighbouring jobs overlap, so the worker can be inside several at once: one is the current
+// visit, the others are candidates that take over when it ends. Work of that day comes first, then who was reached first.
 
 const { minDwellMs, rejoinWindowMs, duplicateWindowMs, geofenceRadiusM, maxInferredVisitMs, maxRealVisitMs } =
   AUTOTIMER_RULES;
@@ -18,6 +18,7 @@ const { minDwellMs, rejoinWindowMs, duplicateWindowMs, geofenceRadiusM, maxInfer
 interface Stay {
   jobId: string;
   place?: MapPoint;
+  rank: number;
   arrivedAt: number;
   /** When the fence was entered. A candidate arrives later: when the visit before it ends. */
   enteredAt: number;
@@ -120,9 +121,10 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
   /** When the last visit ended after which a candidate took over: none of them arrived before. */
   let handedOverAt = -Infinity;
 
-  const begin = ({ jobId, place }: GeofenceEvent, at: number, isCandidate = false): Stay => ({
+  const begin = ({ jobId, place, rank = 0 }: GeofenceEvent, at: number, isCandidate = false): Stay => ({
     jobId,
     place,
+    rank,
     arrivedAt: at,
     enteredAt: at,
     seenAt: at,
@@ -189,7 +191,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
 
   function promoteCandidate(): void {
     handedOverAt = closed.findLast(({ isCandidate }) => !isCandidate)?.departedAt ?? handedOverAt;
-    const [first] = candidates.values();
+    const [first] = [...candidates.values()].sort((a, b) => a.rank - b.rank);
     if (first && !current) current = Object.assign(take(first), { isCandidate: false });
   }
 
@@ -242,6 +244,13 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
         return;
       }
       dropCandidates();
+      current = begin(event, at);
+    } else if ((event.rank ?? 0) < current.rank) {
+      // Until now the worker was there alone.
+      const other = { ...current, arrivedAt: at, isCandidate: true };
+      closeCurrent({ departedAt: at, isProven: true });
+      candidates.set(other.jobId, other);
+      candidates.delete(event.jobId);
       current = begin(event, at);
     } else if (!candidates.has(event.jobId)) {
       candidates.set(event.jobId, begin(event, at, true));

@@ -19,6 +19,7 @@ import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNot
 import { instantOf, MINUTE_MS } from '../rules';
 import { runBackgroundPassWithin } from '../sync/backgroundPass';
 import { proveDeparture } from './departure';
+import { rankOf } from './arrival';
 import { isMissedExit } from './missedExit';
 import { autoTimerDeliverySafe, autoTimerLocationAvailable } from './permission';
 import { rememberProof, takeProof } from './proofs';
@@ -59,7 +60,10 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
   const { jobId, workerId, businessId } = job;
   const known =
     type === 'enter'
-      ? { mark: await restarts.onFor().catch(() => undefined) }
+      ? {
+          mark: await restarts.onFor().catch(() => undefined),
+          rank: await rankOf(jobId).catch(() => undefined),
+        }
       : { isMissed: await isMissedExit(job, now).catch(() => false) };
   const place = { lat: fence.latitude, lng: fence.longitude };
   const eventId = await appendGeofenceEvent({ ...job, type, at, place, ...known }, { stampOnStore: true });

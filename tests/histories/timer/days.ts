@@ -10,7 +10,7 @@ const PLACES = {
   home: [0, 0],
   shops: [8000, 8000],
   road: [2000, -7000],
-  // Clients, each with a job of the day
+  // Clients, each with a job of the day and one of the next
   Ann: [3000, 0],
   Ben: [0, 4000],
   // Neighbours, whose fences touch
@@ -21,9 +21,13 @@ const PLACES = {
   // Neighbours within each other's fence
   Ida: [-3000, -4000],
   Joe: [-2890, -4000],
+  // Clients of the next day. Kim lives next door to Ben.
+  Eve: [-7000, 6000],
+  Kim: [100, 4000],
 } as const;
 export type Place = keyof typeof PLACES;
 export const CLIENTS = ['Ann', 'Ben', 'Cal', 'Dot', 'Hal', 'Ida', 'Joe'] as const;
+export const ALL_CLIENTS = [...CLIENTS, 'Eve', 'Kim'] as const;
 
 const HOME = { lat: -33.9, lng: 151.2 };
 export function pointOf(place: Place): MapPoint {
@@ -36,6 +40,8 @@ export interface Report {
   late: number;
   /** After the first time */
   again?: number;
+  /** Of several fences, those of the next day come first. */
+  isReversed: boolean;
 }
 
 interface Stop {
@@ -69,12 +75,16 @@ export interface Day {
 /** Shorter than any stay or absence that counts. */
 const seconds = fc.integer({ min: 0, max: 170 });
 const rarely = fc.integer({ min: 0, max: 4 }).map((number) => number === 4);
-const report = fc.record({ late: seconds, again: fc.option(seconds, { nil: undefined }) });
+const report = fc.record({
+  late: seconds,
+  again: fc.option(seconds, { nil: undefined }),
+  isReversed: fc.boolean(),
+});
 
 export const days: fc.Arbitrary<Day> = fc.record({
   stops: fc.array(
     fc.record({
-      place: fc.constantFrom<Place[]>('home', 'shops', 'Ann', 'Ben', 'Cal', 'Dot', 'Hal', 'Ida'),
+      place: fc.constantFrom<Place[]>('home', 'shops', 'Ann', 'Ben', 'Cal', 'Dot', 'Hal', 'Ida', 'Eve'),
       drive: fc.integer({ min: 2, max: 30 }),
       minutes: fc.integer({ min: 10, max: 110 }),
       arrival: report,
@@ -102,7 +112,7 @@ export interface Stay extends Stop {
   to: number;
   /** A visit that the phone can notice */
   isVisit: boolean;
-  /** Whoever comes back after Done only chats. */
+  /** Whoever comes back after Done, or a day early, only chats. */
   isPaid: boolean;
   /** Between which times the recorded departure must lie */
   until: [earliest: number, latest: number];
@@ -121,8 +131,8 @@ export function staysOf(day: Day): Stay[] {
   const stays = stops.map((stop, i): Stay => {
     const from = time + stop.drive * MINUTE;
     time = from + stop.minutes * MINUTE;
-    const isVisit = ['Ann', 'Ben', 'Cal', 'Dot', 'Ida'].includes(stop.place);
-    const isPaid = isVisit && !done.has(stop.place);
+    const isVisit = ['Ann', 'Ben', 'Cal', 'Dot', 'Ida', 'Eve'].includes(stop.place);
+    const isPaid = isVisit && stop.place !== 'Eve' && !done.has(stop.place);
     const isFirst = !stops.slice(0, i).some(({ place }) => place === stop.place);
     const isFlat = day.goesFlat && i === stops.length - 1;
     const tapsDone = stop.tapsDone && isFirst && !isFlat && ['Ann', 'Ben', 'Ida'].includes(stop.place);
