@@ -45,6 +45,8 @@ const GeofenceEvent = z.object({
   watch: z.string().optional(),
   /** Of an arrival: of overlapping fences, the one with the lowest rank has the stay. */
   rank: z.number().optional(),
+  /** Of an arrival: the phone was there when the fence was set. */
+  wasThere: z.boolean().optional(),
   /** Of a departure: nobody watched when the worker left, which may be long ago. */
   isMissed: z.boolean().optional(),
 });

@@ -19,6 +19,7 @@ interface Stay {
   jobId: string;
   place?: MapPoint;
   rank: number;
+  wasThere?: boolean;
   arrivedAt: number;
   /** When the fence was entered. A candidate arrives later: when the visit before it ends. */
   enteredAt: number;
@@ -121,10 +122,15 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
   /** When the last visit ended after which a candidate took over: none of them arrived before. */
   let handedOverAt = -Infinity;
 
-  const begin = ({ jobId, place, rank = 0 }: GeofenceEvent, at: number, isCandidate = false): Stay => ({
+  const begin = (
+    { jobId, place, rank = 0, wasThere }: GeofenceEvent,
+    at: number,
+    isCandidate = false,
+  ): Stay => ({
     jobId,
     place,
     rank,
+    wasThere,
     arrivedAt: at,
     enteredAt: at,
     seenAt: at,
@@ -302,7 +308,7 @@ function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay
 const isoOf = (instant: number): string => new Date(instant).toISOString();
 
 function logOf(stay: Stay, workerId: string): VisitLog {
-  const { jobId, arrivedAt, departedAt, isInferred, leftBy, isCandidate, isProven } = stay;
+  const { jobId, arrivedAt, departedAt, isInferred, leftBy, isCandidate, isProven, wasThere } = stay;
   return {
     jobId,
     workerId,
@@ -313,5 +319,6 @@ function logOf(stay: Stay, workerId: string): VisitLog {
     ...(leftBy && { leftBy: isoOf(leftBy) }),
     ...(isCandidate && { overlap: true }),
     ...(isProven && { provenExit: true }),
+    ...(wasThere && { wasThere }),
   };
 }

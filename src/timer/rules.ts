@@ -50,6 +50,8 @@ export interface VisitLog {
   overlap?: true;
   /** The phone's position has shown that the worker left. */
   provenExit?: true;
+  /** Nobody saw the worker arrive: the fence was set around them, and they may live there. */
+  wasThere?: boolean;
 }
 
 /** Whether a visit counts yet: only then is it saved and shown. */

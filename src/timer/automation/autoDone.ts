@@ -44,8 +44,9 @@ export function autoDoneCandidates(
   now = Date.now(),
 ): AutoDoneCandidate[] {
   const candidates = new Map<string, AutoDoneCandidate>();
-  for (const { jobId, arrivedAt, departedAt, source, inferredExit, overlap, provenExit } of visits) {
-    if (source !== 'auto' || !departedAt || inferredExit || overlap) continue;
+  for (const visit of visits) {
+    const { jobId, arrivedAt, departedAt, source, inferredExit, overlap, provenExit, wasThere } = visit;
+    if (source !== 'auto' || !departedAt || inferredExit || overlap || wasThere) continue;
     const departed = instantOf(departedAt);
     if (!(departed - instantOf(arrivedAt) >= AUTO_DONE_MIN_MS)) continue;
     if (!provenExit && now - departed <= AUTOTIMER_RULES.rejoinWindowMs) continue;

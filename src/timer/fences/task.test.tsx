@@ -84,6 +84,19 @@ test.each([
   ]);
 });
 
+test('whoever is there when the fence is set has not arrived', async () => {
+  const arrivals = async () =>
+    (await readEventQueue()).flatMap(({ type, wasThere }) => (type === 'enter' ? [wasThere] : []));
+  moveTo(JOB.lat, JOB.lng);
+  await syncGeofences([JOB]);
+  await queued(1);
+  moveTo(0, 0);
+  await queued(2);
+  moveTo(JOB.lat, JOB.lng);
+  await queued(3);
+  expect(await arrivals()).toEqual([true, false]);
+});
+
 test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean]>([
   ['the phone was charged again elsewhere', { onFor: 1, minutes: 30 }, true],
   ['the phone was on again at the job for a while', { onFor: 31, minutes: 600 }, false],
