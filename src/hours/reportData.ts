@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { dataOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
@@ -15,6 +16,8 @@ const JOBS_PAGE_MS = 20_000;
 const PAGE_ROWS = 1000;
 const MOST_ROWS = 100_000;
 const CALLS_AT_A_TIME = 5;
+/** How long after its day a job may still be caught up on. */
+const DAYS_LATE = 14;
 
 /**
  * All rows of a table, or a failure. `readPage` returns up to `size` rows whose ids follow `afterId`, in the order of
@@ -88,16 +91,17 @@ export async function loadTimesheetReport(
   withBreaks: boolean,
   today: string,
 ): Promise<ReportSection[]> {
-  const [members, entries] = await Promise.all([
+  const [members, shifts] = await Promise.all([
     loadTeamWithRates(businessId, READ_MS),
-    fetchEntries(businessId, first, last),
+    fetchEntries(businessId, getBusinessDateOffset(first, -1), getBusinessDateOffset(last, DAYS_LATE)),
   ]);
+  const entries = shifts.filter(({ scheduled_date: day }) => day >= first && day <= last);
   const jobs = await fetchJobs(businessId, first, last);
   const jobIds = jobs.map(({ id }) => id);
   const [visits, breaks] = await Promise.all([
     fetchReportVisits(jobIds, businessId),
     withBreaks ? readAcceptedWorkBreaks(jobIds) : [],
   ]);
-  const sections = buildSections(members, jobs, entries, rangeDays(first, last), today);
+  const sections = buildSections(members, jobs, entries, rangeDays(first, last), today, shifts);
   return withTimesheetReportStats(sections, jobs, visits, businessId, members, breaks);
 }

@@ -29,6 +29,7 @@ const clocked = (from: string, to: string | null, fields: Partial<ClockEntry> = 
 
 interface Case {
   clock?: ClockEntry;
+  otherClock?: ClockEntry;
   jobs?: ReturnType<typeof aJob>[];
   day: Partial<TimesheetDay> | undefined;
 }
@@ -134,8 +135,26 @@ test.each<[string, Case]>([
     },
   ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
-])('%s', (_case, { clock, jobs = [], day }) => {
-  const [section] = buildSections([tom], jobs, clock ? [clock] : [], [MONDAY]);
+  [
+    'what was done in a shift of another day is paid there',
+    {
+      otherClock: clocked('07:00', '15:00', { scheduled_date: '2025-01-07' }),
+      jobs: [jobOf(['12:00', '15:02'])],
+      day: { payHours: 0, paySource: 'shift', onSiteMinutes: 182 },
+    },
+  ],
+  [
+    'and what was done outside of it here',
+    {
+      otherClock: clocked('07:00', '12:00', { scheduled_date: '2025-01-07' }),
+      jobs: [jobOf(['08:00', '09:00']), jobOf(['12:00', '15:00'])],
+      day: { payHours: 3, paySource: 'job_times' },
+    },
+  ],
+])('%s', (_case, { clock, otherClock, jobs = [], day }) => {
+  const entries = clock ? [clock] : [];
+  const shifts = otherClock ? [...entries, otherClock] : entries;
+  const [section] = buildSections([tom], jobs, entries, [MONDAY], undefined, shifts);
   if (day) expect(section!.days).toEqual([expect.objectContaining(day)]);
   else expect(section).toBeUndefined();
 });

@@ -19,11 +19,14 @@ interface DayRecords {
   own: TimesheetJob[];
   helped: TimesheetJob[];
   entry?: ClockEntry;
+  /** Clocked on other days. */
+  otherShifts: Span[];
 }
 
 /**
  * A section for each member with work or clock entries, and for each active one without any on the expected days.
- * Days after `lastDay` are never missing: they are still to come.
+ * Days after `lastDay` are never missing: they are still to come. `shifts` may reach further than the days of the report,
+ * as a job is also done before or after its day.
  */
 export function buildSections(
   members: readonly TimesheetMember[],
@@ -31,13 +34,22 @@ export function buildSections(
   entries: readonly ClockEntry[],
   expectedDays: readonly string[] = [],
   lastDay?: string,
+  shifts = entries,
 ): TimesheetSection[] {
-  const records = byPair((): DayRecords => ({ own: [], helped: [] }));
+  const records = byPair((): DayRecords => ({ own: [], helped: [], otherShifts: [] }));
   for (const entry of entries) records.at(entry.user_id, entry.scheduled_date).entry = entry;
   for (const job of jobs) {
     const { assigned_to: lead, helper_id: helper, scheduled_date: day } = job;
     if (day && lead) records.at(lead, day).own.push(job);
     if (day && helper && helper !== lead) records.at(helper, day).helped.push(job);
+  }
+
+  for (const { user_id, scheduled_date, clock_in, clock_out } of shifts) {
+    const shift = spanOf(clock_in, clock_out);
+    if (!shift) continue;
+    for (const [day, { otherShifts }] of records.of(user_id)) {
+      if (day !== scheduled_date) otherShifts.push(shift);
+    }
   }
 
   const countedDays = expectedDays.filter((day) => !lastDay || day <= lastDay);
@@ -98,6 +110,9 @@ export function plausibleSpan(from: string | null, to: string | null): Span | nu
   return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
 }
 
+const isIn = ({ start, end }: Span, stamp: string | null): boolean =>
+  instantOf(stamp) >= start && instantOf(stamp) < end;
+
 type TimedJob = Pick<TimesheetJob, 'started_at' | 'completed_at'>;
 
 const spansOf = (jobs: readonly TimedJob[]): Span[] =>
@@ -106,7 +121,11 @@ const spansOf = (jobs: readonly TimedJob[]): Span[] =>
 const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
 
 /** Null when nothing was recorded that day. */
-function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | null): TimesheetDay | null {
+function dayOf(
+  date: string,
+  { own, helped, entry, otherShifts }: DayRecords,
+  rate: number | null,
+): TimesheetDay | null {
   const [ownSpans, helpedSpans] = [spansOf(own), spansOf(helped)];
   const minutesIn = (spans: Span[]) =>
     sumOf(spans, ({ start, end }) => Math.round((end - start) / MINUTE_MS));
@@ -114,8 +133,13 @@ function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | 
   const completed = own.filter(({ status }) => status === 'completed');
   if (!entry && !onSiteMinutes && !helperMinutes && !completed.length) return null;
 
-  const shift = shiftOf(entry, [...own, ...helped]);
-  const pay = paidHoursOf(shift, onSiteMinutes + helperMinutes);
+  const jobs = [...own, ...helped];
+  const unpaid = jobs.filter(({ started_at }) => !otherShifts.some((shift) => isIn(shift, started_at)));
+  const shift = shiftOf(entry, unpaid);
+  const pay = paidHoursOf(shift, minutesIn(spansOf(unpaid)));
+  // Not missing: they are in the hours of the other day.
+  if (pay.payHours === null && unpaid.length < jobs.length)
+    Object.assign(pay, { payHours: 0, paySource: 'shift' });
   return {
     date,
     entryId: entry?.id ?? null,
