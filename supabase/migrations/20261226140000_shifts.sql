@@ -58,6 +58,10 @@ begin
   if current_user = 'authenticated' then
     new.source := 'crew';
   end if;
+  -- Today it would have no length, and tomorrow nobody could clock in.
+  if new.clock_in > upper(allowed) + interval '5 minutes' and new.scheduled_date > private.today_of(new.business_id) then
+    raise exception 'hours_phone_date_ahead' using errcode = 'invalid_parameter_value';
+  end if;
   -- The phone's clock may be fast.
   if new.clock_in > upper(allowed) then
     new.clock_in := upper(allowed);

@@ -121,6 +121,14 @@ test('a phone that can keep nothing more says so, and shows the shift as it was'
   expect(phone.toasts).toHaveLength(2);
 });
 
+test('a clock-in on a day that is yet to come is refused at once', async () => {
+  const run = await phone.open();
+  backend.faults.next(CLOCK_IN, { status: 400, body: { code: '22023', message: 'hours_phone_date_ahead' } });
+  await run.clock.clockIn(MONDAY);
+  expect([run.store.get().entry, await getQueue()]).toEqual([null, []]);
+  expect(phone.toasts).toEqual([expect.stringMatching(/^Your phone's date is wrong/)]);
+});
+
 test('a shift can be ended while its beginning is still on the way', async () => {
   const run = await phone.open();
   const stalled = backend.faults.next(CLOCK_IN, 'stall');

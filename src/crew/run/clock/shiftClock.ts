@@ -1,6 +1,6 @@
 import { getClientRevision } from '@/core/backend/state';
 import { toast, toastError } from '@/core/dialogs';
-import { generateLocalUuid } from '@/core/net';
+import { generateLocalUuid, messageOf } from '@/core/net';
 import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
 import { isOnShift, isShiftOpen } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
@@ -51,13 +51,20 @@ export function createShiftClock(store: CrewStore) {
       await shown;
       // A write that stops here stays noted, and goes on when the member is back.
       if (!isCurrent()) return null;
-      const sent = await send().catch(() => null);
+      let refusal: string | undefined;
+      const sent = await send().catch((failure) => {
+        if (/hours_phone_date_ahead/.test(messageOf(failure))) refusal = t('crew.phoneDateAhead');
+        return null;
+      });
       if (!isCurrent()) return null;
-      try {
-        if (!sent) await queueClockWrite(write);
-      } catch {
+      const isKept = () =>
+        queueClockWrite(write).then(
+          () => true,
+          () => false,
+        );
+      if (!sent && (refusal || !(await isKept()))) {
         await Promise.all([isLatest() && setShift(userId, day, before), forgetClockWrite(userId, write)]);
-        toastError(t('common.offlineSaveFailed'));
+        toastError(refusal ?? t('common.offlineSaveFailed'));
         return null;
       }
       await Promise.all([sent && isLatest() && setShift(userId, day, sent), forgetClockWrite(userId, write)]);

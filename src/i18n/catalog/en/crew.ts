@@ -32,6 +32,7 @@ export const crew = {
     'Tap Start when you arrive, Done when you leave. We use this to show how long jobs actually take vs. what you estimated. Only you and your admin see this — never the client.',
   orderSavedLocally: 'Connection is slow — your new order is saved and will sync automatically.',
   otherReason: 'Other...',
+  phoneDateAhead: "Your phone's date is wrong. Correct it in the phone's settings, then clock in.",
   progressDone: '{done}/{total} done',
   progressSkipped: ' · {count} skipped',
   recordsShiftEnd: 'This records your shift end time.',

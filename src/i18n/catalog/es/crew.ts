@@ -35,6 +35,8 @@ export const crew: Translation<typeof english> = {
     'Toca Iniciar al llegar y Listo al irte. Así mostramos cuánto tardan de verdad los trabajos frente a lo estimado. Solo lo ven tú y tu administrador — nunca el cliente.',
   orderSavedLocally: 'La conexión está lenta — tu nuevo orden se guardó y se sincronizará solo.',
   otherReason: 'Otro...',
+  phoneDateAhead:
+    'La fecha de tu teléfono es incorrecta. Corrígela en los ajustes del teléfono y luego registra tu entrada.',
   progressDone: '{done}/{total} listos',
   progressSkipped: ' · saltados: {count}',
   recordsShiftEnd: 'Esto registra la hora en que termina tu turno.',
