@@ -77,7 +77,7 @@ export interface ReportDay extends TimesheetDay {
   /** On site, less the breaks. */
   workingMinutes: number;
   workingHelperMinutes: number;
-  /** There was work, but no paid hours. */
+  /** There was work that no paid hours cover. */
   reportNeedsPayReview: boolean;
 }
 

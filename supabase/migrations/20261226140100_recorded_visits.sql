@@ -67,6 +67,29 @@ create function private.is_job_of_others(job_id uuid) returns boolean
 $$;
 
 /**
+ * A job that is given to somebody else while it is under way begins anew for them. The hours that were worked on it until
+ * then stay with whoever did them.
+ */
+create function private.keep_former_stays() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.job_time_logs (user_id, job_id, worker_id, arrived_at, departed_at, source)
+    select old.user_id, old.id, worker, old.started_at, departed, 'manual'
+    from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
+    cross join coalesce(old.completed_at, now()) departed
+    where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
+      and (new.started_at is null or (worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true)
+    on conflict do nothing; -- the job timer knows of it
+  return null;
+end $$;
+create trigger jobs_former_stays after update on jobs
+  for each row when (
+    old.started_at is not null and old.status = 'pending' and new.status = 'pending'
+    and (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
+  )
+  execute function private.keep_former_stays();
+
+/**
  * A phone sends its visits together, and again until all are taken. It knows the three refusals raised here, and
  * goes on without that visit; any other error keeps it from ever recording anything again.
  */

@@ -217,6 +217,25 @@ test.each<[string, Partial<Job>, times: Partial<Job>, after: Partial<Job>]>([
   },
 );
 
+test.each([
+  ['somebody else', { assigned_to: owner.id, helper_id: null }, [crew, office]],
+  ['somebody else, and its helper stays', { assigned_to: owner.id }, [crew, office]],
+  ['its helper', { assigned_to: office.id, helper_id: null }, [crew]],
+  ['its lead alone', { helper_id: null }, [office]],
+])('who has begun a visit keeps the hours when it is given to %s', async (_whom, change, workers) => {
+  const started_at = new Date(Date.now() - 7_200_000).toISOString();
+  const job = aJob({ assigned_to: crew.id, helper_id: office.id, started_at });
+  await backend.insert('jobs', [job]);
+  const app = await backend.clientFor('owner');
+  await app.from('jobs').update(change).eq('id', job.id).throwOnError();
+  const { data } = await app.from('job_time_logs').select().eq('job_id', job.id).throwOnError();
+  expect(data.map(({ worker_id }) => worker_id).sort()).toEqual(workers.map(({ id }) => id).sort());
+  for (const { arrived_at, departed_at } of data) {
+    expect(Date.parse(arrived_at)).toBe(Date.parse(started_at));
+    expect(Math.abs(Date.parse(departed_at!) - Date.now())).toBeLessThan(60_000);
+  }
+});
+
 test('a place in the run is no change of the visit', async () => {
   const app = await backend.clientFor('owner', 'US');
   const run = [aJob({ sort_order: 3 }), aJob({ sort_order: 5 }), aJob({ sort_order: 4 })];
