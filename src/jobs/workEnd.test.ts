@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { setClock } from '../../tests/support/clock.ts';
 import { setCachedTzid } from '@/core/identity';
-import { workEndedAt } from './workEnd';
+import { runsOnAfterUndo, workEndedAt } from './workEnd';
 
 const SATURDAY = '2025-04-05';
 const SUNDAY = '2025-04-06';
@@ -47,3 +47,19 @@ test.each(['2026-03-07', '2026-03-08'])(
     expect(workEndedAt({ scheduled_date: day })).toBe(new Date(`${day}T17:00${offset}`).toISOString());
   },
 );
+
+const tom = (started: string, completed: string | null = null) => ({
+  assigned_to: 'tom',
+  started_at: on(SUNDAY, started),
+  completed_at: completed && on(SUNDAY, completed),
+});
+
+test.each([
+  ['soon after it', tom('08:00', '09:00'), [], true],
+  ['too late to be a slip', tom('08:00', '08:50'), [], false],
+  ['on a job that was never begun', { ...tom('08:00', '09:00'), started_at: null }, [], false],
+  ['after they had begun the next one', tom('08:00', '09:00'), [tom('09:00')], false],
+  ['while a colleague has', tom('08:00', '09:00'), [{ ...tom('09:00'), assigned_to: 'ana' }], true],
+])('“Done” is taken back %s', (_case, job, others, runsOn) => {
+  expect(runsOnAfterUndo(job, [job, ...others], Date.parse(now))).toBe(runsOn);
+});

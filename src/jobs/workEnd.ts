@@ -32,6 +32,24 @@ export function workEndedAt(work: Work = {}, now = new Date()): string {
   return isStillOn ? now.toISOString() : new Date(guessedEnd(work, day, zone)).toISOString();
 }
 
+type LedWork = Pick<Work, 'started_at' | 'completed_at'> & { assigned_to?: string | null };
+
+const SLIP_MS = 15 * MINUTE_MS;
+
+/**
+ * Whether the timer runs on when "Done" is taken back: so soon after it, and with nothing begun since, it was a slip. Else
+ * its stop stays, as nobody may have been there.
+ */
+export function runsOnAfterUndo(
+  { started_at, completed_at, assigned_to }: LedWork,
+  others: readonly LedWork[],
+  now = Date.now(),
+): boolean {
+  const stop = instantOf(completed_at);
+  const isNext = (other: LedWork) => other.assigned_to === assigned_to && instantOf(other.started_at) >= stop;
+  return !!started_at && now - stop <= SLIP_MS && !others.some(isNext);
+}
+
 function timerStopOf({ scheduled_date: day, completed_at }: Work, today: string, zone: string) {
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);

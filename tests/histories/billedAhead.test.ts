@@ -49,7 +49,7 @@ const deeds = {
   skip: (job: Job) => writeJob({ id: job.id, patch: skipPatch(job, 'Weather') }),
   async undo({ id }: Job) {
     const visit = await fetchDoneVisit(people.owner.id, id);
-    if (visit.status !== 'pending' && wasBilledBefore(visit)) await reopenVisit(people.owner.id, visit);
+    if (visit.status !== 'pending' && wasBilledBefore(visit)) await reopenVisit(people.owner.id, visit, []);
   },
   'cash comes': ({ id }: Job) => markJobPaidNoInvoice(id),
   'the client pays': ({ id }: Job) => sql('select mark_invoice_paid(invoice_id) from jobs where id = $1', id),

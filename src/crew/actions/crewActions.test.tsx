@@ -205,6 +205,11 @@ describe('Undo', () => {
       { status: 'pending', started_at: NINE, completed_at: NINE_TWENTY },
     ],
     [
+      'lets the timer run on after a slip',
+      { status: 'completed', started_at: NINE, completed_at: '2025-04-06T23:35:00+00:00' },
+      { status: 'pending', started_at: NINE, completed_at: null },
+    ],
+    [
       'clears the finish of one that never was',
       { status: 'completed', completed_at: NINE_TWENTY },
       { status: 'pending', started_at: null, completed_at: null },

@@ -2,7 +2,7 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
-import { workEndedAt } from '@/jobs/workEnd';
+import { runsOnAfterUndo, workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
 import { skipPatch } from '@/run/home/actions/skip';
 import { changeJob } from '@/run/home/actions/taps';
@@ -47,7 +47,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
 
 const BILLED = ['paid', 'prepaid', 'invoiced', 'processing'] as const satisfies PaymentStatus[];
 
-/** Back to pending. A job that was started keeps its times, and one that was skipped the money that had come before. */
+/** Back to pending. A job that was started keeps its start, and one that was skipped the money that had come before. */
 export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const wasSkipped = job?.status === 'skipped';
@@ -55,6 +55,7 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   if (isBilled && !wasSkipped) return toastError(t('crew.cantUndoBody'));
   const patch: JobPatch = { status: 'pending', skip_reason: null };
   if (!job?.started_at) Object.assign(patch, { started_at: null, completed_at: null });
+  else if (!wasSkipped && runsOnAfterUndo(job, run.store.get().jobs)) patch.completed_at = null;
   // A job on a draft invoice still counts as unpaid.
   const isUnbilled: Narrow = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
   const isStillSkipped: Narrow = (update) => update.eq('status', 'skipped');

@@ -3,6 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
 import { isMoneyCommitted, type JobUpdate } from '@/jobs/job';
+import { runsOnAfterUndo } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 /** Null while nobody is signed in, or the session can't be read. */
@@ -21,7 +22,7 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
   dataOf(
     jobsOf(
       businessId,
-      `id, status, invoice_id, payment_status, scheduled_date, started_at, completed_at, paid_at,
+      `id, status, invoice_id, payment_status, scheduled_date, assigned_to, started_at, completed_at, paid_at,
         invoice:invoices!jobs_invoice_id_fkey(last_sent_at)`,
     )
       .eq('id', id)
@@ -43,7 +44,7 @@ export async function fetchNextVisitDay(businessId: string, id: string): Promise
 /** Of these stops, those for which no money has moved. */
 export async function fetchUnsettledStops(businessId: string, ids: string[]) {
   const rows = await dataOf(
-    jobsOf(businessId, 'id, invoice_id, payment_status, started_at').in('id', ids),
+    jobsOf(businessId, 'id, invoice_id, payment_status, assigned_to, started_at, completed_at').in('id', ids),
     10_000,
   );
   return rows.filter(({ payment_status }) => !isMoneyCommitted(payment_status));
@@ -52,17 +53,29 @@ export async function fetchUnsettledStops(businessId: string, ids: string[]) {
 /** A prepaid visit can be reopened: it goes back to the client's balance. */
 const MONEY_MOVED = MONEY_COMMITTED_STATES.filter((state) => state !== 'prepaid');
 
-/** The stop time of a job that was timed stays: its timer would run again without one. */
-const reopened = (wasStarted: boolean): JobUpdate => ({
+/** Without its stop time, the timer of a job that was begun runs again. */
+const reopened = (keepsStop: boolean): JobUpdate => ({
   status: 'pending',
   payment_status: 'unpaid',
   invoice_id: null,
-  ...(!wasStarted && { completed_at: null }),
+  ...(!keepsStop && { completed_at: null }),
 });
 
+type Times = Pick<DoneVisit, 'assigned_to' | 'started_at' | 'completed_at'>;
+
+const keepsStop = (visit: Times, dayJobs: readonly Times[]): boolean =>
+  !!visit.started_at && !runsOnAfterUndo(visit, dayJobs);
+
 /** A job that was paid meanwhile stays as it is. */
-export async function reopenVisit(businessId: string, visit: DoneVisit): Promise<void> {
-  const { payment_status, invoice_id, ...work } = reopened(!!visit.started_at);
+export async function reopenVisit(
+  businessId: string,
+  visit: DoneVisit,
+  dayJobs: readonly Times[],
+): Promise<void> {
+  const wasDone = visit.status === 'completed';
+  const { payment_status, invoice_id, ...work } = reopened(
+    wasDone ? keepsStop(visit, dayJobs) : !!visit.started_at,
+  );
   const money = wasBilledBefore(visit) ? {} : { payment_status, invoice_id };
   await updateJobsOnline([visit.id], { ...work, ...money, skip_reason: null }, (update) => {
     const own = update.eq('user_id', businessId).eq('status', visit.status);
@@ -73,12 +86,13 @@ export async function reopenVisit(businessId: string, visit: DoneVisit): Promise
 /** Stops that were paid meanwhile stay as they are, also those paid with a prepaid visit. */
 export async function reopenStops(
   businessId: string,
-  stops: Pick<DoneVisit, 'id' | 'started_at'>[],
+  stops: (Times & { id: string })[],
+  dayJobs: readonly Times[],
 ): Promise<void> {
-  for (const wasStarted of [false, true]) {
-    const ids = stops.filter(({ started_at }) => !!started_at === wasStarted).map(({ id }) => id);
+  for (const isKept of [false, true]) {
+    const ids = stops.filter((stop) => keepsStop(stop, dayJobs) === isKept).map(({ id }) => id);
     if (!ids.length) continue;
-    await updateJobsOnline(ids, reopened(wasStarted), (update) =>
+    await updateJobsOnline(ids, reopened(isKept), (update) =>
       update.eq('user_id', businessId).notIn('payment_status', MONEY_COMMITTED_STATES),
     );
   }

@@ -50,7 +50,7 @@ async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<vo
     if (visit.payment_status === 'prepaid') await givePrepaidVisitBack(businessId, id);
     if (visit.invoice_id) await voidUnpaidInvoice(visit.invoice_id, businessId);
   }
-  await reopenVisit(businessId, visit);
+  await reopenVisit(businessId, visit, data.rawJobs);
   await data.fetchRemoteData();
 }
 
@@ -115,7 +115,7 @@ async function undoAllRouteStops(scope: HomeScope): Promise<void> {
 
   const voided = invoiceIds.length ? await voidUnlessMoneyMoved(invoiceIds, businessId) : [];
   if (voided.length < invoiceIds.length) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
-  await reopenStops(businessId, stops);
+  await reopenStops(businessId, stops, data.rawJobs);
   toasts.showToast(tPlural('home.stopsRevertedToast', stops.length));
   await data.fetchRemoteData();
 }
