@@ -148,17 +148,20 @@ export interface SmsRequest {
   template: SmsTemplate;
   jobId?: string | null;
   invoiceId?: string | null;
+  /** The visit's day, as it is known here. Once it has another one, nothing is sent. */
+  visitDate?: string | null;
   /** When we arrive, in words */
   eta?: string | null;
 }
 
 export type SmsResult = z.infer<typeof SentAnswer> | { ok: false; error: SmsError };
 
-const fieldsOf = ({ clientId, template, jobId, invoiceId, eta }: SmsRequest) => ({
+const fieldsOf = ({ clientId, template, jobId, invoiceId, visitDate, eta }: SmsRequest) => ({
   client_id: clientId,
   template,
   job_id: jobId || undefined,
   invoice_id: invoiceId || undefined,
+  visit_date: visitDate || undefined,
   eta: eta || undefined,
 });
 
@@ -226,6 +229,7 @@ const REASON_KEYS = new Map<string, TextKey>([
   ['provider_error', 'sms.reason.provider_error'],
   ['sender_not_approved', 'sms.reason.sender_not_approved'],
   ['unconfirmed', 'sms.reason.unconfirmed'],
+  ['visit_moved', 'sms.reason.visit_moved'],
 ]);
 
 /** Why a text did not go, as the end of a sentence. */

@@ -22,6 +22,8 @@ create table email_queue (
   fingerprint text,
   -- Of a booking notice: what its sender added to the visit's details, so that it can be worded again when it goes.
   details json,
+  -- The time that was chosen, and when it goes
+  scheduled_for timestamptz,
   send_after timestamptz,
   -- When the minute job last took it
   tried_at timestamptz,

@@ -7,11 +7,28 @@ create function private.is_recent_mail(created_at timestamptz) returns boolean
   select created_at > now() - interval '5 minutes'
 $$;
 
+/**
+ * The day on which the client expects the visit: the last one that we told them, or else the one by the rhythm of its
+ * series. A text of the last minutes belongs to the notice that is worded now.
+ */
+create function private.known_day(visit public.jobs) returns date
+  language sql stable set search_path = '' as $$
+  select coalesce((
+    select day from (
+      select fingerprint::date as day, sent_at from public.email_queue
+        where job_id = visit.id and kind = 'booking' and status in ('sent', 'delivered', 'opened')
+      union all
+      select visit_date, sent_at from public.sms_messages
+        where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
+          and not private.is_recent_mail(created_at)
+    ) told order by sent_at desc limit 1), visit.recurrence_anchor_date)
+$$;
+
 /** What booking notices are worded from, for those of the visits that can have one. Too many ids for a URL. */
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
-      'id', job.id, 'scheduled_date', job.scheduled_date, 'fixed_start_time', job.fixed_start_time,
+      'id', job.id, 'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job), 'fixed_start_time', job.fixed_start_time,
       'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
@@ -73,9 +90,10 @@ begin
     delete from public.email_queue
       where job_id = job.id and kind = 'booking' and status = 'pending' and send_after > stamp and tried_at is null;
     insert into public.email_queue
-        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, details, send_after, created_at)
+        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, details, scheduled_for, send_after,
+          created_at)
       values (job.user_id, job.client_id, job.id, 'booking', mail.day::text, mail.recipient, mail.subject, mail.body,
-        mail.details, mail.send_after, stamp);
+        mail.details, mail.send_after, mail.send_after, stamp);
     queued := queued + 1;
     if mail.send_after is null then
       update public.jobs set confirmation_sent_at = stamp, email_status = 'queued', resend_message_id = null
@@ -102,7 +120,7 @@ $$;
  */
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
-  select json_build_object('day', mail.fingerprint, 'due_at', private.told_at(mail), 'details', mail.details, 'visit', (
+  select json_build_object('day', mail.fingerprint, 'due_at', private.told_at(mail), 'created_at', mail.created_at, 'details', mail.details, 'visit', (
     select public.visits_to_notify(array[mail.merchant_id], array[job.id]) -> 0
     from public.jobs job
     where job.id = mail.job_id and job.client_id = mail.client_id

@@ -386,6 +386,30 @@ select cron.schedule('send-due-texts', '* * * * *', $$
 $$);
 
 /**
+ * When a message goes whose visit has moved. One that became due by that waits for an hour, in which the move can be
+ * undone or told in words of its own. What would go at night waits for the morning, or goes in the evening if the visit
+ * begins before that.
+ */
+create function private.time_after_move(chosen timestamptz, visit public.jobs) returns timestamptz
+  language plpgsql stable set search_path = '' as $$
+declare
+  zone constant text := private.zone_of(visit.user_id);
+  in_an_hour constant timestamptz := now() + interval '1 hour';
+  morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
+begin
+  if chosen > in_an_hour or private.is_day_at(visit.user_id, in_an_hour) then
+    return greatest(chosen, in_an_hour);
+  end if;
+  if morning < in_an_hour at time zone zone then
+    morning := morning + interval '1 day';
+  end if;
+  if visit.scheduled_date + coalesce(lower(private.locked_minutes(visit)), 0) * interval '1 minute' > morning then
+    return morning at time zone zone;
+  end if;
+  return greatest(now(), (morning - interval '11 hours 5 minutes') at time zone zone);
+end $$;
+
+/**
  * A message that is to go in the last two days before a visit reminds the client of it, so it goes along when the visit
  * moves. One about an earlier move must not wait any longer.
  */
@@ -396,14 +420,18 @@ declare
   days interval := make_interval(days => new.scheduled_date - old.scheduled_date);
 begin
   update public.sms_messages
-    set scheduled_for = (scheduled_for at time zone zone + days) at time zone zone,
-      send_after = (send_after at time zone zone + days) at time zone zone
-    where job_id = new.id and status = 'scheduled' and template = 'booking_confirmation'
+    set scheduled_for = chosen, send_after = private.time_after_move(chosen, new)
+    from (select id as text_id, (scheduled_for at time zone zone + days) at time zone zone as chosen
+      from public.sms_messages where job_id = new.id and status = 'scheduled') moved
+    where id = text_id and template = 'booking_confirmation'
       and old.scheduled_date - (scheduled_for at time zone zone)::date <= 2;
-  update public.email_queue set send_after = (send_after at time zone zone + days) at time zone zone
-    where job_id = new.id and status = 'pending' and kind = 'booking' and tried_at is null
+  update public.email_queue
+    set scheduled_for = chosen, send_after = private.time_after_move(chosen, new)
+    from (select id as mail_id, (scheduled_for at time zone zone + days) at time zone zone as chosen
+      from public.email_queue where job_id = new.id and status = 'pending') moved
+    where id = mail_id and kind = 'booking' and tried_at is null
       and (details ->> 'isReschedule')::boolean is not true
-      and old.scheduled_date - (send_after at time zone zone)::date <= 2;
+      and old.scheduled_date - (scheduled_for at time zone zone)::date <= 2;
   return null;
 end $$;
 create trigger jobs_reminders_follow after update of scheduled_date on jobs

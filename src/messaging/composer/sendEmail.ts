@@ -76,6 +76,7 @@ async function queueBookings(draft: Draft): Promise<ComposerResult> {
   const request = {
     customNote: draft.body.trim(),
     etas: draft.etas,
+    days: Object.fromEntries(draft.bookingsToSend.map(({ id, scheduled_date }) => [id, scheduled_date!])),
     ...(isReschedule && { isReschedule, previousDates }),
   };
   const result = emptyResult(draft);

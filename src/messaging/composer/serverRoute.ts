@@ -48,7 +48,7 @@ export function planFor(
   const eta = template === 'on_my_way' ? arrivalAt(draft, job, now) : (draft.etas[job.id] ?? null);
   const choice = canSendLater(template) ? draft.sendLater : 'now';
   return {
-    request: { clientId, template, jobId: job.id, eta },
+    request: { clientId, template, jobId: job.id, visitDate: date, eta },
     visitDay: date,
     plan: date ? planSend(choice, { date, eta }, draft.picked, now.timeZoneId, now) : { at: null },
   };

@@ -64,7 +64,9 @@ export function planSend(
     // Nobody chose that hour. The morning still is long before the visit.
     const at = isNight(time) ? nextMorning(time) : time;
     if (isBefore(latest, at)) return { refused: 'too_far' };
-    return { at: isBefore(earliest, at) ? at : null };
+    if (isBefore(earliest, at)) return { at };
+    const morning = next8am(zone, now);
+    return { at: isNight(now.withTimeZone(zone)) && isBefore(morning, start) ? morning : null };
   }
 
   const at = option === 'next8' ? next8am(zone, now) : picked && pickedTime(picked.day, picked.time, zone);

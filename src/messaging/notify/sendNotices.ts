@@ -128,8 +128,8 @@ async function sendTexts(
   outcome: NotifyOutcome,
 ): Promise<void> {
   const batchKey = newIdempotencyKey();
-  for (const { clientId, jobId, eta, at } of notices) {
-    const text = { clientId, template, jobId, eta, sendAfter: sendAfterOf(at) };
+  for (const { clientId, jobId, date, eta, at } of notices) {
+    const text = { clientId, template, jobId, visitDate: date, eta, sendAfter: sendAfterOf(at) };
     const sent = await sendServerText({ ...text, idempotencyKey: `${batchKey}:${jobId}` });
     if (typeof sent === 'string') outcome[TEXT_COUNTS[sent]] += 1;
     else countRefused(outcome, sent.reason);
@@ -158,6 +158,7 @@ async function emailNotices(
   const request = {
     customNote: '',
     etas: byJobId(notices, ({ eta }) => eta),
+    days: byJobId(notices, ({ date }) => date),
     ...(kind === 'reschedule' && { isReschedule: true, previousDates }),
   };
   for (const batch of piecesOf(notices, MOST_IN_BATCH)) {

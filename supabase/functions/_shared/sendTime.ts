@@ -57,6 +57,9 @@ export function isStartOver(business: Business, { day, time }: VisitStart, at = 
   return `${day}T${clock}` < timeAt(business, at).toPlainDateTime().toString({ smallestUnit: 'minute' });
 }
 
+/** Whether a message has waited for so long that the day's plan may be another one. */
+export const hasWaited = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
+
 /** Whether an estimated arrival is over. A notice that goes on the visit's day can come after it. */
 export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });

@@ -55,13 +55,16 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(await notify({ jobIds })).toEqual(RECENT);
 
   await visit.change(`scheduled_date = '2026-03-04'`);
-  await notify({ jobIds, isReschedule: true, previousDates: { [visit.job.id]: '2026-03-02' } });
+  // Nobody told the client that it stood on the third for a while.
+  const previousDates = { [visit.job.id]: '2026-03-03' };
+  await notify({ jobIds, isReschedule: true, previousDates });
   await sendQueuedMails(backend);
   expect(visit.mails()).toHaveLength(2);
   expect(visit.mails()[0]!.body).toContain('has moved from 2 March 2026 to Wednesday, 4 March 2026.');
 
   await backend.regions.AU.db.query(`update email_queue set created_at = created_at - interval '6 minutes'`);
   expect(await notify({ jobIds })).toEqual(queued(1));
+  expect(await notify({ jobIds, days: { [visit.job.id]: '2026-03-02' } })).toEqual(queued(0));
 });
 
 const moveTo = (day: string) => `scheduled_date = '${day}', confirmation_sent_at = null, email_status = null`;
@@ -169,7 +172,7 @@ describe('for later', () => {
   test.each([
     [moveTo(dayIn(9)), /Time: to be confirmed/],
     [`fixed_start_time = '9:05'`, /Time: about 9:05/],
-    [`notes = 'Gate'`, /Time: about 1:30/],
+    [`notes = 'Gate'`, /Time: to be confirmed/],
   ])('after "%s" the client reads %s', async (change, time) => {
     const visit = await aFutureVisit();
     await visit.ask(inHours(24));

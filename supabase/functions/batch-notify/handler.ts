@@ -24,6 +24,7 @@ const Batch = z.object({
   customNote: z.string().overwrite(storableText).trim().max(MOST_NOTE_LETTERS).optional(),
   isReschedule: z.boolean().optional(),
   previousDates: z.record(z.string(), z.iso.date().optional().catch(undefined)).default({}),
+  days: z.record(z.string(), z.string()).default({}),
   etas: z.record(z.string(), z.iso.time().optional().catch(undefined)).default({}),
   sendAfter: z.record(z.string(), z.string()).default({}),
   preview: z.boolean().optional(),
@@ -33,7 +34,7 @@ const Batch = z.object({
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const p_business_ids = await requireStaff(request, server);
-  const { jobIds, customNote, isReschedule, previousDates, etas, sendAfter, preview } = await bodyOf(
+  const { jobIds, customNote, isReschedule, previousDates, days, etas, sendAfter, preview } = await bodyOf(
     request,
     Batch,
     MOST_BYTES,
@@ -41,9 +42,14 @@ export const handler: Handler = async (request, env) => {
 
   const p_job_ids = preview ? jobIds.slice(0, 1) : jobIds;
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids });
-  const visits: (Visit & { id: string; recipient: string })[] = (await read.throwOnError()).data;
-  const p_mails = visits.map(({ id, recipient, ...visit }) => {
-    const details = { isReschedule, previousDay: previousDates[id], eta: etas[id], note: customNote };
+  const found: (Visit & { id: string; known_day: string | null; recipient: string })[] = (
+    await read.throwOnError()
+  ).data;
+  // Somebody has moved the others since the caller's list was loaded, from which their times are.
+  const visits = found.filter(({ id, scheduled_date }) => (days[id] ?? scheduled_date) === scheduled_date);
+  const p_mails = visits.map(({ id, recipient, known_day, ...visit }) => {
+    const moved = isReschedule && { isReschedule, previousDay: previousDates[id], knownDay: known_day };
+    const details = { ...moved, eta: etas[id], note: customNote };
     const send_after = sendTimeOf(visit, sendAfter[id]);
     const words = bookingNotice(visit, details);
     return { job_id: id, day: visit.scheduled_date, recipient, details, send_after, ...words };

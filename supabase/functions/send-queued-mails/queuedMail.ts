@@ -1,13 +1,14 @@
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
-import { isToldTooLate } from '../_shared/sendTime.ts';
+import { hasWaited, isToldTooLate } from '../_shared/sendTime.ts';
 
 /** As `claim_queued_mails` answers it. */
 export interface QueuedMail extends WaitingMail {
   /** Of a booking notice. `day` is the one that its words name; without a `visit` there is nothing left to tell. */
   booking: {
     day: string;
+    created_at: string;
     due_at: string;
     details: BookingDetails;
     visit: (Visit & { recipient: string }) | null;
@@ -17,7 +18,7 @@ export interface QueuedMail extends WaitingMail {
 /** The mail as it should go now: a visit can change while its notice waits. Null when it was ended instead. */
 export async function upToDate({ server }: Post, mail: QueuedMail): Promise<QueuedMail | null> {
   if (!mail.booking) return mail;
-  const { day, details } = mail.booking;
+  const { day, created_at, details } = mail.booking;
   const visit = toTell(mail.booking);
   const p_mail_id = mail.id;
 
@@ -35,9 +36,14 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   }
 
   const { scheduled_date: p_day, recipient } = visit;
-  // The visit's start may have been locked, or changed, since the notice was asked for.
-  const p_details =
-    p_day === day ? { ...details, eta: lockedTimeOf(visit) ?? details.eta } : afterMove(details, p_day);
+  // The arrival was worked out for the old day, or from a plan that the day may have left since.
+  const isFresh = p_day === day && !hasWaited(created_at);
+  const p_details = {
+    ...details,
+    eta: lockedTimeOf(visit) ?? (isFresh ? details.eta : undefined),
+    // A visit that is back on the day that the client knows has not moved.
+    isReschedule: details.isReschedule && ![details.previousDay, details.knownDay].includes(p_day),
+  };
   const { subject, body } = bookingNotice(visit, p_details);
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
@@ -51,10 +57,3 @@ function toTell({ day, due_at, details, visit }: NonNullable<QueuedMail['booking
   const time = lockedTimeOf(visit) ?? (scheduled_date === day ? details.eta : null);
   return isToldTooLate(business, { day: scheduled_date, time }, new Date(due_at)) ? null : visit;
 }
-
-/** The arrival was worked out for the old day. A visit that is back on the day that the client knows has not moved. */
-const afterMove = (details: BookingDetails, day: string): BookingDetails => ({
-  ...details,
-  eta: undefined,
-  isReschedule: details.isReschedule && details.previousDay !== day,
-});

@@ -14,6 +14,7 @@ const Subject = z.object({
   template: z.enum(SMS_TEMPLATES),
   job_id: z.guid().optional(),
   invoice_id: z.guid().optional(),
+  visit_date: z.iso.date().optional(),
   eta: z.string().overwrite(storableText).trim().min(1).max(40).optional(),
 });
 const Order = z.discriminatedUnion('action', [

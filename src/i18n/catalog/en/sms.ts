@@ -88,6 +88,7 @@ export const sms = {
     provider_error: 'the text service refused it',
     sender_not_approved: 'your number is waiting for approval',
     unconfirmed: 'no answer from the text service. It may have been sent: check before sending again',
+    visit_moved: 'the visit has moved since. Open the list again to see its new day',
   },
   reminderSwitch: 'Text a reminder the evening before',
   reminderSwitchDesc: 'Off unless you turn it on. Goes out between 5 and 8 pm.',

@@ -94,6 +94,7 @@ export const sms: Translation<typeof english> = {
     sender_not_approved: 'tu número está por aprobarse',
     unconfirmed:
       'el servicio de mensajes no respondió. Puede que sí se haya enviado: revisa antes de enviarlo otra vez',
+    visit_moved: 'la visita cambió de día. Abre la lista otra vez para ver el nuevo',
   },
   reminderSwitch: 'Enviar un recordatorio la tarde anterior',
   reminderSwitchDesc: 'Desactivado hasta que lo actives. Sale entre las 5 y las 8 pm.',

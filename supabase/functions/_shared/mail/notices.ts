@@ -26,21 +26,21 @@ export interface Visit extends Parties {
 
 export interface BookingDetails {
   isReschedule?: boolean;
+  /** The day from which it was moved. */
   previousDay?: string;
+  /** The day on which the client expected it: it may have moved before, and nobody told them. */
+  knownDay?: string | null;
   /** "HH:MM" */
   eta?: string;
   note?: string;
 }
 
-export function bookingNotice(
-  visit: Visit,
-  { isReschedule, previousDay, eta, note }: BookingDetails,
-): Notice {
+export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note }: BookingDetails): Notice {
   const { country } = visit.business;
   const name = businessNameOf(visit.business);
   const { day, time } = wordsOf(country);
   const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
-  const from = previousDay && previousDay !== visit.scheduled_date ? ` from ${day(previousDay)}` : '';
+  const from = knownDay && knownDay !== visit.scheduled_date ? ` from ${day(knownDay)}` : '';
   const isTold =
     eta && (eta === lockedTimeOf(visit) || !isArrivalOver(visit.business, visit.scheduled_date, eta));
   const details = present([

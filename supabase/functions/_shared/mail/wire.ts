@@ -62,6 +62,8 @@ export interface BatchNotifyRequest {
   isReschedule?: boolean;
   /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
+  /** By job id, the visit's day as the caller knows it. One that has another day by now gets no notice. */
+  days?: Record<string, string>;
   /** By job id, "HH:MM". It may name jobs of other batches. */
   etas?: Record<string, string>;
   /** By job id, the instant at which its notice goes; the others go at once. */

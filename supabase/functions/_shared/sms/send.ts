@@ -28,6 +28,8 @@ export async function sendText(texting: Texting, business: TextingBusiness, orde
   if (earlier) return answerFor(texting, business, earlier);
 
   const draft = await draftText(texting, business, order);
+  // Its time is from a list that was loaded before the visit moved.
+  if (order.visit_date && draft.visit?.day !== order.visit_date) throw smsRefusal('visit_moved');
   const { kind, job_id, invoice_id, visit, credits } = draft;
   const row = {
     ...order,

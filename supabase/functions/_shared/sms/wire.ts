@@ -37,5 +37,6 @@ export const SMS_REFUSALS = [
   'no_contact_phone',
   'bad_send_time',
   'already_scheduled',
+  'visit_moved',
 ] as const;
 export type SmsRefusal = (typeof SMS_REFUSALS)[number];
