@@ -50,6 +50,13 @@ test.each([
     'Mowing 65',
     'Mowing 65',
   ],
+  [
+    'comes to the visit’s price, also where lines were typed with each other’s names',
+    'Edging 60, Mowing 20',
+    'Mowing 60, Edging 20',
+    'Mowing 70, Edging 20',
+    'Edging 70, Mowing 20',
+  ],
   ['keeps a note', 'Mowing 60, Gate was locked 0', 'Mowing 60', 'Mowing 75', 'Mowing 75, Gate was locked 0'],
   [
     'goes without a line that was taken off',

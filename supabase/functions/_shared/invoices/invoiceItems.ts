@@ -63,7 +63,7 @@ function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): Invoi
   }));
   // The draft came to the amounts of the visit's lines, whatever it called them.
   const former = (visit.drafted_work ? linesOf(visit.drafted_work) : []).map((line) => {
-    const drafted = takeLine(rest, line) ?? take(rest, ({ amount }) => amount === line.amount);
+    const drafted = takeSame(rest, line) ?? take(rest, ({ amount }) => amount === line.amount);
     return { ...line, item: drafted?.item };
   });
   const items = linesOf(visit).flatMap((line, place) => {
@@ -84,14 +84,14 @@ function take<Line>(from: Line[], fits: (line: Line) => boolean, isLast = false)
   return place < 0 ? undefined : from.splice(place, 1)[0];
 }
 
+type NamedAmount = Pick<LineItem, 'description' | 'amount'>;
+
+const takeSame = <Line extends NamedAmount>(from: Line[], { description, amount }: NamedAmount) =>
+  take(from, (line) => line.description === description && line.amount === amount);
+
 /** The one of that name, at best at the same price. More work, which may have the name too, stands last. */
-const takeLine = <Line extends Pick<LineItem, 'description' | 'amount'>>(
-  from: Line[],
-  { description, amount }: LineItem,
-  place = 0,
-): Line | undefined =>
-  take(from, (line) => line.description === description && line.amount === amount) ??
-  take(from, (line) => line.description === description, place > 0);
+const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
+  takeSame(from, wanted) ?? take(from, ({ description }) => description === wanted.description, place > 0);
 
 /** An item's price. A minus sign is dropped, so -5 counts as 5. */
 export const safeFloat = (price: string | number | null | undefined): number =>
