@@ -34,6 +34,7 @@ const aText = (fields: Partial<One<'texts'>> = {}): One<'texts'> => ({
   surfaced_at: null,
   error_code: null,
   scheduled_for: null,
+  scheduled_for: null,
   send_after: null,
   ...fields,
 });
