@@ -34,7 +34,6 @@ const aText = (fields: Partial<One<'texts'>> = {}): One<'texts'> => ({
   surfaced_at: null,
   error_code: null,
   scheduled_for: null,
-  scheduled_for: null,
   send_after: null,
   ...fields,
 });
@@ -54,6 +53,7 @@ const anEmail = (fields: Partial<One<'emails'>> = {}): One<'emails'> => ({
   recipient: null,
   fingerprint: null,
   details: null,
+  scheduled_for: null,
   send_after: null,
   tried_at: null,
   sent_at: null,
