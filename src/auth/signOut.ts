@@ -4,6 +4,7 @@ import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId, markUserSignOut } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
+import { getQueueStats } from '@/core/offline/queue';
 import { t } from '@/i18n/messages';
 import { unregisterPushToken } from '@/messaging/push/registration';
 
@@ -11,9 +12,10 @@ const CLIENT_MS = 2000;
 
 /** Asks first. */
 export async function askToSignOut(source: string): Promise<void> {
+  const { queued, errors } = await getQueueStats();
   const signsOut = await confirmDialog({
     title: t('quickAdd.signOut'),
-    message: t('settings.signOutConfirm'),
+    message: t(queued + errors ? 'settings.signOutUnsent' : 'settings.signOutConfirm'),
     confirmText: t('quickAdd.signOut'),
     destructive: true,
   });

@@ -452,6 +452,8 @@ export const settings = {
   showOnInvoices: 'Show on invoices',
   showOnInvoicesHint: 'Enter your bank details above to show them on invoices.',
   signOutConfirm: 'Are you sure?',
+  signOutUnsent:
+    'Some of your hours or other changes haven’t been sent yet. They wait on this phone until you sign in here again.',
   skipDeleteAnyway: 'SKIP, DELETE ANYWAY',
   spanish: 'Español',
   standardDailyLimit: 'Standard Daily Limit',
