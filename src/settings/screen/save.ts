@@ -62,8 +62,15 @@ export const editedInstructions = (form: ProfileForm, isEdited: (name: string) =
 export const only = <Fields extends object>(fields: Fields, isMeant: (name: string) => boolean) =>
   Object.fromEntries(Object.entries(fields).filter(([name]) => isMeant(name))) as Partial<Fields>;
 
-/** Without the columns that are the server's alone, and those with rules of their own in `editedColumns`. */
-const heldColumns = (form: ProfileForm): ProfileUpdate => ({
+/** Of the form's fields. The first are the server's alone or have a road of their own, the others are tax details. */
+type NotHeld =
+  | ('country' | 'stripe_onboarded' | 'stripe_platform' | 'referral_fee_credits' | 'payment_instructions')
+  | keyof ReturnType<typeof taxColumns>;
+
+/** A field without its line would say "Saved" and save nothing, so it doesn't compile. */
+type HeldColumns = { [Field in Exclude<keyof ProfileForm, NotHeld>]: ProfileUpdate[Field] };
+
+const heldColumns = (form: ProfileForm): HeldColumns => ({
   full_name: form.full_name,
   phone: form.phone,
   email: form.email.trim(),
@@ -97,8 +104,12 @@ const heldColumns = (form: ProfileForm): ProfileUpdate => ({
 /** The tax columns of the edited fields. The others may have changed meanwhile in the tax details. */
 export function dirtyTaxProfilePatch(form: ProfileForm, edited: Iterable<string>): ProfileUpdate {
   const names = new Set(edited);
+  return only(taxColumns(form), (name) => names.has(name));
+}
+
+function taxColumns(form: ProfileForm) {
   const ownRate = rateOf(form.custom_tax_rate);
-  const columns: ProfileUpdate = {
+  return {
     business_abn: form.business_abn,
     is_gst_registered: form.is_gst_registered,
     custom_tax_rate: ownRate !== null && ownRate > 0 && ownRate <= 30 ? ownRate : null,
@@ -106,8 +117,7 @@ export function dirtyTaxProfilePatch(form: ProfileForm, edited: Iterable<string>
     secondary_tax_rate: rateOf(form.secondary_tax_rate),
     gst_accounting_basis: form.gst_accounting_basis,
     bas_cycle: form.bas_cycle,
-  };
-  return only(columns, (name) => names.has(name));
+  } satisfies ProfileUpdate;
 }
 
 /** A rate has no thousands, so a comma is always its decimal point: some keypads have no other. */
