@@ -5,14 +5,14 @@ import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { adoptRegionalSession } from './backend/client';
-import { getBundledRegionConfig, getClient } from './backend/state';
+import { getBundledRegionConfig, getClient, getRegionalUrl, sessionKeyOf } from './backend/state';
+import { storage } from '@/platform/storage';
 import { setCachedUserId } from './identity';
-import { dataOf } from './net';
+import { dataOf, replyOf } from './net';
 import {
   authEvents,
   checkSessionState,
   isAuthError,
-  isDefinitiveAuthFailure,
   sessionHealth,
   startSessionRecovery,
   stopSessionRecovery,
@@ -58,18 +58,6 @@ test.each([
   [null, false],
 ])('a fresh session may help against %j: %s', (failure, expected) => {
   expect(isAuthError(failure)).toBe(expected);
-});
-
-test.each([
-  [{ message: 'Invalid Refresh Token: Refresh Token Not Found', status: 400 }, true],
-  ['invalid_grant', true],
-  ['Session not found', true],
-  [{ message: 'denied', status: 403 }, true],
-  [{ message: 'Failed to fetch', status: 400 }, false],
-  [{ message: 'Internal error', status: 500 }, false],
-  [null, false],
-])('%j proves a dead session: %s', (failure, expected) => {
-  expect(isDefinitiveAuthFailure(failure)).toBe(expected);
 });
 
 test.each([
@@ -125,6 +113,26 @@ test('a sign-in service that does not answer signs nobody out', async () => {
 
   stall.release(); // or the client would ask once more, in the next test
   await vi.waitFor(() => expect(refreshes()[0]!.status).toBe(200));
+});
+
+test.each<[string, { status: number; body: unknown }]>([
+  ['too many requests', { status: 429, body: { code: 'over_request_rate_limit', message: 'Rate limited' } }],
+  ['the page of a firewall', { status: 403, body: '<html>Attention required!</html>' }],
+  ['a key that was replaced', { status: 401, body: { message: 'Invalid API key' } }],
+])('%s after a night signs nobody out', async (_case, answer) => {
+  const key = sessionKeyOf(getRegionalUrl());
+  const session = JSON.parse((await storage.get(key))!);
+  await storage.set(key, JSON.stringify({ ...session, expires_at: 1 }));
+  backend.faults.next({ path: '/auth/v1/token' }, answer);
+  expect(await checkSessionState()).toBe('valid');
+});
+
+test('who is refused with a good session stays signed in', async () => {
+  const firewall = { status: 403, body: '<html>Attention required!</html>' };
+  backend.faults.next({ path: /^\/functions/ }, firewall, { times: Infinity });
+  const call = () => replyOf(getClient().functions.invoke('sync-stripe-customer'));
+  await expect(withAuthRetry(call)).rejects.toMatchObject({ status: 403 });
+  expect(signOut).not.toHaveBeenCalled();
 });
 
 test('a session that was ended elsewhere is told once', async () => {

@@ -1,3 +1,4 @@
+import { isAuthError as isFromSignInService } from '@supabase/supabase-js';
 import { getClient, getClientRevision } from './backend/state';
 import { getCachedUserId } from './identity';
 import { causeOf, withTimeout } from './net';
@@ -28,26 +29,15 @@ function asFailure(raised: unknown): Failure {
 export function isAuthError(failure: unknown): boolean {
   const { message, code, status, statusCode, context } = asFailure(failure);
   return (
-    /jwt expired|invalid.*token|not authenticated|PGRST301/i.test(`${message} ${code}`) ||
+    /jwt expired|invalid.*token|not authenticated|PGRST30\d/i.test(`${message} ${code}`) ||
     [status, statusCode].some((value) => [401, 403].includes(Number(value))) ||
     context?.status === 401
   );
 }
 
-const UNREACHED = /timed out|timeout|network|fetch failed|failed to fetch|aborted|socket|ECONN|ETIMEDOUT/i;
-const DEAD = new RegExp(
-  'invalid refresh token|refresh token not found|refresh_token_not_found|already used|bad_jwt' +
-    '|user not found|user_not_found|invalid[ _]?grant|session[ _]?not[ _]?found',
-  'i',
-);
-
-/** Whether the failure proves that the session is dead. */
-export function isDefinitiveAuthFailure(failure: unknown): boolean {
-  if (!failure) return false;
-  const { message = '', status, statusCode } = asFailure(failure);
-  if (UNREACHED.test(message)) return false;
-  return DEAD.test(message) || [400, 401, 403].includes(Number(status ?? statusCode));
-}
+/** Whether the failure proves that the session is dead. Only the sign-in service can tell. */
+export const isDefinitiveAuthFailure = (failure: unknown): boolean =>
+  isFromSignInService(failure) && [400, 401, 403].includes(Number(failure.status));
 
 /** What a client met that was replaced meanwhile says nothing about its successor's session. */
 const isDead = (failure: unknown, revision: number) =>
@@ -132,24 +122,11 @@ export async function withAuthRetry<T>(operation: () => Promise<T>): Promise<T> 
     if (!isAuthError(failure)) throw failure;
     console.log('🔐 Auth error detected — attempting silent refresh...');
     const state = await refreshSessionState();
-    if (state === 'valid') return retryWithFreshSession(operation);
+    if (state === 'valid') return operation();
     if (state === 'unknown') {
       console.log('🔐 Refresh inconclusive (transient) — not signing out');
     } else {
       console.log('🔐 Session is definitively invalid — emitting auth failure');
-      authEvents._emit();
-    }
-    throw failure;
-  }
-}
-
-async function retryWithFreshSession<T>(operation: () => Promise<T>): Promise<T> {
-  const revision = getClientRevision();
-  try {
-    return await operation();
-  } catch (failure) {
-    if (isAuthError(failure) && isDead(failure, revision)) {
-      console.log('🔐 Retry still definitively unauthenticated — emitting auth failure');
       authEvents._emit();
     }
     throw failure;

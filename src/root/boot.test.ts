@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto';
+import { AuthApiError } from '@supabase/supabase-js';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { adoptRegionalSession, reinitClient } from '@/core/backend/client';
 import { getBundledRegionConfig, getClient } from '@/core/backend/state';
@@ -127,7 +128,7 @@ test('what is learned late of a member who left changes nothing for the next one
   expect(root.get()).toEqual(createRoot().get());
 });
 
-const refusal = { message: 'Invalid Refresh Token: Refresh Token Not Found', status: 400 };
+const refusal = new AuthApiError('Invalid Refresh Token', 400, 'refresh_token_not_found');
 test.each([
   ['refused', () => ({ error: refusal }), 'Auth'],
   [

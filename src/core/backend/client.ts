@@ -1,5 +1,6 @@
 import { createClient, type Session } from '@supabase/supabase-js';
 import type { Database } from '@/core/database';
+import { isRecord } from '@/core/json';
 import { withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { instrumentedFetch } from './road';
@@ -22,20 +23,35 @@ const REGION_KEY = '@tavrel_region_config';
 const sharedOptions = {
   // Without a network, the client's own retries would make each read take 7 s. The road retries.
   db: { retry: false },
-  global: { fetch: fetchByPhoneClock },
+  global: { fetch: fetchForSession },
 };
 
-/**
- * The client holds the end of a session against the phone's clock. Where that is an hour off, the backend's
- * time would make it refresh before each request, or only when all have long been refused: so it reckons the
- * end itself, from how long the session lasts.
- */
-async function fetchByPhoneClock(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+/** The client is wrong about the end of a session in two ways. */
+async function fetchForSession(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const response = await instrumentedFetch(input, init);
   const url = input instanceof Request ? input.url : String(input);
+  const asksForSession = /\/auth\/v1\/(token\?grant_type=refresh_token|user$)/.test(url);
+  // It gives the session up for any refusal that doesn't sound like a server in trouble.
+  if (asksForSession && !response.ok && (await isPassing(response)))
+    return new Response(null, { status: 503 });
   if (!response.ok || !/\/auth\/v1\/(token|signup|verify)\b/.test(url)) return response;
+  // It holds the end against the phone's clock. Where that is an hour off, the backend's time would make it refresh
+  // before each request, or only when all have long been refused. Without it, it goes by how long the session lasts.
   const { expires_at: _, ...answer } = await response.json();
   return new Response(JSON.stringify(answer), response);
+}
+
+/**
+ * Whether a refusal says nothing about the session. What stands in front of the sign-in service names no code. The
+ * service itself may be asked too often, or by two tabs at once.
+ */
+async function isPassing(response: Response): Promise<boolean> {
+  const body: unknown = await response
+    .clone()
+    .json()
+    .catch(() => null);
+  const code = isRecord(body) && (body.error_code ?? body.code);
+  return typeof code !== 'string' || ['over_request_rate_limit', 'conflict'].includes(code);
 }
 
 /** The phone's session as one client sees it, until it is taken from that client. */
