@@ -152,7 +152,7 @@ async function admit(root: Root, userId: string): Promise<void> {
 /** The changes that were made without a network. */
 export async function sendWaitingChanges(): Promise<void> {
   try {
-    await requeueErroredActions(true);
+    await requeueErroredActions();
   } catch {
     // Those that wait can go all the same.
   }

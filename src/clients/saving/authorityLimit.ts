@@ -1,8 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import { toCents } from '@/core/money';
 import { dataOf } from '@/core/net';
+import { canWait } from '@/core/offline/canWait';
 import type { SavedClient } from '../types';
-import { canWait } from './failures';
 
 // A client's AutoPay limit stands on the client and on each of its saved cards, whose own is the one that binds.
 

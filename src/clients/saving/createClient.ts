@@ -2,13 +2,13 @@ import { toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { dataOf, isDuplicateKey } from '@/core/net';
+import { canWait } from '@/core/offline/canWait';
 import { createClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { signedInAuthor } from '@/jobs/writes/member';
 import { storage } from '@/platform/storage';
 import type { Client, SavedClient } from '../types';
-import { canWait } from './failures';
 import type { ClientRecord } from './record';
 
 const FIRST_CLIENT_KEY = 'tavrel_first_client_added';

@@ -3,10 +3,10 @@ import { saveEdit } from '@/core/edits';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { changeCachedClient, getCachedClients } from '@/core/offline/caches';
+import { canWait } from '@/core/offline/canWait';
 import { updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { signedInAuthor } from '@/jobs/writes/member';
-import { canWait } from './failures';
 import { NOTES } from './record';
 import { sendWaitingChanges } from './waiting';
 

@@ -2,7 +2,7 @@ import { isIsoDay } from '@/core/businessDay';
 import { confirmDialog } from '@/core/dialogs';
 import { embeddedRow } from '@/core/embedded';
 import { logger } from '@/core/logging/logger';
-import { isOfflineFailure } from '@/core/net';
+import { canWait } from '@/core/offline/canWait';
 import { queueSeasonalCompletion } from '@/core/offline/writers';
 import { shortDay } from '@/i18n/dates';
 import { getDateLocale, getPhoneLocale } from '@/i18n/locale';
@@ -54,7 +54,7 @@ async function completeSeasonal(id: string, completedAt: string, member: Member)
     await completeSeasonalVisit(id, member.businessId, completedAt);
   } catch (failure) {
     // Whoever has signed out meanwhile is refused only for that.
-    const isRefused = isSignedIn(member) && !isOfflineFailure(failure);
+    const isRefused = isSignedIn(member) && !canWait(failure);
     if (isRefused) throw new Error(seasonalCompletionFailureCopy(failure));
     await queueSeasonalCompletion(id, completedAt, authoredBy(member));
   }

@@ -179,15 +179,15 @@ test('what screens ask of the queue is about the signed-in member', async () => 
     change(booking),
     change({ ...booking, bushNoteId: "Omar's note", userId: 'omar' }),
     change({ op: 'DELETE', entityId: 'edging', userId: 'omar' }),
-    change({ status: 'error', authClass: 'transient' }),
     change({ status: 'error' }),
-    change({ status: 'error', authClass: 'transient', userId: undefined }),
+    change({ status: 'error', userId: 'omar' }),
+    change({ status: 'error', userId: undefined }),
   ]);
-  expect(await getQueueStats()).toEqual({ total: 6, queued: 1, errors: 3, conflicts: 0 });
+  expect(await getQueueStats()).toEqual({ total: 6, queued: 1, errors: 2, conflicts: 0 });
   expect(await getQueuedNoteBookingIds()).toEqual(new Set(['own note']));
   expect(await getPendingJobDeleteIds()).toEqual(new Set(['edging']));
 
-  // Not what the backend refused for good, nor what nobody is known to have done.
-  expect(await requeueErroredActions(true)).toBe(1);
-  expect(await getQueueStats()).toMatchObject({ queued: 2, errors: 2 });
+  // Not what nobody is known to have done.
+  await requeueErroredActions();
+  expect(await getQueueStats()).toMatchObject({ queued: 2, errors: 1 });
 });

@@ -37,7 +37,7 @@ export interface QueuedAction {
   op: 'CREATE' | 'UPDATE' | 'DELETE' | 'SEASONAL_COMPLETE';
   payload: Record<string, unknown>;
   createdAt: string;
-  /** After an "error" it is kept, but not sent again by itself. */
+  /** After an "error" it is kept, and sent again when the app is next opened or the network is back. */
   status: 'queued' | 'error' | 'conflict';
   /** How often the backend has refused it. */
   attempts: number;
@@ -59,7 +59,6 @@ export interface QueuedAction {
   /** The note that a job was booked from, to be deleted once the job is saved. */
   bushNoteId?: string;
   lastError?: string;
-  authClass?: 'transient';
   /** Once it was on its way, the backend may have it: what it says must not change any more. */
   sentAt?: string;
 }
@@ -128,7 +127,7 @@ export async function addAction(action: QueuedAction): Promise<boolean> {
     businessId: action.businessId ?? getCachedBusinessId() ?? undefined,
   };
   if (!owned.userId) {
-    Object.assign(owned, { status: 'error', lastError: 'identity_missing', authClass: 'transient' });
+    Object.assign(owned, { status: 'error', lastError: 'identity_missing' });
   }
   let queue: QueuedAction[];
   try {
@@ -277,15 +276,14 @@ export async function getPendingJobDeleteIds(): Promise<Set<string>> {
   return new Set(deletes.map(({ entityId }) => entityId));
 }
 
-/** Gives changes that failed another chance, and answers how many. */
-export const requeueErroredActions = (onlyTransient: boolean): Promise<number> =>
+/**
+ * Gives changes that were set aside another chance: what stood in their way may be gone. At the first refusal they are
+ * set aside again, so that they hold up no others.
+ */
+export const requeueErroredActions = (): Promise<void> =>
   inOrder(async () => {
     const queue = await readQueue();
-    const errored = queue.filter(
-      ({ status, userId, authClass }) =>
-        status === 'error' && userId && (!onlyTransient || authClass === 'transient'),
-    );
-    for (const action of errored) Object.assign(action, { status: 'queued', attempts: 0 });
+    const errored = queue.filter(({ status, userId }) => status === 'error' && userId);
+    for (const action of errored) action.status = 'queued';
     if (errored.length) await saveQueue(queue);
-    return errored.length;
   });

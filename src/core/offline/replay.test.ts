@@ -1,5 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { getClient } from '@/core/backend/state';
+import { generateLocalUuid } from '@/core/net';
+import { sendWaitingChanges } from '@/root/authEvents';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
@@ -8,7 +10,14 @@ import { getCachedJobs } from './caches';
 import { getQueue, inOrder, type QueuedAction, saveQueue } from './queue';
 import { syncOfflineActions } from './replay';
 import { registerReplaySteps, replaySteps } from './steps';
-import { createClientOffline, createJobOffline, updateClientOffline, updateJobOffline } from './writers';
+import {
+  clockInOffline,
+  clockOutOffline,
+  createClientOffline,
+  createJobOffline,
+  updateClientOffline,
+  updateJobOffline,
+} from './writers';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -142,6 +151,58 @@ test('a service that is down for long costs no change', async () => {
   expect(await phoneOfClient(id)).toBe('0400');
 });
 
+test.each<[string, { status: number; body: unknown }]>([
+  ['the page of a firewall', { status: 403, body: '<html>Attention required!</html>' }],
+  [
+    'a key that was replaced',
+    { status: 401, body: { message: 'Invalid API key', hint: 'Double check it.' } },
+  ],
+  ['a spending limit', { status: 402, body: { message: 'Service for this project is restricted' } }],
+  [
+    'a database whose disk is full',
+    { status: 405, body: { code: '25006', message: 'cannot execute UPDATE in a read-only transaction' } },
+  ],
+])('finished work and hours outlast %s', async (_case, answer) => {
+  await backend.regions.AU.db.query('delete from time_entries');
+  await phone.signIn('crew');
+  const job = await phone.job({ assigned_to: people.crew.id });
+  const [id, day] = [generateLocalUuid(), job.scheduled_date!];
+  const [clock_in, clock_out] = [`${day}T07:00:00+00:00`, `${day}T15:00:00+00:00`];
+  const shift = { user_id: people.crew.id, business_id: people.owner.id, scheduled_date: day, clock_in };
+  await clockInOffline({ id, ...shift });
+  await updateJobOffline(job.id, { status: 'completed', completed_at: clock_out }, job.updated_at);
+  await clockOutOffline(id, clock_out, day);
+
+  const trouble = backend.faults.next({ path: /^\/rest\/v1\// }, answer, { times: Infinity });
+  for (let run = 1; run <= 4; run += 1) expect(await syncOfflineActions()).toBe(0);
+  trouble.release();
+  expect(await syncOfflineActions()).toBe(3);
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed' });
+  const { rows } = await backend.regions.AU.db.query('select clock_out from time_entries');
+  expect(rows).toEqual([{ clock_out: new Date(clock_out) }]);
+  expect(phone.toasts).toEqual([]);
+});
+
+test('a change whose words a firewall dislikes waits, and after a while holds up only its own job', async () => {
+  const [disliked, other] = [await phone.job(), await phone.job()];
+  await updateJobOffline(disliked.id, { notes: 'drop table' }, disliked.updated_at);
+  const page = { status: 403, body: '<html>Attention required!</html>' };
+  const firewall = backend.faults.next({ ...WRITES, body: 'drop table' }, page, { times: Infinity });
+  expect(await syncOfflineActions()).toBe(0);
+  await updateJobOffline(disliked.id, { price: 70 }, disliked.updated_at);
+  await updateJobOffline(other.id, { price: 80 }, other.updated_at);
+  expect(await syncOfflineActions()).toBe(0);
+
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(other.id)).toMatchObject({ price: 80 });
+  firewall.release();
+  expect(await syncOfflineActions()).toBe(2);
+  expect(await phone.read(disliked.id)).toMatchObject({ notes: 'drop table', price: 70 });
+  expect(phone.toasts).toEqual([]);
+});
+
 test('a change that the database refuses is set aside at the third time, and those behind it go on', async () => {
   const [refused, next] = [await savedClient(), await savedClient()];
   await updateClientOffline(refused, { phone: '0400' });
@@ -152,6 +213,10 @@ test('a change that the database refuses is set aside at the third time, and tho
   expect(applied).toEqual([0, 0, 1]);
   expect(await phoneOfClient(next)).toBe('0500');
   expect(await getQueue()).toMatchObject([{ entityId: refused, status: 'error', attempts: 3 }]);
+
+  // When the app is opened again, it may go.
+  await sendWaitingChanges();
+  expect(await phoneOfClient(refused)).toBe('0400');
 });
 
 test('a job of a refused new client waits until the client is mended', async () => {

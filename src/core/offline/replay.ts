@@ -4,12 +4,13 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { redactObject } from '@/core/logging/redact';
 import { StatusTracker } from '@/core/logging/status';
-import { type DataError, isNetReachable, isOfflineFailure, withTimeout } from '@/core/net';
+import { type DataError, isNetReachable, withTimeout } from '@/core/net';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
 import { listenersOf } from '../store';
 import { type CachedJob, getDataCacheEpoch, readRows } from './caches';
+import { canWait } from './canWait';
 import { inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
@@ -20,6 +21,8 @@ import { replaySteps } from './steps';
 
 const LEAST_LIFE_SECONDS = 60;
 const MOST_ATTEMPTS = 3;
+/** How long a change that gets no answer of its own holds up those behind it. */
+const LONGEST_HOLD_MS = 10 * 60 * 1000;
 /** How long outcomes may stand in memory alone. What is sent twice can undo what others did meanwhile. */
 const SETTLE_AFTER_MS = 1000;
 /** Until then changes were queued without their member. */
@@ -92,6 +95,8 @@ async function run(): Promise<number> {
   /** The job of each change that somebody else's stands in the way of, by the change's `actionId`. */
   const conflicts = new Map<string, string>();
   const jobsBefore = await readRows<CachedJob>('JOB');
+  /** The rows of changes that go on waiting while others pass. */
+  const passedIds = new Set<string>();
   /** Never sent, unless this run gets to them. */
   const untouched = new Set(newIds);
   let applied = 0;
@@ -121,6 +126,7 @@ async function run(): Promise<number> {
       const { businessId: itsBusiness = businessId, entityId, payload } = action;
       const builtOn = [entityId, ...Object.values(payload)];
       if (itsBusiness !== businessId || builtOn.some((value) => refusedIds.has(value))) continue;
+      if (passedIds.has(entityId)) continue;
       if (mustSettleBefore(action) && !(await store(false))) return;
       if (!(await sender.checkSignIn())) isOtherSignIn = true;
       if (!isCurrent()) return;
@@ -133,8 +139,10 @@ async function run(): Promise<number> {
       if (outcome.result === 'applied') applied += 1;
       if (outcome.result === 'conflict') conflicts.set(action.actionId, entityId);
       if (outcome.result !== 'failed') continue;
-      if (outcome.kept?.status !== 'error') return;
-      if (action.op === 'CREATE' && !outcome.stands) refusedIds.add(entityId);
+      if (!outcome.canBePassed && outcome.kept?.status !== 'error') return;
+      if (outcome.stands) continue;
+      if (outcome.canBePassed) passedIds.add(entityId);
+      if (action.op === 'CREATE') refusedIds.add(entityId);
     }
   }
 
@@ -201,7 +209,6 @@ const takeActions = (userId: string, businessId: string, isCached: () => boolean
         Object.assign(action, {
           status: 'error',
           lastError: 'identity_unverified',
-          authClass: 'transient',
         });
       }
     }
@@ -302,9 +309,12 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   const outcome = { action, result: 'failed' as const, row: followUp?.row, stands: !!followUp };
   const { actionId, attempts } = action;
   const lastError = message || error || 'Unknown error';
-  if (followUp?.isOnPhone || isTransientSyncError(failure)) {
+  if (followUp?.isOnPhone || canWait(failure)) {
     console.warn(`Action ${actionId} hit a transient failure — will retry (no strike).`);
-    return { ...outcome, kept: { attempts, lastError, status: 'queued', authClass: 'transient' } };
+    // Silence is the same for all. But an answer may be for this change alone, as a firewall's that dislikes its words.
+    const isAnswer = followUp?.isOnPhone || !!code || !message;
+    const canBePassed = isAnswer && Date.now() - Date.parse(action.sentAt ?? '') > LONGEST_HOLD_MS;
+    return { ...outcome, canBePassed, kept: { lastError } };
   }
   const isLast = attempts + 1 >= MOST_ATTEMPTS;
   if (isLast) console.warn(`Action ${actionId} failed ${MOST_ATTEMPTS} times (hard error). Quarantined.`);
@@ -314,23 +324,8 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
       attempts: attempts + 1,
       lastError,
       status: isLast ? 'error' : 'queued',
-      authClass: undefined,
       // The backend has refused it, so it may still be changed.
       sentAt: followUp && action.sentAt,
     },
   };
-}
-
-const PASSING = /timeout|network|socket|jwt|not authenticated|invalid token|token is expired|PGRST301/i;
-
-/** Whether the same call may succeed later. */
-export function isTransientSyncError(failure: unknown): boolean {
-  if (!failure) return false;
-  const { message, code, status, statusCode } = failure as Partial<DataError> & { statusCode?: number };
-  const text = message || JSON.stringify(failure);
-  if (isOfflineFailure(text) || PASSING.test(text) || code === 'PGRST301') return true;
-  const answered = Number(status ?? statusCode);
-  // What the database itself refuses with a 500 would fail for ever, and hold up all behind it.
-  if (answered === 500) return !code;
-  return [401, 403, 429].includes(answered) || answered > 500;
 }

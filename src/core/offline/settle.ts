@@ -12,6 +12,8 @@ export interface Outcome {
   stands?: boolean;
   /** ...and is all that is new to its member there. */
   wasAsKnown?: boolean;
+  /** It failed and waits for better times, but has held up the others for long enough. */
+  canBePassed?: boolean;
   /** What a failed change keeps of the attempt. */
   kept?: Partial<QueuedAction>;
 }

@@ -1,6 +1,6 @@
 import { toast, toastError } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
-import { isOfflineFailure } from '@/core/net';
+import { canWait } from '@/core/offline/canWait';
 import { type Author, queueSeasonalCompletion } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
@@ -39,7 +39,7 @@ export async function completeSeasonal(
     return true;
   } catch (failure) {
     console.warn(`[Seasonal] Crew ${cause} was not saved:`, failure);
-    const isKept = isOfflineFailure(failure) && (await isQueued(job.id, doneAt, author));
+    const isKept = canWait(failure) && (await isQueued(job.id, doneAt, author));
     if (isKept) toast(t('seasonals.completeQueued'));
     else toastError(t('seasonals.completeOnlineRequired'));
     return false;

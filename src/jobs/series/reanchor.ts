@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { emptyIfBroken, fieldsOf } from '@/core/json';
 import { DataError, dataOf } from '@/core/net';
-import { isTransientSyncError } from '@/core/offline/replay';
+import { canWait } from '@/core/offline/canWait';
 import { bothChanged } from '@/core/offline/steps';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -329,7 +329,7 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
       else await follow(fromItsDay(intent, visit));
     }
   } catch (failure) {
-    if (isTransientSyncError(failure)) return 'unreached';
+    if (canWait(failure)) return 'unreached';
     const { message } = failure as Error;
     if (!/seasonal_chain_incomplete|seasonal_visit_delete_refused/.test(message)) return;
   }

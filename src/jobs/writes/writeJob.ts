@@ -14,11 +14,12 @@
 // Never call one of them inside another for the same job: it would wait for itself. A day's order gives no job a
 // new version, so `saveDayOrder` needs none of this.
 
-import { DataError, isOfflineFailure, withTimeout } from '@/core/net';
+import { withTimeout } from '@/core/net';
 import { versionFor } from '@/core/offline/caches';
+import { canWait } from '@/core/offline/canWait';
 import { completeChangedJob } from '@/core/offline/changedJob';
 import type { Sender } from '@/core/offline/sender';
-import { isAuthError, withAuthRetry } from '@/core/session';
+import { withAuthRetry } from '@/core/session';
 import { nextVersion } from '../job';
 import { isSignedIn, senderFor } from './member';
 import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
@@ -62,7 +63,7 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
   try {
     row = await withAuthRetry(() => send(tap, options));
   } catch (failure) {
-    if (options.keepsAnyFailure || mayPassLater(failure) || !isSignedIn(member)) return keepForLater(tap);
+    if (options.keepsAnyFailure || canWait(failure) || !isSignedIn(member)) return keepForLater(tap);
     throw failure;
   }
   if (row) {
@@ -73,12 +74,6 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
   // What a timer step builds on may still be on its way.
   return timerGuard ? keepForLater({ ...tap, wasSent: false }) : findOutWhy(tap);
 }
-
-const mayPassLater = (failure: unknown): boolean =>
-  isOfflineFailure(failure) ||
-  isAuthError(failure) ||
-  // With a code it is the database itself that refuses.
-  (failure instanceof DataError && !!failure.status && !failure.code);
 
 /** Returns the changed row; nothing when the job is gone, or no longer fits the change. */
 async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteOptions) {

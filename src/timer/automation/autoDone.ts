@@ -2,7 +2,7 @@ import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { isMissingFunctionError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
-import { isTransientSyncError } from '@/core/offline/replay';
+import { canWait } from '@/core/offline/canWait';
 import { readCopy } from '@/core/offline/readCopy';
 import { listenersOf } from '@/core/store';
 import { readJobRows } from '@/jobs/writes/writeData';
@@ -81,7 +81,7 @@ export async function autoCompleteVisitedJobs(
     const message = messageOf(failure);
     logger.logEvent('autotimer_auto_done_fail', { error: message.slice(0, 80) || 'unknown' });
     const isStopped = ['autotimer_deadline', 'time_account_changed'].includes(message);
-    if (isStopped || (mayPass(failure) && (await hasTriesLeft(failure)))) throw failure;
+    if (isStopped || (canWait(failure) && (await hasTriesLeft(failure)))) throw failure;
     return 0;
   }
 }
@@ -159,10 +159,6 @@ async function readHandedIn(): Promise<string[]> {
   const ids = await readCopy(HANDED_IN_KEY);
   return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
 }
-
-/** Two changes that met in the database, a busy database, or no connection to it. */
-const mayPass = (failure: unknown): boolean =>
-  isTransientSyncError(failure) || /^(40001|40P01|55P03|57014|53)/.test(Object(failure).code ?? '');
 
 async function hasTriesLeft(failure: unknown): Promise<boolean> {
   const tries = (Number(await readCopy(TRIES_KEY)) || 0) + 1;
