@@ -182,10 +182,12 @@ test("a signed-in user's data is never asked for without the session", async () 
   const suggest = instrumentedFetch(`${getRegionalUrl()}/functions/v1/suggest-price`, { method: 'POST' });
   await expect(suggest).rejects.toThrow('not authenticated: no session token');
   expect((await readClients()).error?.message).toContain('not authenticated: no session token');
+  const { error } = await getClient().storage.from('job-photos').upload('a.jpg', 'a picture');
+  expect(error?.message).toContain('not authenticated: no session token');
   expect(backend.faults.requests()).toEqual([]);
-  expect(kick).toHaveBeenCalledTimes(2);
+  expect(kick).toHaveBeenCalledTimes(3);
   expect(steps.at(-1)).toMatchObject({
-    msg: 'GET clients FAIL',
+    msg: 'POST storage FAIL',
     meta: { error: 'anon_bearer_blocked', region: 'AU', request_actor_id: people.owner.id },
   });
 

@@ -121,10 +121,11 @@ async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promi
 
 /**
  * While its session can't be read, the client falls back to the anonymous key. The database would answer a
- * signed-in user's request with no rows, and the screens would show an empty business.
+ * signed-in user's request with no rows, and the screens would show an empty business. The storage would say that
+ * this photo is never allowed.
  */
 function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
-  if (!url.includes('/rest/v1/') && !url.includes('/functions/v1/')) return false;
+  if (!['/rest/v1/', '/functions/v1/', '/storage/v1/'].some((path) => url.includes(path))) return false;
   if (OPEN_TO_ALL.some((path) => url.includes(path))) return false;
   const anonKey = getRegionConfig()?.anonKey;
   if (!getCachedUserId() || !anonKey) return false;

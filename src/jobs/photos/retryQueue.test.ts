@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { files } from '@/platform/files';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend';
@@ -17,6 +17,7 @@ const load = async () => ({
   ...(await import('@/root/replaySteps')),
   ...(await import('@/core/dialogs')),
   ...(await import('@/core/backend/client')),
+  ...(await import('@/core/backend/state')),
   ...(await import('@/core/identity')),
   ...(await import('@/core/offline/queue')),
   ...(await import('@/core/offline/replay')),
@@ -236,19 +237,39 @@ test('a photo that a full invoice cannot show waits until the user makes room', 
   expect(await app.fetchInvoiceSharedPhotoCount(invoice.id)).toBe(20);
 });
 
-test('a photo is still sent by itself after a day of weak signal', async () => {
+test.each([
+  ['a weak signal', 'cut'],
+  ['a busy storage', { status: 503 }],
+  ['a session that has run out', 'signed out'],
+] as const)('a photo is still sent by itself after a day of %s', async (_case, trouble) => {
   const jobId = await aSavedJob();
   await keepPhoto({ jobId });
-  const isWeak = backend.faults.next({ path: /^\/storage/ }, 'cut', { times: Infinity });
+  if (trouble === 'signed out') await app.getClient().auth.signOut({ scope: 'local' });
+  else backend.faults.next({ path: /^\/storage/ }, trouble, { times: Infinity });
   for (let i = 0; i < 9; i += 1) await app.retryPendingPhotos();
-  isWeak.release();
+  backend.faults.reset();
+  await signIn('owner');
   expect(await app.retryPendingPhotos()).toBe(1);
+});
+
+test('photos that are added at the same moment all arrive', async () => {
+  const jobId = await aSavedJob();
+  vi.setSystemTime(Date.now());
+  onTestFinished(() => void vi.useRealTimers());
+  await Promise.all([keepPhoto({ jobId }), keepPhoto({ jobId }), keepPhoto({ jobId })]);
+  expect(await app.retryPendingPhotos()).toBe(3);
+  expect(await savedFor(jobId)).toMatchObject({ photos: [{}, {}, {}], images: 3 });
 });
 
 test('the eighth failure ends the tries, and a forced one begins anew', async () => {
   const jobId = await aSavedJob();
   await keepPhoto({ jobId });
-  const isDown = backend.faults.next({ path: /^\/storage/ }, { status: 503 }, { times: Infinity });
+  const body = {
+    statusCode: '415',
+    code: 'InvalidMimeType',
+    message: 'mime type image/jpeg is not supported',
+  };
+  const refusal = backend.faults.next({ path: /^\/storage/ }, { status: 400, body }, { times: Infinity });
   for (let i = 0; i < 7; i += 1) await app.retryPendingPhotos();
   expect(await readQueue()).toMatchObject([{ attempts: 7, stalled: false }]);
   await app.retryPendingPhotos();
@@ -256,6 +277,6 @@ test('the eighth failure ends the tries, and a forced one begins anew', async ()
   expect(await readQueue()).toMatchObject([{ attempts: 8, stalled: true }]);
   await app.retryPendingPhotos(true);
   expect(await readQueue()).toMatchObject([{ attempts: 1, stalled: false }]);
-  isDown.release();
+  refusal.release();
   expect(await app.retryPendingPhotos()).toBe(1);
 });

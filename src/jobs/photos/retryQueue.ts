@@ -2,7 +2,8 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { emptyIfBroken } from '@/core/json';
 import { logger } from '@/core/logging/logger';
-import { DataError, dataOf, isOfflineFailure } from '@/core/net';
+import { DataError, dataOf } from '@/core/net';
+import { canWait } from '@/core/offline/canWait';
 import { files } from '@/platform/files';
 import type { FilePath } from '@/platform/files/types';
 import { exclusively } from '@/platform/lock';
@@ -15,6 +16,7 @@ import {
   LARGEST_BYTES,
   type Member,
   newPhotoRow,
+  nextMoment,
   photoBucket,
   photoStoragePath,
   ROW_MS,
@@ -63,7 +65,7 @@ export async function queuePhotoForRetry(
   storagePath?: string,
   origin?: Origin,
 ): Promise<boolean> {
-  const now = new Date();
+  const now = new Date(nextMoment());
   const filename = `${target.jobId ?? `inv-${target.invoiceId}`}_${now.getTime()}.jpg`;
   const localPath: FilePath = `${FOLDER}/${filename}`;
   try {
@@ -249,9 +251,10 @@ function afterFailure(entry: QueuedPhoto, attempts: number, error: unknown): Par
     logger.logEvent('photo_retry_blocked_limit', { ...owner, attempts });
     return { attempts, stalled: true, blockedReason: 'photo_limit' };
   }
-  // A weak signal lasts for hours, and each change of it starts another try.
-  if (isOfflineFailure(error)) return { attempts: attempts - 1, stalled: false, blockedReason: undefined };
   const isDenied = (error as Partial<DataError>).code === '42501' || /row-level security/i.test(message);
+  // Such trouble may last for hours, and each change of the signal starts another try.
+  if (!isDenied && canWait(error))
+    return { attempts: attempts - 1, stalled: false, blockedReason: undefined };
   const stalled = isDenied || attempts >= MOST_ATTEMPTS;
   if (stalled) {
     const reason = isDenied ? 'denied' : 'max_attempts';

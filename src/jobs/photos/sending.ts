@@ -22,6 +22,11 @@ export const photoBucket = () => getClient().storage.from('job-photos');
  */
 export const imagesOnTheirWay = new Set<string>();
 
+let latestMoment = 0;
+
+/** Now, but never the same twice: photos are named by it, and several may be taken up at once. */
+export const nextMoment = (): number => (latestMoment = Math.max(Date.now(), latestMoment + 1));
+
 /** Where the image of a photo goes; `time` is in milliseconds. */
 export function photoStoragePath(businessId: string, target: PhotoTarget, time: number): string {
   const folder = target.jobId ?? `invoice/${target.invoiceId}`;

@@ -16,6 +16,7 @@ import {
   isPhotoLimitError,
   LARGEST_BYTES,
   newPhotoRow,
+  nextMoment,
   photoBucket,
   photoStoragePath,
   ROW_MS,
@@ -61,7 +62,7 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
       return await refuse('jobCard.photoTooLargeTitle', t('jobCard.photoTooLargeBody', { size }));
     }
     const image = await files.bytesAt(picture);
-    path = photoStoragePath(businessId, target, Date.now());
+    path = photoStoragePath(businessId, target, nextMoment());
     imagesOnTheirWay.add(path);
     isKept = await queuePhotoForRetry(target, picture, shared, path, origin);
     await storeImage(path, image, { overwrite: false });
