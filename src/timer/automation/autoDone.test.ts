@@ -58,7 +58,6 @@ test.each<[string, Partial<VisitLog>, boolean]>([
   ['that ended just now, for sure', { departedAt: at('11:59:59'), provenExit: true }, true],
   ['that goes on', { departedAt: null }, false],
   ['whose end was concluded', { inferredExit: true }, false],
-  ['by somebody who was there before the fence', { wasThere: true }, false],
   ["in a neighbour's fence", { overlap: true }, false],
   ['past midnight', { arrivedAt: '2025-01-05T23:50:00Z', departedAt: at('00:10:00') }, false],
 ])('a visit %s completes its job: %o, %s', (_which, fields, isDone) => {

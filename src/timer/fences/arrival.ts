@@ -1,4 +1,5 @@
 import { getBusinessToday } from '@/core/businessDay';
+import { hydrateAuthCache } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
@@ -7,6 +8,8 @@ import type { FencedJob } from './registration';
 
 /** Which job a stay within several fences is for: 0 is work of today, 1 was done, and 2 is another day's. */
 export async function rankOf(jobId: string): Promise<number> {
+  // The phone may have started the app for this arrival alone.
+  await hydrateAuthCache();
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
   if (job?.scheduled_date !== getBusinessToday()) return 2;
   return job.status === 'pending' ? 0 : 1;

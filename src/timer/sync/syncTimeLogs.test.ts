@@ -64,6 +64,15 @@ test.each([
   },
 );
 
+test('whoever was there before the fence has a visit, but may live there, and has not done the job', async () => {
+  const { id: jobId } = await phone.job({ lat: -33, lng: 151 });
+  const event = { jobId, workerId: crew.id, businessId: owner.id };
+  await appendGeofenceEvent({ ...event, type: 'enter', at: at('06:50'), wasThere: true });
+  await appendGeofenceEvent({ ...event, type: 'exit', at: at('07:30') });
+  await syncTimeLogs();
+  expect([await phone.visits(), (await phone.read(jobId)).status]).toEqual([['06:50-07:30'], 'pending']);
+});
+
 test.each(['job_time_logs', 'rpc/get_job_time_visits', 'rpc/auto_clock_merge', 'rpc/auto_complete_jobs'])(
   'after a lost answer of %s all is sent again, and counts once',
   async (path) => {
