@@ -148,6 +148,14 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'one that came back as its first worker had done it has their timer alone',
+    {
+      jobs: [job('a', '08:00-11:50')],
+      visits: [stay('tom', 'a', '08:00-12:00', { source: 'manual' })],
+      day: { onSiteMinutes: 230, reportNeedsPayReview: false },
+    },
+  ],
+  [
     'a job without a lead is the owner’s',
     {
       who: 'sam',

@@ -1,5 +1,5 @@
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
-import { instantOf } from '@/timer/rules';
+import { instantOf, sameInstant } from '@/timer/rules';
 import { type JobTimeVisit, type Span, unionMinutes } from '@/timer/visits';
 import { byPair } from './byPair';
 import { plausibleSpan, sectionOf, sumOf, timeTotals } from './sections';
@@ -71,8 +71,10 @@ export function withTimesheetReportStats(
     const timed = timer ? [lead, job.helper_id].filter((id) => id !== null && memberIds.has(id)) : [];
     for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...timed] as string[])) {
       const ofWorkerHere = stays.filter(({ visit }) => visit.worker_id === worker);
-      // From before the job was given to somebody else
-      const former = ofWorkerHere.filter(({ visit }) => visit.source === 'manual');
+      // From before the job was given to somebody else, unless it came back with its timer.
+      const former = ofWorkerHere.filter(
+        ({ visit }) => visit.source === 'manual' && !sameInstant(visit.arrived_at, job.started_at),
+      );
       // The lead's own start and end of the job count for more than what their phone has noticed.
       const visited = timer && worker === lead ? former : ofWorkerHere;
       const isTimed = timed.includes(worker) && visited.length === former.length;

@@ -157,6 +157,14 @@ async function fourDays() {
 
 test('what was saved without it is made up for, two days back and every half hour', async () => {
   await fourDays();
+  // From before the job was given to somebody else: no phone has seen it.
+  const former = {
+    user_id: owner.id,
+    worker_id: crew.id,
+    job_id: (await phone.job()).id,
+    source: 'manual',
+  } as const;
+  await backend.insert('job_time_logs', [{ ...former, arrived_at: at('09:30'), departed_at: at('11:00') }]);
   await storage.set(`AUTOCLOCK_SINCE_${crew.id}`, '2024-12-01');
   expect(await backfillAutoClock()).toBe(3);
   expect(await phone.shifts()).toEqual(['04 08:00-04 09:00', '05 08:00-05 09:00', '08:00-09:00']);

@@ -151,7 +151,14 @@ async function backfill(member: Scope, now: number): Promise<number> {
   const from = now - LOOK_BACK_MS;
   const jobIds = await loadVisitedJobIds(business, user, from);
   const visits = (await loadVisits(jobIds, BACKFILL_CALL_MS))
-    .filter((visit) => visit.worker_id === user && !visit.ignored && instantOf(visit.arrived_at) >= from)
+    .filter(
+      (visit) =>
+        visit.worker_id === user &&
+        // A stay from before a job was given away is no visit that the phone has seen.
+        visit.source === 'auto' &&
+        !visit.ignored &&
+        instantOf(visit.arrived_at) >= from,
+    )
     .map((visit): VisitLog => ({
       jobId: visit.job_id,
       workerId: user,
