@@ -1,35 +1,47 @@
+import { type JobWithLines, jobToLineItems } from '../invoices/lineItems.ts';
+import { toCents } from '../money.ts';
 import { serviceKey } from '../serviceKey.ts';
 
 /** To be read with a client, for `hasAgreedPrice`. */
 export const CONTRACTS_FOR_PRICE = `contracts(status, effective_end_date, price_basis:terms->>priceBasis,
-  service:terms->>serviceDescription, start_date:terms->>startDate, end_date:terms->>endDate)` as const;
+  price_cents:terms->>priceCents, service:terms->>serviceDescription, start_date:terms->>startDate, end_date:terms->>endDate)` as const;
 
 export interface ContractForPrice {
   status: string;
   /** Of a signed contract on which the business has given notice. */
   effective_end_date: string | null;
   price_basis: string | null;
+  /** Before tax, where that comes on top. */
+  price_cents: string | null;
   service: string | null;
   start_date: string | null;
   end_date: string | null;
 }
 
-interface Visit {
-  service_type?: string | null;
+interface Visit extends JobWithLines {
   scheduled_date?: string | null;
 }
 
+/** Contracts word their service freely, also in another language. So a visit at the signed price counts too. */
+const isAbout = ({ service, price_cents }: ContractForPrice, visit: Visit): boolean =>
+  serviceKey(service) === serviceKey(visit.service_type) ||
+  toCents(jobToLineItems(visit)[0]?.amount) === Number(price_cents);
+
 /** Whether the client has signed what they pay for this visit. That includes all fees, so none comes on top. */
-export const hasAgreedPrice = (
-  { service_type, scheduled_date }: Visit,
+export function hasAgreedPrice(
+  visit: Visit,
   contracts: readonly ContractForPrice[] | null | undefined,
-): boolean =>
-  !!scheduled_date &&
-  !!contracts?.some(
-    ({ status, effective_end_date, price_basis, service, start_date, end_date }) =>
-      price_basis === 'per_visit' &&
-      serviceKey(service) === serviceKey(service_type) &&
-      scheduled_date >= (start_date ?? '') &&
-      scheduled_date <= (end_date ?? '') &&
-      (status === 'signed' || scheduled_date <= (effective_end_date ?? '')),
+): boolean {
+  const { scheduled_date } = visit;
+  return (
+    !!scheduled_date &&
+    !!contracts?.some(
+      (contract) =>
+        contract.price_basis === 'per_visit' &&
+        isAbout(contract, visit) &&
+        scheduled_date >= (contract.start_date ?? '') &&
+        scheduled_date <= (contract.end_date ?? '') &&
+        (contract.status === 'signed' || scheduled_date <= (contract.effective_end_date ?? '')),
+    )
   );
+}
