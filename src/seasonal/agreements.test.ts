@@ -96,11 +96,11 @@ test.each([
   ['the card has no limit', { max_amount_cents: null }, 'on'],
   ['the bill is a cent above the limit', { max_amount_cents: 23_999 }, 'over_limit'],
   ['the card is paused too', { max_amount_cents: 23_999, is_paused: true }, 'paused'],
-] as const)('AutoPay of a season, when %s', (_case, card, autoPay) => {
+  ['no bill is left to go out', { max_amount_cents: 23_999 }, 'on', { billing_status: 'completed' }],
+] as const)('AutoPay of a season, when %s', (_case, card, autoPay, fields?) => {
   const savedPayments = card ? [{ client_id: client.id, is_paused: false, ...card }] : [];
-  expect(build({ plans: [plan({ monthly_amount_cents: 24_000 })], savedPayments })).toMatchObject([
-    { autoPay },
-  ]);
+  const plans = [plan({ monthly_amount_cents: 24_000, ...fields })];
+  expect(build({ plans, savedPayments })).toMatchObject([{ autoPay }]);
 });
 
 test('an offer with a plan, without a client or with terms that don’t add up is no agreement of its own', () => {

@@ -86,10 +86,11 @@ export function buildAgreements(rows: SeasonRows): SeasonalAgreement[] {
     .sort(compareAgreements);
 }
 
-function autoPayOf({ monthlyAmountCents }: Unpaid, saved?: SavedPayment): AutoPayState | null {
+function autoPayOf({ monthlyAmountCents, billingStatus }: Unpaid, saved?: SavedPayment): AutoPayState | null {
   if (!saved) return null;
   if (saved.is_paused) return 'paused';
-  return coversCharge(saved, monthlyAmountCents) ? 'on' : 'over_limit';
+  const areBillsLeft = billingStatus !== 'completed';
+  return areBillsLeft && !coversCharge(saved, monthlyAmountCents) ? 'over_limit' : 'on';
 }
 
 type Unpaid = Omit<SeasonalAgreement, 'autoPay'>;
