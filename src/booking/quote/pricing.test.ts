@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { serviceToLine } from '@/invoicing/lines/lineItems';
+import { newBlankLine, serviceToLine } from '@/invoicing/lines/lineItems';
 import { plainQuote, quoteAmounts, type TaxParties } from './pricing';
 
 const parties = (profile: Partial<TaxParties['profile']>, client: Partial<TaxParties['client']> = {}) => ({
@@ -31,13 +31,16 @@ test('a province’s own tax is in the quote as it will be in the invoice', () =
   });
 });
 
-test('items have figures as prices, and the service’s name where they have none', () => {
-  const lines = [serviceToLine({ name: 'Hedging', price: 80.5 }), serviceToLine({ price: 20 })];
-  expect(plainQuote('Hedging', lines, parties({}))).toMatchObject({
-    items: [
-      { description: 'Hedging', price: 80.5 },
-      { description: 'Hedging', price: 20 },
-    ],
-    total_amount: 100.5,
-  });
+test('items have figures as prices and the service’s name where they have none, and blank lines are left out', () => {
+  const lines = [
+    serviceToLine({ name: 'Hedging', price: 80.5 }),
+    serviceToLine({ price: 20 }),
+    newBlankLine(),
+  ];
+  const { items, total_amount } = plainQuote('Hedging', lines, parties({}));
+  expect(items.map(({ description, price }) => [description, price])).toEqual([
+    ['Hedging', 80.5],
+    ['Hedging', 20],
+  ]);
+  expect(total_amount).toBe(100.5);
 });

@@ -2,7 +2,7 @@ import type { Database } from '@/core/database';
 import { allowsTaxFree, getTaxConfig } from '@/i18n/tax';
 import { computeWizardFinancials, type FinancialsProfile } from '@/invoicing/financials';
 import { linesToInvoiceItems } from '@/invoicing/lines/invoiceLines';
-import { type LineItem, sumLines } from '@/invoicing/lines/lineItems';
+import { isMeaningful, type LineItem, sumLines } from '@/invoicing/lines/lineItems';
 
 type Tables = Database['public']['Tables'];
 
@@ -32,7 +32,7 @@ export function quoteAmounts(price: number, { profile, client }: TaxParties, inc
 }
 
 export const plainQuote = (serviceName: string, lines: readonly LineItem[], parties: TaxParties) => ({
-  items: linesToInvoiceItems(lines).map((item) => ({
+  items: linesToInvoiceItems(lines.filter(isMeaningful)).map((item) => ({
     ...item,
     description: item.description || serviceName,
     price: Number(item.price) || 0,

@@ -1,6 +1,6 @@
 import { readNumber, round2Money } from '@/core/money';
 import { jobToLineItems, textOf } from '../../../supabase/functions/_shared/invoices/lineItems';
-import { effQty, isQuantifiedLine, type LineItem, sumLines, type Unit } from './lineItems';
+import { effQty, isMeaningful, isQuantifiedLine, type LineItem, sumLines, type Unit } from './lineItems';
 
 // A job's row keeps its lines in columns: the price of all of them, the first one's name, and the others
 // either as extras or, once something is charged by quantity, every line with its units.
@@ -30,7 +30,8 @@ export interface JobLineColumns {
   unit_line_items: UnitLineItem[] | null;
 }
 
-export function linesToJobColumns(lines: readonly LineItem[]): JobLineColumns {
+export function linesToJobColumns(entered: readonly LineItem[]): JobLineColumns {
+  const lines = entered.filter(isMeaningful);
   const shared = { price: sumLines(lines), service_type: lines[0]?.description.trim() || null };
   if (lines.some(isQuantifiedLine)) {
     return { ...shared, extra_items: null, unit_line_items: lines.map(unitColumn) };
