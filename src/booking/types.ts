@@ -2,6 +2,7 @@ import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
 import type { InvoiceStatus, ShownStatus } from '@/core/states';
 import type { LineItem } from '@/invoicing/lines/lineItems';
+import type { PricedLine } from '@/invoicing/lines/linesToBook';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import type { Frequency } from '@/jobs/frequencies';
 import type { Job } from '@/jobs/job';
@@ -21,11 +22,6 @@ type Client = Database['public']['Tables']['clients']['Row'];
 /** Whom the work is for. Callers may know little more than the name. */
 export type BookingClient = Pick<Client, 'id' | 'name'> & Partial<Client>;
 
-export interface PricedLine {
-  description: string;
-  price: number;
-}
-
 /** What an offline note knows of the job to book. */
 export interface BushData {
   id?: string;
@@ -38,7 +34,7 @@ export interface BushData {
 /** A quote whose work is to be booked. */
 export interface QuoteToBook {
   id: string;
-  items: { description: string; price: number | string | null }[];
+  items: PricedLine[];
   notes?: string | null;
   status: InvoiceStatus;
   accepted_at: string | null;

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { toastError } from '@/core/dialogs';
-import type { BookingClient, PricedLine } from '@/booking/types';
+import type { BookingClient } from '@/booking/types';
 import { readBookingClient } from '@/clients/bookingClient';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
+import type { PricedLine } from '@/invoicing/lines/linesToBook';
 
 export interface RebookRequest {
   clientId: string;

@@ -25,6 +25,8 @@ const season = (change: object) => quoteForBooking({ ...quote, quote_meta: { ...
 test('a plain quote is booked with its lines and its note, and not at all without lines', () => {
   const { invoice_note, ...booked } = quote;
   expect(quoteForBooking(quote)).toEqual({ ...booked, notes: invoice_note });
+  const items = [{ description: 'Beds', price: 60, quantity: 1.5, unit: 'H', unit_price: 40 }];
+  expect(quoteForBooking({ ...quote, items })?.items).toEqual(items);
   expect(quoteForBooking({ ...quote, items: [], quote_meta: terms })).toBeNull();
 });
 

@@ -1,7 +1,7 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
+import { invoiceItemsToLineItems } from '@/invoicing/lines/invoiceLines';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
-import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { canBookQuote } from '@/invoicing/quoteRules';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
@@ -87,9 +87,7 @@ function ofWork({ initialQuote: quote, initialLines = [] }: QuickAddProps): Fill
 
 const ofLines = (items: QuoteToBook['items']): Filling => ({
   serviceName: items[0]?.description ?? '',
-  lines: items.map(({ description, price }) =>
-    serviceToLine({ service_name: description, default_price: Number(price) || 0 }),
-  ),
+  lines: invoiceItemsToLineItems(items),
 });
 
 const ofSeason = (terms: SeasonalQuoteTerms): Filling => ({

@@ -33,6 +33,7 @@ test("a service's template becomes the lines, and their length", () => {
     { description: 'Beds', quantity: 3, unit_price: 20, unit_duration: 15, unit: 'H', support_code: '01' },
     { unit_price: '12.5', total: 10, unit_duration: 5 },
     { description: 'Tip', quantity: 0, unit_price: 7, unit_duration: 99 },
+    { description: 'Pruning', quantity: 0.5, unit_price: 90 },
   ];
   expect(choose({ unit_line_items_template })).toMatchObject({
     serviceName: 'Beds',
@@ -41,6 +42,7 @@ test("a service's template becomes the lines, and their length", () => {
       { description: 'Beds', rate: 20, amount: 60, qty: 3, unit: 'H', support_code: '01', duration_min: 15 },
       { description: 'Garden', rate: 12.5, amount: 10, qty: null, unit: 'EA' },
       { amount: 7, qty: null },
+      { rate: 90, amount: 45, qty: 0.5 },
     ],
   });
   expect(choose({ unit_line_items_template: [{ unit_price: 5 }] }).duration).toBe('30');

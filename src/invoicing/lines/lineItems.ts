@@ -31,7 +31,7 @@ export const withoutMinus = (typed: string): string => typed.replace(/[-\u2212\u
 export const effQty = ({ qty }: Pick<LineItem, 'qty'>): number =>
   qty && qty > 0 && qty < Infinity ? qty : 1;
 
-export const isQuantifiedLine = (line: Pick<LineItem, 'qty'>): boolean => effQty(line) > 1;
+export const isQuantifiedLine = (line: Pick<LineItem, 'qty'>): boolean => effQty(line) !== 1;
 
 /** Every edit of a line ends here, so that its amount follows from its quantity and rate. */
 export const recomputeAmount = <Line extends LineItem>(line: Line): Line => ({

@@ -88,6 +88,7 @@ describe('an invoice', () => {
     ['one, with a unit', { qty: 1, unit: 'EA' }, 1],
     ['one, plain', { qty: 1 }, undefined],
     ['more', { qty: 3 }, 3],
+    ['less', { qty: 0.5 }, 0.5],
   ] as const)('names the quantity where it says something: %s', (_case, fields, quantity) => {
     expect(linesToInvoiceItems([aLine(fields)])[0]?.quantity).toBe(quantity);
   });

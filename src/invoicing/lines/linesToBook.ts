@@ -1,10 +1,34 @@
 import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import { getTaxConfig } from '@/i18n/tax';
-import { invoiceItemsToLineItems } from './invoiceLines';
-import { sumLines } from './lineItems';
+import { type InvoiceItem, invoiceItemsToLineItems } from './invoiceLines';
+import { effQty, type LineItem, sumLines } from './lineItems';
 
 export type QuotedWork = { items?: unknown } & Partial<Pick<Row<'invoices'>, 'total_amount' | 'net_amount'>>;
+
+/** A line of a quote or an invoice whose work is to be booked. */
+export type PricedLine = Pick<
+  InvoiceItem,
+  'description' | 'price' | 'quantity' | 'unit' | 'unit_price' | 'support_code'
+>;
+
+export const toPricedLine = ({
+  description,
+  amount,
+  qty,
+  rate,
+  unit,
+  support_code,
+}: LineItem): PricedLine => ({
+  description,
+  price: amount,
+  ...(qty && {
+    quantity: qty,
+    unit: unit ?? 'EA',
+    unit_price: rate,
+    ...(support_code && { support_code }),
+  }),
+});
 
 /**
  * A quote's lines, priced as its visits are booked. A quote can add tax to prices that usually include it, or the other
@@ -16,10 +40,14 @@ export function linesToBook({ items, total_amount, net_amount }: QuotedWork, cou
   const agreed = getTaxConfig(country).taxInclusiveDefault ? total_amount : net_amount;
   const share = agreed && quoted ? agreed / quoted : 1;
   let sum = 0;
-  return lines.map(({ description, amount }) => {
+  return lines.map((line) => {
     // From sum to sum, so that no cent gets lost between the lines.
     const before = round2Money(sum * share);
-    sum += amount;
-    return { description, price: round2Money(round2Money(sum * share) - before) };
+    sum += line.amount;
+    const amount = round2Money(round2Money(sum * share) - before);
+    const rate = round2Money(line.rate * share);
+    // A quantity that no longer comes to the price would look wrong on the invoice.
+    const isEven = share === 1 || round2Money(effQty(line) * rate) === amount;
+    return toPricedLine({ ...line, amount, rate, qty: isEven ? line.qty : null });
   });
 }

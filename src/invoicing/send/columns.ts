@@ -5,7 +5,7 @@ import { itemColumns, snapshotColumns } from '../../../supabase/functions/_share
 import { newInvoiceDates, type StoredInvoiceItem } from '../financials';
 import { invoiceItemsToLineItems } from '../lines/invoiceLines';
 import { jobToLineItems, linesToJobColumns } from '../lines/jobLines';
-import { type LineItem, sumLines } from '../lines/lineItems';
+import { effQty, type LineItem, sumLines } from '../lines/lineItems';
 import type { BilledJob, Invoice, InvoiceSendRequest } from '../types';
 
 // What a save writes into the rows.
@@ -46,7 +46,7 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   // them. They stay while they come to the same amounts, as they know more than those of an invoice. A service that was
   // taken off the invoice stays in the visit at 0, or the first extra would pass for it.
   const amountsOf = (ofLines: readonly LineItem[]) =>
-    ofLines.flatMap(({ amount }) => amount || []).sort((one, other) => one - other);
+    ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
   if (bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines))) return { price };
   const { extra_items, unit_line_items } = linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };

@@ -143,7 +143,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     setService(name);
     const minutes = services.find(({ service_name }) => service_name === name)?.duration_minutes;
     if (minutes && minutes > 0) setDuration(String(minutes));
-    setLines(items.map(({ description, amount }) => serviceToLine({ name: description, price: amount })));
+    setLines(items);
     const placeId = placeIdOf(quote);
     const isAtUsedQuote =
       selectedLocationId && selectedLocationId === placeIdOf(quotes.find(({ id }) => id === usedQuoteId));

@@ -1,7 +1,8 @@
 import type { BankLine as Deposit, PaymentIntent } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
 import { creditOf } from '../../../supabase/functions/reconcile-statement/csvCredits.ts';
-import type { Town, Visit } from './town';
+import type { InvoiceItem } from '../../../supabase/functions/_shared/invoices/invoiceItems.ts';
+import { QUANTITIES, type Town, type Visit } from './town';
 
 type Invoice = Pick<
   Row<'invoices'>,
@@ -82,7 +83,7 @@ export async function check(
   };
 
   const isDone = (id: string) => !jobs.find((job) => job.id === id)!.archived;
-  for (const { id, service_type } of visits) {
+  for (const [place, { id, service_type }] of visits.entries()) {
     const bills = (what: unknown) => JSON.stringify(what).includes(`"${service_type}"`);
     const live = invoices.filter(({ status, items }) => status !== 'void' && bills(items));
     /** Jobs that are to be invoiced, or were paid without. */
@@ -100,6 +101,10 @@ export async function check(
     );
     if (!isDone(id) && live.some(({ status }) => /draft|sent|failed/.test(status)) && !isForOthers)
       fail(`${service_type} was deleted, and its client is asked to pay`);
+    const items = live.flatMap((invoice) => invoice.items as unknown as InvoiceItem[]);
+    const billed = items.find(({ description }) => description === service_type);
+    if (billed && (billed.quantity ?? null) !== QUANTITIES[place])
+      fail(`${service_type} has lost its quantity`);
   }
 
   /** What refunds and lost disputes gave back to the client. */

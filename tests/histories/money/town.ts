@@ -128,6 +128,7 @@ export class Town {
         price: place < 2 ? 60 : 80,
         status: 'completed',
         completed_at: '2025-01-06T09:00:00Z',
+        ...(place && { unit_line_items: [countedLine(place)] }),
       }),
     );
     const [first] = visits as [Visit];
@@ -141,7 +142,8 @@ export class Town {
     });
     Object.assign(first, { invoice_id: invoice.id, payment_status: 'invoiced' });
     const { id: _id, ...like } = visits[1]!;
-    visits.push(aJob({ ...like, service_type: 'Edging', price: 25, bill_to_invoice_id: invoice.id }));
+    const edging = { service_type: 'Edging', price: 25, unit_line_items: null };
+    visits.push(aJob({ ...like, ...edging, bill_to_invoice_id: invoice.id }));
     await insertRows(db, 'clients', [ada, bea]);
     await insertRows(db, 'invoices', [invoice]);
     await insertRows(db, 'jobs', visits);
@@ -171,6 +173,14 @@ export class Town {
     return visits;
   }
 }
+
+/** The second and the third visit are charged by quantity. */
+export const QUANTITIES = [null, 1.5, 0.5, null];
+
+const countedLine = (place: number) => {
+  const [quantity, total] = [QUANTITIES[place]!, place < 2 ? 60 : 80];
+  return { description: `Mowing ${place + 1}`, quantity, unit: 'EA', unit_price: total / quantity, total };
+};
 
 /** Removes all that a history left in the database. To truncate the tables takes as long as to play a history. */
 async function clearingOf(db: Pool): Promise<string> {

@@ -2,8 +2,8 @@ import { useNavigation } from '@react-navigation/native';
 import { StepDelivery } from '@/booking/steps/quote/StepDelivery';
 import { propertyInvoiceEmailForApp, propertyPhoneForApp } from '@/clients/properties/addressee';
 import type { Row } from '@/core/database';
-import { readAmount } from '@/core/money';
 import { getCurrencySymbol } from '@/i18n/tax';
+import { toPricedLine } from '@/invoicing/lines/linesToBook';
 import { invoicePhotoCapInvoiceId, invoicePhotoTarget } from '@/jobs/photos/targets';
 import { StepDone } from '../done/StepDone';
 import type { ReviewRecipient } from '../steps/review/types';
@@ -159,7 +159,7 @@ function Done({ wizard }: Props) {
   const { onRebook, onInvoiceSent } = wizard.props;
   const navigation = useNavigation();
   const lines = state.lines
-    .map((line) => ({ description: line.description.trim(), price: readAmount(line.amount) }))
+    .map((line) => toPricedLine({ ...line, description: line.description.trim() }))
     .filter((line) => line.description);
 
   function leaveFor(next: () => void): void {

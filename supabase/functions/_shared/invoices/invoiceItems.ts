@@ -32,7 +32,7 @@ export const linesToInvoiceItems = (lines: readonly LineItem[]): InvoiceItem[] =
 
 /** An invoice shows the quantity also of a single hour, which a job's columns keep as a plain price. */
 function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<InvoiceItem> {
-  if (!qty || qty < 0 || (qty <= 1 && !unit && !support_code)) return {};
+  if (!qty || qty < 0 || (qty === 1 && !unit && !support_code)) return {};
   return {
     quantity: qty,
     unit: unit ?? 'EA',

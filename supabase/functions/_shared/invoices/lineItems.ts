@@ -63,7 +63,7 @@ type Stored = Partial<Record<string, unknown>> | null;
 export function jobToLineItems(job: JobWithLines): LineItem[] {
   const service_type = job.service_type || null;
   const unitLines = listOf(job.unit_line_items);
-  if (unitLines.length) return unitLines.map((stored) => unitLine(stored, service_type));
+  if (unitLines.length) return unitLines.map((stored, index) => unitLine(stored, index, service_type));
 
   const extras = listOf(job.extra_items ?? job.extras).map((stored, index) => {
     const price = round2Money(readNumber(stored?.price));
@@ -76,13 +76,14 @@ export function jobToLineItems(job: JobWithLines): LineItem[] {
   ];
 }
 
-function unitLine(stored: Stored, service_type: string | null): LineItem {
+function unitLine(stored: Stored, index: number, service_type: string | null): LineItem {
   const { total, quantity, unit_price, unit_duration } = stored ?? {};
   const amount = round2Money(
     typeof total === 'number' ? total : readNumber(quantity) * readNumber(unit_price),
   );
   return {
-    id: textOf(stored?.id) || makeLineId(),
+    // The server books later visits without ids.
+    id: textOf(stored?.id) || `unit-${index}`,
     description: textOf(stored?.description) || 'Service',
     rate: readNumber(unit_price) || amount,
     amount,
