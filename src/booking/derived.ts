@@ -1,6 +1,5 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { ClientProperty } from '@/clients/properties/properties';
-import { linesToJobColumns } from '@/invoicing/lines/jobLines';
 import {
   buildTemplateFromLines,
   type RecurringTemplate,
@@ -54,7 +53,6 @@ const typedMinutes = (w: Wizard): number => parseInt(w.store.get().duration, 10)
 export function visitTemplate(w: Wizard): RecurringTemplate | null {
   const { frequency, siteVisit, seasonal, lines } = w.store.get();
   if (!frequency || siteVisit || seasonal || w.props.jobToReschedule || w.props.extraForInvoice) return null;
-  if (linesToJobColumns(lines).unit_line_items) return null;
   return buildTemplateFromLines(lines, typedMinutes(w), 1, false);
 }
 

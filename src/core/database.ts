@@ -2882,6 +2882,7 @@ export type Database = {
           p_detach_survivors: boolean | null;
           p_inherit_template: boolean | null;
           p_changed?: string[] | null;
+          p_lines?: Json | null;
         };
         Returns: Json | null;
       };

@@ -7,35 +7,143 @@ create function private.number_of(stored text) returns numeric
   select case when stored ~ '^\s*[-+]?(\d+\.?\d*|\.\d+)([eE][-+]?\d\d?)?\s*$' then stored::numeric else 0 end
 $$;
 
-/** What the visit with this number costs, takes and includes; no row without a valid template. */
-create function private.visit_of_template(template json, visit_number integer)
-  returns table (price numeric, duration_minutes integer, extra_items json)
+/** The visit's lines in the form of a template's: the first is its service, and has no name of its own. */
+create function private.lines_of(visit public.jobs) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 declare
-  item json;
-  start integer;
-  extras json[];
+  counted jsonb := jsonb_path_query_array(visit.unit_line_items::jsonb, '$[*] ? (@.type() == "object")');
+  extras jsonb := coalesce(
+    jsonb_path_query_array(visit.extra_items::jsonb, '$[*] ? (@.type() == "object")'), '[]');
+begin
+  if counted -> 0 is not null then
+    return (
+      select jsonb_agg(line - '{id, total, unit_duration}'::text[]
+        - case when place = 1 and trim(line ->> 'description') = visit.service_type then 'description' else '' end
+        - case when private.number_of(line ->> 'quantity') in (0, 1) then '{quantity, unit_price}'::text[] else '{}' end
+        || jsonb_build_object('price', coalesce(line -> 'total',
+          to_jsonb(private.number_of(line ->> 'quantity') * private.number_of(line ->> 'unit_price')))) order by place)
+      from jsonb_array_elements(counted) with ordinality element (line, place));
+  end if;
+  return jsonb_build_array(json_build_object('price', trim_scale(visit.price)
+    - (select coalesce(sum(private.number_of(extra ->> 'price')), 0) from jsonb_array_elements(extras) extra))) || extras;
+end $$;
+
+/** The visit with these lines, as the app writes them. */
+create function private.with_lines(visit public.jobs, lines jsonb) returns public.jobs
+  language plpgsql immutable set search_path = '' as $$
+begin
+  select sum(price),
+      case when is_counted then json_agg(
+        jsonb_build_object(
+            'description', visit.service_type, 'support_code', '', 'quantity', 1, 'unit', 'EA', 'unit_price', price)
+          || line - '{price, duration_minutes, every_n_visits, start_at_visit}'::text[]
+          || jsonb_build_object('total', price) order by place) end,
+      case when not is_counted then json_agg(
+        json_build_object('description', line -> 'description', 'price', price) order by place)
+        filter (where place > 1) end
+    into visit.price, visit.unit_line_items, visit.extra_items
+    from (
+      select line, place, trim_scale(round(private.number_of(line ->> 'price'), 2)) as price,
+        bool_or(private.number_of(line ->> 'quantity') not in (0, 1)) over () as is_counted
+      from jsonb_array_elements(lines) with ordinality element (line, place)) priced
+    group by is_counted;
+  return visit;
+end $$;
+
+/** The lines of all visits of a series, its service first; null without a valid template. */
+create function private.lines_of_template(template json) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
 begin
   if json_typeof(template -> 'base') is distinct from 'object'
     or json_typeof(template -> 'items') is distinct from 'array' then
-    return;
+    return null;
   end if;
-  price := round(private.number_of(template -> 'base' ->> 'price'), 2);
-  duration_minutes := greatest(0, round(private.number_of(template -> 'base' ->> 'duration_minutes')));
-  for item in select json_array_elements(template -> 'items') loop
-    if json_typeof(item -> 'description') is distinct from 'string' or item ->> 'description' !~ '\S' then
-      return;
-    end if;
-    start := greatest(1, round(private.number_of(item ->> 'start_at_visit')));
-    if visit_number >= start
-      and (visit_number - start) % greatest(1, round(private.number_of(item ->> 'every_n_visits'))) = 0 then
-      price := price + round(private.number_of(item ->> 'price'), 2);
-      duration_minutes := duration_minutes + greatest(0, round(private.number_of(item ->> 'duration_minutes')));
-      extras := array_append(extras, json_build_object(
-        'description', item ->> 'description',
-        'price', trim_scale(round(private.number_of(item ->> 'price'), 2))));
-    end if;
-  end loop;
-  extra_items := array_to_json(extras);
-  return next;
+  if exists (select from json_array_elements(template -> 'items') item
+      where json_typeof(item -> 'description') is distinct from 'string' or item ->> 'description' !~ '\S') then
+    return null;
+  end if;
+  return jsonb_build_array(template -> 'base') || (template -> 'items')::jsonb;
 end $$;
+
+/** The lines of the series to which the visit belongs, as a template has them. */
+create function private.lines_of_series(visit public.jobs) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return coalesce(private.lines_of_template(visit.recurring_items),
+    jsonb_set(private.lines_of(visit), '{0, duration_minutes}', to_jsonb(coalesce(visit.duration_minutes, 0))));
+end $$;
+
+/** The visit with those of its series' lines that are due at the visit with this number. */
+create function private.with_lines_due(visit public.jobs, lines jsonb, number integer) returns public.jobs
+  language plpgsql immutable set search_path = '' as $$
+begin
+  select jsonb_agg(line order by place), sum(greatest(0, round(private.number_of(line ->> 'duration_minutes'))))
+    into lines, visit.duration_minutes
+    from jsonb_array_elements(lines) with ordinality element (line, place),
+      greatest(1, round(private.number_of(line ->> 'start_at_visit'))) start,
+      greatest(1, round(private.number_of(line ->> 'every_n_visits'))) step
+    where place = 1 or number >= start and (number - start) % step = 0;
+  return private.with_lines(visit, lines);
+end $$;
+
+/** What the visit with this number is like in a series that goes on as in `pattern`. */
+create function private.visit_like(pattern public.jobs, number integer) returns public.jobs
+  language plpgsql immutable set search_path = '' as $$
+declare
+  lines jsonb := private.lines_of_template(pattern.recurring_items);
+begin
+  if lines is not null then
+    return private.with_lines_due(pattern, lines, number);
+  end if;
+  pattern.recurring_items := null;
+  return pattern;
+end $$;
+
+/** This line with what has changed between `before` and `after`. Some fields make no sense without others. */
+create function private.follow_line(line jsonb, before jsonb, after jsonb) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select jsonb_object_agg(field, value)
+  from jsonb_object_keys(line || after) field,
+    lateral (select case when exists (
+        select from unnest(case
+            when field in ('price', 'quantity', 'unit_price') then '{price, quantity, unit_price}'
+            when field = 'start_at_visit' then '{every_n_visits}'
+            else array[field] end) part,
+          jsonb_extract_path('{"duration_minutes": 0, "every_n_visits": 1, "unit": "EA", "support_code": ""}', part) usual
+        where coalesce(before -> part, usual) is distinct from coalesce(after -> part, usual))
+      then after -> field else line -> field end) follows (value)
+  where value is not null
+$$;
+
+/** Whether one of the lines has the name of this one. */
+create function private.has_line(lines jsonb, line jsonb) returns boolean
+  language sql immutable set search_path = '' as $$
+  select lines @> jsonb_build_array(jsonb_build_object('description', line -> 'description'))
+$$;
+
+/**
+ * These lines with what has changed between `before` and `after`. What else they have stays, and what they have left out
+ * doesn't come back. Lines are known by their names: a new name at the place of one that is gone is the same line's.
+ */
+create function private.follow_lines(lines jsonb, before jsonb, after jsonb) returns jsonb
+  language sql immutable set search_path = '' as $$
+  with named as (
+    select version, place, line, name, row_number() over (partition by version, name order by place) as nth
+    from (values ('own', lines), ('was', before), ('now', after)) versions (version, list),
+      jsonb_array_elements(list) with ordinality element (line, place),
+      lateral (select before -> place::integer - 1 as former) same_place,
+      lateral (select case
+        when place = 1 then ''
+        when version = 'now' and former is not null
+            and not private.has_line(before, line) and not private.has_line(after, former)
+          then former ->> 'description'
+        else line ->> 'description' end as name) known)
+  select jsonb_agg(
+    case when was.line is null then coalesce(now.line, own.line)
+      else private.follow_line(own.line, was.line, now.line) end
+    order by now.place, own.place)
+  from (select * from named where version = 'own') own
+    full join (select * from named where version = 'was') was using (name, nth)
+    full join (select * from named where version = 'now') now using (name, nth)
+  where was.line is null or own.line is not null and now.line is not null
+$$;

@@ -117,8 +117,7 @@ create function private.agreed_beside(visit public.jobs, series public.jobs) ret
   where key <> all (private.own_columns()) and case
     -- A price makes no sense without its lines.
     when key in ('price', 'extra_items', 'unit_line_items')
-      then (series.price, series.extra_items::jsonb, series.unit_line_items::jsonb)
-        is distinct from (visit.price, visit.extra_items::jsonb, visit.unit_line_items::jsonb)
+      then (series.price, private.lines_of(series)) is distinct from (visit.price, private.lines_of(visit))
     -- The business and the client choose this, for all visits.
     when key = 'pass_fees_to_client' then false
     -- At the same place, another address is a corrected one.
@@ -142,24 +141,6 @@ end $$;
 create trigger jobs_unlike_series before update on jobs
   for each row when (current_user = 'authenticated' and (old.frequency is not null or old.agreed is not null))
   execute function private.note_change();
-
-/** What the visit with this number is like in a series that goes on as in `pattern`. */
-create function private.visit_like(pattern public.jobs, number integer) returns public.jobs
-  language plpgsql immutable set search_path = '' as $$
-declare
-  content record;
-begin
-  pattern.visit_number := number;
-  select * into content from private.visit_of_template(pattern.recurring_items, number);
-  if found then
-    pattern.price := content.price;
-    pattern.duration_minutes := content.duration_minutes;
-    pattern.extra_items := content.extra_items;
-  else
-    pattern.recurring_items := null;
-  end if;
-  return pattern;
-end $$;
 
 /**
  * The day of a visit that is due on `due`, after this one. When the owner switched a weekday off and had this visit
@@ -240,6 +221,7 @@ begin
         select address_text, lat, lng from public.clients where id = series.client_id and series.property_id is null
       ) place;
   end if;
+  series.visit_number := number;
   series.frequency := last.frequency;
   series.end_on_date := last.end_on_date;
   series.end_after_visits := last.end_after_visits;

@@ -32,6 +32,28 @@ begin
   perform private.hold_versions(false);
 end $$;
 
+/**
+ * Notes what is agreed for the visit from now on, and with `follows` gives it that: in these columns, and what has changed
+ * in its lines. It keeps what it has of its own in all others.
+ */
+create function private.agree(visit public.jobs, agreed public.jobs, changed text[], follows boolean) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  former jsonb := private.lines_of(json_populate_record(visit, visit.agreed));
+  lines jsonb := private.follow_lines(private.lines_of(visit), former, private.lines_of(agreed));
+begin
+  if follows and private.is_untouched(visit) then
+    visit := private.with_columns(visit, agreed, array(
+      select unnest('{duration_minutes, recurring_items}'::text[]) except select json_object_keys(visit.agreed)
+      union select unnest(changed) except select unnest('{price, extra_items, unit_line_items}'::text[])));
+    if private.lines_of(agreed) <> former then
+      visit := private.with_lines(visit, lines);
+    end if;
+  end if;
+  visit.agreed := private.agreed_beside(visit, agreed);
+  perform private.put_visit(visit);
+end $$;
+
 /** Books the visits after this one in its new rhythm, up to the first for which yet another was agreed. */
 create function private.change_rhythm(visit public.jobs, after_day date, former_frequency text) returns void
   language plpgsql set search_path = '' as $$
@@ -42,6 +64,7 @@ declare
   kept public.jobs;
   gone uuid[];
   last public.jobs;
+  later public.jobs;
 begin
   if visit.frequency is not null and place is not null then
     kept := former[place];
@@ -66,17 +89,50 @@ begin
 
   if kept.id is not null then
     update public.jobs set recurrence_source_id = last.id where id = kept.id;
-    update public.jobs set visit_number = visit_number + coalesce(last.visit_number, 1) + 1 - kept.visit_number
-      where id in (select id from private.visits_from(kept.id));
+    -- By their new numbers, other extras may be due.
+    for later in select * from private.visits_from(kept.id) loop
+      later.visit_number := later.visit_number + coalesce(last.visit_number, 1) + 1 - kept.visit_number;
+      perform private.agree(later, private.visit_like(json_populate_record(later, later.agreed), later.visit_number),
+        '{}', follows => true);
+    end loop;
   end if;
+end $$;
+
+/** The visit with what has changed in these columns: see `follow_visit`. */
+create function private.with_change(visit public.jobs, now public.jobs, changed text[], before jsonb, after jsonb)
+  returns public.jobs
+  language plpgsql stable set search_path = '' as $$
+declare
+  work text[] := '{price, duration_minutes, extra_items, unit_line_items, recurring_items}';
+  lines jsonb;
+  varies boolean;
+begin
+  if changed && work then
+    lines := private.follow_lines(private.lines_of_series(visit), before, after);
+  end if;
+  visit := private.with_columns(visit, now, array(select unnest(changed) except select unnest(work)));
+  if lines is not null then
+    -- A rhythm that begins with a low number holds whatever numbers the visits get.
+    select jsonb_agg(line || case when place = 1 then '{}' else
+          jsonb_build_object('start_at_visit', 1 + mod(greatest(1, private.number_of(line ->> 'start_at_visit')) - 1, every))
+        end order by place), max(every) > 1
+      into lines, varies
+      from jsonb_array_elements(lines) with ordinality element (line, place),
+        greatest(1, round(private.number_of(line ->> 'every_n_visits'))) every;
+    visit := private.with_lines_due(visit, lines, coalesce(visit.visit_number, 1));
+    visit.recurring_items := case when varies then json_build_object('base', lines -> 0, 'items', lines - 0) end;
+  end if;
+  return visit;
 end $$;
 
 /**
  * Lets the visits after this one follow its change: its rhythm and end, the columns that have changed for all, and with
  * `moves` its day. Those on days up to `after_day` are not among those that follow. Without `changed`, all that this one
- * alone had is for all. Answers which were taken off the calendar. Done again, it changes nothing more.
+ * alone had is for all, and so are its lines without those from `before` and `after` the change. Answers which were taken
+ * off the calendar. Done again, it changes nothing more.
  */
-create function private.follow_visit(visit_id uuid, after_day date, moves boolean, changed text[] default null)
+create function private.follow_visit(visit_id uuid, after_day date, moves boolean, changed text[] default null,
+    before jsonb default null, after jsonb default null)
   returns uuid[]
   language plpgsql set search_path = '' as $$
 declare
@@ -97,9 +153,6 @@ begin
   changed := array(
     select unnest(coalesce(changed, array(select json_object_keys(visit.agreed))))
     except select unnest(private.own_columns() || rhythm));
-  if 'recurring_items' = any (changed) then
-    changed := changed || '{price, duration_minutes, extra_items, unit_line_items}';
-  end if;
 
   if (visit.end_on_date, visit.end_after_visits, visit.visit_number)
     is distinct from (series.end_on_date, series.end_after_visits, series.visit_number) then
@@ -112,16 +165,17 @@ begin
       where archived and frequency is null and id in (select id from private.visits_from(visit.id));
   end if;
 
+  after := coalesce(after, private.lines_of_series(visit));
+  before := coalesce(before, private.lines_of_series(private.with_columns(series, visit, array(
+    select unnest('{duration_minutes, recurring_items}'::text[]) except select unnest(changed)))));
+  -- A line that it had alone is a new one for the others, if it has changed.
+  before := (select jsonb_agg(line order by place)
+    from jsonb_array_elements(before) with ordinality element (line, place)
+    where place = 1 or private.has_line(private.lines_of_series(series), line) or after @> jsonb_build_array(line));
   for later in select * from public.jobs where id = any (later_ids) and cardinality(changed) > 0 loop
-    agreed := private.with_columns(json_populate_record(later, later.agreed), visit, changed);
-    if 'recurring_items' = any (changed) then
-      agreed := private.visit_like(agreed, later.visit_number);
-    end if;
-    if later.scheduled_date > after_day and later.frequency is not null and private.is_untouched(later) then
-      later := private.with_columns(later, agreed, changed);
-    end if;
-    later.agreed := private.agreed_beside(later, agreed);
-    perform private.put_visit(later);
+    perform private.agree(later,
+      private.with_change(json_populate_record(later, later.agreed), visit, changed, before, after), changed,
+      follows => later.scheduled_date > after_day and later.frequency is not null);
   end loop;
 
   -- A new rhythm goes on from the visit's day.
@@ -141,8 +195,11 @@ begin
     update public.jobs set recurrence_anchor_date = recurrence_anchor_date + days where id = any (later_ids);
     visit.recurrence_anchor_date := visit.scheduled_date;
   end if;
-  visit.agreed := private.agreed_beside(
-    visit, private.with_columns(series, visit, changed || rhythm));
+  agreed := private.with_change(series, visit, changed, before, after);
+  if 'recurring_items' = any (changed) and visit.frequency is not null then
+    visit.recurring_items := agreed.recurring_items;
+  end if;
+  visit.agreed := private.agreed_beside(visit, private.with_columns(agreed, visit, rhythm));
   perform private.put_visit(visit);
 
   if private.frequency_days(visit.frequency) is distinct from step then
@@ -165,11 +222,12 @@ $$;
 
 /**
  * Lets a series follow the visit: in its day, if `p_detach_survivors`, and in the columns that `p_changed` names. Phones
- * that don't name them mean all that the visit has alone. `p_inherit_template` has no effect: later visits always follow
- * the template of this one.
+ * that don't name them mean all that the visit has alone. `p_lines` has its lines before and after the change, as
+ * templates. `p_inherit_template` has no effect: later visits always follow the template of this one.
  */
 create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
-    p_detach_survivors boolean, p_inherit_template boolean, p_changed text[] default null)
+    p_detach_survivors boolean, p_inherit_template boolean, p_changed text[] default null,
+    p_lines json default null)
   returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -179,7 +237,8 @@ declare
 begin
   perform private.require(visit.id is not null);
   if not refused then
-    swept := private.follow_visit(visit.id, p_from_date - p_inclusive::integer, p_detach_survivors, p_changed);
+    swept := private.follow_visit(visit.id, p_from_date - p_inclusive::integer, p_detach_survivors, p_changed,
+      private.lines_of_template(p_lines -> 'before'), private.lines_of_template(p_lines -> 'after'));
   end if;
   return json_build_object('refused', refused, 'reason', case when refused then 'not_pending' end, 'swept', swept,
     'detached', '[]'::json, 'other_lineage_remaining',
@@ -320,7 +379,7 @@ begin
   perform private.update_visit(visit, updates,
     json_build_object('scheduled_date', new_date, 'frequency', new_frequency));
   perform private.follow_visit(visit.id, visit.scheduled_date, moves => true,
-    changed => array(select json_object_keys(updates)));
+    changed => array(select json_object_keys(updates)), before => private.lines_of_series(visit));
   perform private.grow_series(visit.id);
 end $$;
 

@@ -28,7 +28,8 @@ create trigger user_services_version before update on user_services
 /** Whether the visit costs what its series' template says, and was not given a price of its own. */
 create function private.has_template_price(visit public.jobs) returns boolean
   language sql immutable set search_path = '' as $$
-  select visit.price = (select price from private.visit_of_template(visit.recurring_items, visit.visit_number))
+  select private.lines_of_template(visit.recurring_items) is not null
+    and visit.price = (private.visit_like(visit, visit.visit_number)).price
 $$;
 
 /** What the visit costs without the extras that only every Nth one of its series has. */
@@ -50,8 +51,8 @@ begin
   return private.service_key(visit.service_type) = private.service_key(service)
     and visit.frequency is not null and visit.seasonal_plan_id is null
     and private.price_without_extras(visit) = old_price
-    -- Their price follows from quantities, by which they are invoiced.
-    and visit.unit_line_items::jsonb -> 0 is null
+    -- A quantity of it may have been priced as a whole.
+    and private.number_of(private.lines_of(visit) #>> '{0, quantity}') in (0, 1)
     -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
     and not exists (
       select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
@@ -90,6 +91,8 @@ end $$;
 create function private.with_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
   returns public.jobs
   language plpgsql stable set search_path = '' as $$
+declare
+  lines jsonb := private.lines_of(visit);
 begin
   if not private.has_service_price(visit, service, old_price, new_price) then
     return visit;
@@ -98,12 +101,11 @@ begin
   -- `jsonb_set` would give its keys another order.
   if private.has_template_price(visit) then
     visit.recurring_items := json_build_object(
-      'base', json_build_object(
-        'price', new_price, 'duration_minutes', visit.recurring_items -> 'base' -> 'duration_minutes'),
+      'base', (visit.recurring_items -> 'base')::jsonb || jsonb_build_object('price', new_price),
       'items', visit.recurring_items -> 'items');
   end if;
-  visit.price := visit.price - old_price + new_price;
-  return visit;
+  return private.with_lines(visit, jsonb_set(lines, '{0, price}',
+    to_jsonb(private.number_of(lines #>> '{0, price}') - old_price + new_price)));
 end $$;
 
 /**
@@ -120,8 +122,8 @@ begin
   return query
     with changed as (
       update public.jobs visit
-      set (price, recurring_items, agreed) = (
-        select own.price, own.recurring_items, private.agreed_beside(own, series)
+      set (price, extra_items, unit_line_items, recurring_items, agreed) = (
+        select own.price, own.extra_items, own.unit_line_items, own.recurring_items, private.agreed_beside(own, series)
         from private.with_service_price(visit, p_service_name, p_old_price, p_new_price) own,
           private.with_service_price(
             json_populate_record(visit, visit.agreed), p_service_name, p_old_price, p_new_price) series)

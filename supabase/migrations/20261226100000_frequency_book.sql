@@ -56,9 +56,7 @@ $$;
 create function private.work_of(visit public.jobs) returns text
   language sql stable as $$
   select row(private.service_key(visit.service_type), visit.property_id, visit.price, visit.duration_minutes,
-    visit.fixed_start_time,
-    nullif(nullif(visit.unit_line_items::jsonb, 'null'), '[]'),
-    nullif(nullif(visit.extra_items::jsonb, 'null'), '[]'))::text
+    visit.fixed_start_time, private.lines_of(visit))::text
 $$;
 
 /** Somebody wrote on the visit or added a photo. */

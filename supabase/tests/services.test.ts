@@ -120,7 +120,8 @@ test.each([
 ])('a series with a hedge at every second visit %s', async (_case, price_per_visit_cents, expected) => {
   const client = aClient();
   const balance = { user_id, client_id: client.id, service_type: 'Mowing', total_visits: 10 };
-  const hedge = { description: 'Hedge', price: 25, every_n_visits: 2, start_at_visit: 2 };
+  const quantity = { quantity: 2, unit_price: 12.5 };
+  const hedge = { description: 'Hedge', price: 25, ...quantity, every_n_visits: 2, start_at_visit: 2 };
   const recurring_items = { base: { price: 50, duration_minutes: 30 }, items: [hedge] };
   const series = { service_type: 'Mowing', price: 50, frequency: 'Quarterly', visit_number: 1 };
   await backend.insert('clients', [client]);
@@ -136,6 +137,8 @@ test.each([
   await owner.rpc('change_service_price', change).throwOnError();
   for (const done of [1, 2]) await update(owner, (await visits())[done]!, { status: 'completed' });
   expect((await visits()).map(({ price }) => price)).toEqual(expected);
+  const [, , , hedged] = await visits();
+  expect(hedged!.unit_line_items).toMatchObject([{ total: expected[0] }, { total: 25, ...quantity }]);
 });
 
 test.each([

@@ -12,6 +12,8 @@ import { setCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { createClientOffline } from '@/core/offline/writers';
 import { t, type TextKey } from '@/i18n/messages';
+import { jobToLineItems } from '@/invoicing/lines/jobLines';
+import { newBlankLine, recomputeAmount } from '@/invoicing/lines/lineItems';
 import { formatJobFromDB } from '@/jobs/job';
 import { getNotes, saveNote } from '../notes/journal';
 import { loadQuickAddOrderReceipt } from '../records/orderReceipt';
@@ -359,6 +361,22 @@ describe('a series', () => {
   const days = async () => (await phone.booked()).map(({ scheduled_date }) => scheduled_date);
   const daysFrom = (...offsets: number[]) =>
     offsets.map((offset) => getBusinessDateOffset(phone.day, offset));
+
+  test('has its extras at their visits alone, beside quantities, and no line that was left blank', async () => {
+    const mowing = recomputeAmount({ ...lineOf('Mowing', 40), qty: 2 });
+    const hedge = recomputeAmount({ ...lineOf('Hedge', 80), qty: 0.5, every_n_visits: 2 });
+    await handleConfirm(await phone.wizard({ ...weekly, lines: [mowing, newBlankLine(), hedge] }));
+    const lines = (await phone.booked()).map((visit) =>
+      jobToLineItems(visit).map(({ description, qty, rate, amount }) => [description, qty, rate, amount]),
+    );
+    expect(lines).toEqual([
+      [
+        ['Mowing', 2, 40, 80],
+        ['Hedge', 0.5, 80, 40],
+      ],
+      [['Mowing', 2, 40, 80]],
+    ]);
+  });
 
   test('has its later visits though the call that grows it fails', async () => {
     backend.faults.next({ path: /ensure_job_recurrence_horizon/ }, 'cut');

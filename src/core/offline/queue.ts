@@ -221,7 +221,7 @@ function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
           ...update.reanchor,
           originalDate: originalDate ?? update.reanchor.originalDate,
           ...(isSeriesMoving && { keepsRhythm: false }),
-          ...(earlier.reanchor && { changed: bothChanged(earlier.reanchor, update.reanchor) }),
+          ...(earlier.reanchor && bothChanged(earlier.reanchor, update.reanchor)),
         }
       : earlier.reanchor,
     createdAt: update.createdAt,

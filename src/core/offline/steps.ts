@@ -19,16 +19,20 @@ export interface ReanchorIntent {
   inheritTemplate: boolean;
   /** The columns that have changed for the whole series. Without them, the later visits become like this one. */
   changed?: string[];
+  /** The visit's lines before and after the change, as templates. Those that are the same may be for this visit alone. */
+  lines?: { before: object; after: object };
   silent?: boolean;
   /** The locked start time that the visit must still have. */
   expectedFixedStartTime?: string | null;
 }
 
+type SeriesChange = Pick<ReanchorIntent, 'changed' | 'lines'>;
+
 /** What has changed for a series by two requests. */
-export const bothChanged = (
-  { changed }: Pick<ReanchorIntent, 'changed'>,
-  later: Pick<ReanchorIntent, 'changed'>,
-): string[] | undefined => changed && later.changed && [...new Set([...changed, ...later.changed])];
+export const bothChanged = ({ changed, lines }: SeriesChange, later: SeriesChange): SeriesChange => ({
+  changed: changed && later.changed && [...new Set([...changed, ...later.changed])],
+  lines: lines && later.lines ? { ...later.lines, before: lines.before } : (lines ?? later.lines),
+});
 
 export interface NewAddress {
   address_text: string;

@@ -2,18 +2,35 @@ import { isRecord } from '@/core/json';
 import { round2Money } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
-import type { ExtraItem } from './jobLines';
-import { isMeaningful, type LineItem } from './lineItems';
+import { type JobLineColumns, linesToJobColumns, textOf } from './jobLines';
+import {
+  effQty,
+  isMeaningful,
+  isQuantifiedLine,
+  type LineItem,
+  makeLineId,
+  newBlankLine,
+  type Unit,
+  unitOr,
+} from './lineItems';
 
 /** What the visits of a series cost and take, with extras that only every Nth visit has. */
 export type RecurringTemplate = {
-  base: { price: number; duration_minutes: number };
+  base: TemplatePrice & { duration_minutes: number };
   items: TemplateExtra[];
 };
 
-export type TemplateExtra = {
-  description: string;
+type TemplatePrice = {
   price: number;
+  /** Only of a line that is charged by quantity. */
+  quantity?: number;
+  unit_price?: number;
+  unit?: Unit;
+  support_code?: string;
+};
+
+export type TemplateExtra = TemplatePrice & {
+  description: string;
   /** 0 for an extra of every visit: its minutes are part of the base. */
   duration_minutes: number;
   every_n_visits: number;
@@ -32,15 +49,25 @@ export function parseTemplate(stored: unknown): RecurringTemplate | null {
   if (!isRecord(stored) || !isRecord(stored.base) || !Array.isArray(stored.items)) return null;
   const items = stored.items.map(parseExtra);
   if (!items.every((item) => item !== null)) return null;
-  const { price, duration_minutes } = stored.base;
-  return { base: { price: round2Money(price), duration_minutes: wholeFrom(0, duration_minutes) }, items };
+  const { base } = stored;
+  return { base: { ...parsePrice(base), duration_minutes: wholeFrom(0, base.duration_minutes) }, items };
+}
+
+function parsePrice(stored: Record<string, unknown>): TemplatePrice {
+  const { price, quantity, unit_price, unit, support_code } = stored;
+  return {
+    price: round2Money(price),
+    ...(Number(quantity) > 0 && { quantity: Number(quantity), unit_price: round2Money(unit_price) }),
+    ...(unit != null && { unit: unitOr('EA', unit) }),
+    ...(textOf(support_code) && { support_code: textOf(support_code) }),
+  };
 }
 
 function parseExtra(stored: unknown): TemplateExtra | null {
   if (!isRecord(stored) || typeof stored.description !== 'string' || !stored.description.trim()) return null;
   return {
     description: stored.description,
-    price: round2Money(stored.price),
+    ...parsePrice(stored),
     duration_minutes: wholeFrom(0, stored.duration_minutes),
     every_n_visits: wholeFrom(1, stored.every_n_visits),
     start_at_visit: wholeFrom(1, stored.start_at_visit),
@@ -53,20 +80,27 @@ export const isItemActive = (
 ): boolean =>
   visitNumber >= start_at_visit && (visitNumber - start_at_visit) % Math.max(1, every_n_visits) === 0;
 
-export function resolveTemplateAt({ base, items }: RecurringTemplate, visitNumber: number) {
-  const due = items.filter((item) => isItemActive(item, visitNumber));
-  const extra_items: ExtraItem[] | null = due.length
-    ? due.map(({ description, price }) => ({ description, price }))
-    : null;
+/** The lines of a series that the visit with this number has: the service, and the extras that are due. */
+export const linesDueAt = (lines: readonly LineItem[], visitNumber: number): LineItem[] =>
+  lines
+    .filter(isMeaningful)
+    .filter((line, index) => !index || isItemActive(extraOf(line, visitNumber), visitNumber));
+
+export function resolveTemplateAt(
+  template: RecurringTemplate,
+  visitNumber: number,
+  serviceName: string | null = null,
+): JobLineColumns & { duration_minutes: number } {
+  const due = template.items.filter((item) => isItemActive(item, visitNumber));
   return {
-    price: priceWith(base, due),
-    duration_minutes: base.duration_minutes + minutesOf(due),
-    extra_items,
+    ...linesToJobColumns(templateToLines({ ...template, items: due }, serviceName, makeLineId)),
+    duration_minutes: template.base.duration_minutes + minutesOf(due),
   };
 }
 
 /** The price of the dearest visit that the series can have. */
-export const peakVisitPrice = ({ base, items }: RecurringTemplate): number => priceWith(base, items);
+export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
+  round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
  * Null unless an extra comes on fewer than every visit. `totalMinutes` is the length that the user sees, which holds
@@ -78,14 +112,23 @@ export function buildTemplateFromLines(
   visitNumber: number,
   subtractActive = true,
 ): RecurringTemplate | null {
-  const [primary, ...further] = lines.filter(isMeaningful);
-  if (!primary || !further.some((line) => cadenceOf(line) > 1)) return null;
+  const isAlwaysDue = ({ every_n_visits, start_at_visit }: TemplateExtra) =>
+    every_n_visits === 1 && start_at_visit <= visitNumber;
+  const template = templateFromLines(lines, totalMinutes, visitNumber, subtractActive);
+  return template.items.every(isAlwaysDue) ? null : template;
+}
+
+/** The same for any lines. */
+export function templateFromLines(
+  lines: readonly LineItem[],
+  totalMinutes: number,
+  visitNumber: number,
+  subtractActive = true,
+): RecurringTemplate {
+  const [primary = newBlankLine(), ...further] = lines.filter(isMeaningful);
   const active = subtractActive ? activeExtraMinutes(lines, visitNumber) : 0;
   return {
-    base: {
-      price: round2Money(primary.amount),
-      duration_minutes: Math.max(0, Math.round(totalMinutes) - active),
-    },
+    base: { ...priceOf(primary), duration_minutes: Math.max(0, Math.round(totalMinutes) - active) },
     items: further.map((line) => extraOf(line, visitNumber)),
   };
 }
@@ -104,12 +147,27 @@ function extraOf(line: LineItem, visitNumber: number): TemplateExtra {
   const every_n_visits = cadenceOf(line);
   return {
     description: line.description.trim() || t('quickAdd.extraLineFallback'),
-    price: round2Money(line.amount),
-    duration_minutes: every_n_visits > 1 ? wholeFrom(0, line.duration_min) : 0,
+    ...priceOf(line),
+    duration_minutes: every_n_visits > 1 ? wholeFrom(0, effQty(line) * (line.duration_min ?? 0)) : 0,
     every_n_visits,
     start_at_visit: line.start_at_visit == null ? visitNumber : wholeFrom(1, line.start_at_visit),
   };
 }
+
+const priceOf = (line: LineItem): TemplatePrice => ({
+  price: round2Money(line.amount),
+  ...(isQuantifiedLine(line) && { quantity: effQty(line), unit_price: round2Money(line.rate) }),
+  ...(line.unit && { unit: line.unit }),
+  ...(line.support_code && { support_code: line.support_code }),
+});
+
+const chargeOf = ({ price, quantity, unit_price, unit, support_code }: TemplatePrice) => ({
+  rate: unit_price ?? price,
+  amount: price,
+  qty: quantity ?? null,
+  unit,
+  support_code,
+});
 
 export function templateToLines(
   { base, items }: RecurringTemplate,
@@ -120,18 +178,14 @@ export function templateToLines(
     {
       id: 'primary',
       description: serviceName || t('dayClosure.service'),
-      rate: base.price,
-      amount: base.price,
-      qty: null,
+      ...chargeOf(base),
       service_type: serviceName || null,
     },
     ...items.map((item, index) => ({
       id: `tpl-${index}-${makeId()}`,
       description: item.description,
-      rate: item.price,
-      amount: item.price,
-      qty: null,
-      duration_min: item.duration_minutes || null,
+      ...chargeOf(item),
+      duration_min: item.duration_minutes / (item.quantity ?? 1) || null,
       every_n_visits: item.every_n_visits,
       start_at_visit: item.start_at_visit,
     })),
@@ -150,9 +204,6 @@ export function cadenceCaption(count: number, frequency: string | null): string 
 }
 
 const cadenceOf = ({ every_n_visits }: LineItem): number => wholeFrom(1, every_n_visits);
-
-const priceWith = (base: RecurringTemplate['base'], extras: readonly TemplateExtra[]): number =>
-  round2Money(extras.reduce((sum, { price }) => sum + price, base.price));
 
 const minutesOf = (extras: readonly TemplateExtra[]): number =>
   extras.reduce((sum, { duration_minutes }) => sum + duration_minutes, 0);

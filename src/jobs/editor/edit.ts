@@ -10,8 +10,6 @@ import {
   activeExtraMinutes,
   isItemActive,
   parseTemplate,
-  type RecurringTemplate,
-  resolveTemplateAt,
   templateToLines,
 } from '@/invoicing/lines/recurringTemplate';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
@@ -171,21 +169,26 @@ export function linesOf(job: EditedJob, isBusinessSide: boolean): LineItem[] {
   const template = isOpenToOffice({ job, isBusinessSide }) ? parseTemplate(job.recurring_items) : null;
   if (!template) return jobToLineItems(job);
   const number = visitNumberOf(job);
-  const linesFrom = (series: RecurringTemplate) =>
-    templateToLines(series, job.service_type || null, makeLineId);
-  if (job.extra_items === undefined || job.price === resolveTemplateAt(template, number).price)
-    return linesFrom(template);
+  const lines = templateToLines(template, job.service_type || null, makeLineId);
+  if (job.extra_items === undefined) return lines;
 
-  // The visit alone has another price or other extras.
-  const [primary, ...extras] = jobToLineItems(job);
-  const items = template.items.map((item) => {
-    if (!isItemActive(item, number)) return item;
-    const place = extras.findIndex(({ description }) => description === item.description);
+  // The visit alone may have other prices or extras.
+  const own = jobToLineItems(job);
+  const isService = ({ id, description }: LineItem) => id === 'primary' || description === job.service_type;
+  const known = lines.map((line, index) => {
+    const item = template.items[index - 1];
+    if (item && !isItemActive(item, number)) return line;
+    const place = own.findIndex(item ? ({ description }) => description === item.description : isService);
+    const [found] = place < 0 ? [] : own.splice(place, 1);
+    if (found?.amount === line.amount) return line;
+    if (!item || found) {
+      const { rate = 0, amount = 0, qty, unit } = found ?? {};
+      return { ...line, rate, amount, qty, unit };
+    }
     // Left out this time, it comes again at its next turn.
-    if (place < 0) return { ...item, start_at_visit: number + item.every_n_visits };
-    return { ...item, price: extras.splice(place, 1)[0]!.amount };
+    return { ...line, start_at_visit: number + item.every_n_visits };
   });
-  return [...linesFrom({ base: { ...template.base, price: primary!.amount }, items }), ...extras];
+  return [...known, ...own];
 }
 
 /** The first line names the service. */

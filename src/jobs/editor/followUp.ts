@@ -1,11 +1,10 @@
 import { confirmDialog, longToast } from '@/core/dialogs';
-import type { Json } from '@/core/database';
 import { t, type TextKey } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
 import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
-import { isWorkChanged, templateForAll } from './visitUpdate';
-import { needsRebuild, Refusal, type Save, seriesIntent, writeColumns } from './writeVisit';
+import { isWorkChanged } from './visitUpdate';
+import { needsRebuild, Refusal, type Save, seriesIntent } from './writeVisit';
 
 /** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
 export async function renewSeries(save: Save): Promise<void> {
@@ -17,7 +16,6 @@ export async function renewSeries(save: Save): Promise<void> {
   if (changes.frequency || isForAll) return;
   const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
   if (isSeriesUntouched || !isWorkChanged(update, changes) || !(await askForFutureVisits())) return;
-  if (changes.template) await writeColumns(save, { recurring_items: templateForAll(editing) as Json });
   const renewed = await renewFutureVisits(seriesIntent({ ...save, isForAll: true })).catch((failure) => {
     throw failure instanceof SweepRefusedError ? new Refusal(t('quickAdd.futureVisitsUnchanged')) : failure;
   });

@@ -1,11 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import type { TeamMember } from '@/crew/teamDirectory';
-import type { LineItem } from '@/invoicing/lines/lineItems';
+import { jobToLineItems } from '@/invoicing/lines/jobLines';
+import { type LineItem, recomputeAmount } from '@/invoicing/lines/lineItems';
 import type { notifyCrewI18n } from '@/messaging/notices';
 import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
@@ -330,6 +331,58 @@ test('an extra of every 2nd visit costs on those alone, and takes no stand-in al
   // Its length on this visit holds the extra's: nothing has changed.
   expect(await save(await phone.read(job.id), { visitNote: 'Dogs out' })).toBe('saved');
   expect(asked).toEqual([forFuture]);
+});
+
+describe('in a series with a hedge at every 2nd visit', () => {
+  const hedge = { ...hedgeEvery2nd, price: 60, duration_minutes: 0 };
+  const recurring_items = { base: { price: 40, duration_minutes: 45 }, items: [hedge] };
+  let visits: Row<'jobs'>[] = [];
+  const load = async () =>
+    (visits = await visitsOf(backend.regions.AU.db, visits[0]!.client_id)).map(({ price }) => price);
+  beforeEach(async () => {
+    visits = [await book({ ...weekly, price: 40, visit_number: 1, recurring_items })];
+    await load();
+  });
+
+  /** Changes one visit, and with `forAll` those that follow. */
+  async function change(place: number, forAll: boolean, edit: Partial<JobEdit> | Change): Promise<void> {
+    answers = [forAll];
+    const { lines } = editOf(visits[place]!, true);
+    expect(await save(visits[place]!, typeof edit === 'function' ? withLines(edit(lines)) : edit)).toBe(
+      'saved',
+    );
+    await load();
+  }
+  type Change = (lines: LineItem[]) => LineItem[];
+  const costs =
+    (place: number, rate: number, qty?: number): Change =>
+    (lines) =>
+      lines.map((line, at) => (at === place ? recomputeAmount({ ...line, rate, qty }) : line));
+
+  test('later visits get only what has changed, and keep what they have of their own', async () => {
+    const weeding = { id: 'weeding', description: 'Weeding', rate: 30, amount: 30 };
+    await change(2, false, (lines) => [...lines, weeding]);
+    await change(3, true, costs(1, 70));
+    await change(1, true, { length: '50' });
+    expect(await load()).toEqual([40, 100, 70, 110, 40, 110, 40, 110, 40]);
+    expect(visits.map((visit) => visit.duration_minutes)).toEqual([45, ...Array(8).fill(50)]);
+    await change(2, true, costs(0, 45));
+    expect(await load()).toEqual([40, 100, 75, 115, 45, 115, 45, 115, 45]);
+  });
+
+  test('a quantity changes no rhythm, also when the series ends', async () => {
+    await change(2, true, costs(0, 40, 1.5));
+    expect(await load()).toEqual([40, 100, 60, 120, 60, 120, 60, 120, 60]);
+    const lines = (place: number) =>
+      jobToLineItems(visits[place]!).map(({ description, qty, amount }) => [description, qty, amount]);
+    expect(lines(3)).toEqual([
+      ['Lawn mowing', 1.5, 60],
+      ['Hedge', 1, 60],
+    ]);
+    await change(4, false, { frequency: null });
+    expect(await load()).toEqual([40, 100, 60, 120, 60]);
+    expect(lines(4)).toEqual([['Lawn mowing', 1.5, 60]]);
+  });
 });
 
 test('extras that the screen did not know of stay', async () => {

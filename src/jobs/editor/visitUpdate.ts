@@ -6,17 +6,21 @@ import { isSameJson } from '@/core/json';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';
 import {
   buildTemplateFromLines,
+  linesDueAt,
   parseTemplate,
   type RecurringTemplate,
   resolveTemplateAt,
+  templateFromLines,
 } from '@/invoicing/lines/recurringTemplate';
 import { parseFixedTime } from '@/scheduling/clock';
 import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { changedColumns, type JobUpdate } from '../job';
+import type { ReanchorIntent } from '../types';
 import { jobCrewUpdate } from '../visitWrites';
 import {
   cadenceFrequencyOf,
+  type EditedJob,
   type Editing,
   endConditionOf,
   frequencyOf,
@@ -62,19 +66,9 @@ const minutesOf = ({ edit }: Editing): number => requiredJobLength(edit.length) 
 /** What the series' visits cost from now on; null unless some extra comes on fewer than every visit. */
 export function templateOf(editing: Editing): RecurringTemplate | null {
   const { job, edit } = editing;
-  const canHaveOne = isOpenToOffice(editing) && cadenceFrequencyOf(editing);
-  return canHaveOne && !linesToJobColumns(edit.lines).unit_line_items
+  return isOpenToOffice(editing) && cadenceFrequencyOf(editing)
     ? buildTemplateFromLines(edit.lines, minutesOf(editing), visitNumberOf(job))
     : null;
-}
-
-/** The same for a change that is for all of them: a price that this visit alone has stays with it. */
-export function templateForAll(editing: Editing): RecurringTemplate | null {
-  const { job, opened, edit } = editing;
-  const template = templateOf(editing);
-  const stored = parseTemplate(job.recurring_items);
-  if (!template || !stored || !isSameJson(edit.lines, opened.lines)) return template;
-  return { ...stored, base: { ...stored.base, duration_minutes: template.base.duration_minutes } };
 }
 
 /** The columns to write. The others stay: somebody may have changed them since the job was opened. */
@@ -94,6 +88,18 @@ export function visitUpdate(editing: Editing, changes: Changes, isForAll: boolea
   };
 }
 
+/** By which later visits can tell what is new for them: other lines, this visit may have alone. */
+export function changedLines(editing: Editing): ReanchorIntent['lines'] {
+  const { job } = editing;
+  const linesIn = (form: Editing) => templateFromLines(form.edit.lines, minutesOf(form), visitNumberOf(job));
+  const [before, after] = [linesIn(asOpened(editing)), linesIn(editing)];
+  return areExtrasUnseen(job) || isSameJson(before, after) ? undefined : { before, after };
+}
+
+/** The form shows one line with the price of all. */
+const areExtrasUnseen = ({ extra_items, recurring_items }: EditedJob): boolean =>
+  extra_items === undefined && !parseTemplate(recurring_items);
+
 /** What the form holds, as far as this member may change it now. */
 function columnsOf(editing: Editing): JobUpdate {
   const { job, edit, isBusinessSide, team } = editing;
@@ -111,16 +117,17 @@ function columnsOf(editing: Editing): JobUpdate {
 
 function pricing(editing: Editing): JobUpdate {
   const { job, edit } = editing;
-  const { price, service_type, extra_items, unit_line_items } = linesToJobColumns(edit.lines);
+  const number = visitNumberOf(job);
+  const { price, service_type, extra_items, unit_line_items } = linesToJobColumns(
+    linesDueAt(edit.lines, number),
+  );
   const series = templateOf(editing);
-  // Extras that were never read must stay: the form shows one line with the price of all.
-  const areExtrasUnseen = job.extra_items === undefined && !parseTemplate(job.recurring_items);
   return {
     service_type: service_type ?? edit.serviceName,
     price,
     unit_line_items: unit_line_items as Json,
-    ...((!areExtrasUnseen || extra_items || unit_line_items) && { extra_items: extra_items as Json }),
-    ...(series && (resolveTemplateAt(series, visitNumberOf(job)) as JobUpdate)),
+    ...((!areExtrasUnseen(job) || extra_items || unit_line_items) && { extra_items: extra_items as Json }),
+    ...(series && { duration_minutes: resolveTemplateAt(series, number).duration_minutes }),
   };
 }
 
@@ -132,7 +139,7 @@ function template(editing: Editing, changes: Changes, isForAll: boolean): JobUpd
   const isEnding = changes.frequency && !edit.frequency && !!parseTemplate(job.recurring_items);
   if (isEnding) return { recurring_items: null };
   return changes.template && (changes.frequency || isForAll)
-    ? { recurring_items: templateForAll(editing) as Json }
+    ? { recurring_items: templateOf(editing) as Json }
     : {};
 }
 

@@ -15,9 +15,8 @@ import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrit
 import type { JobChange } from '../writes/types';
 import type { Narrow } from '../writes/writeData';
 import { queueJobChange, writeJob } from '../writes/writeJob';
-import { updateJobsOnline } from '../writes/writeOnline';
 import { clientIdOf, type Editing, toJob } from './edit';
-import { type Changes, needsOpenJob } from './visitUpdate';
+import { changedLines, type Changes, needsOpenJob } from './visitUpdate';
 
 // Each request has a second try of its own with a refreshed session, so that none is made again that has
 // gone through.
@@ -69,7 +68,8 @@ const isSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
   isForAll && !!(await billingSeasonForJob(editing.job));
 
 async function isWritten({ editing, update }: Save): Promise<boolean> {
-  const { sort_order: _place, ...asked } = update;
+  // The server keeps templates in a form of its own.
+  const { sort_order: _place, recurring_items: _template, ...asked } = update;
   const read = getClient().from('jobs').select('*').eq('id', editing.job.id).single();
   return dataOf(read).then(
     (row) => holds(row, asked),
@@ -98,7 +98,14 @@ async function move(save: Save): Promise<Written> {
   let moved;
   try {
     moved = await withAuthRetry(() =>
-      moveJob({ job: toJob(job), toDate: edit.date, updates: update, scope, businessId }),
+      moveJob({
+        job: toJob(job),
+        toDate: edit.date,
+        updates: update,
+        lines: changedLines(editing),
+        scope,
+        businessId,
+      }),
     );
   } catch (failure) {
     // A move with a crew isn't queued for a missing network, but it is for a session that can't be renewed now.
@@ -151,12 +158,6 @@ async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
   return 'queued';
 }
 
-/** Never queued. */
-export async function writeColumns({ editing }: Save, columns: JobUpdate): Promise<void> {
-  const written = await updateJobsOnline([editing.job.id], columns, whileAllowed(columns));
-  if (!written.length) throw new Refusal(t('phase3.bookingChanged'));
-}
-
 const tellKept = (hasSeries: boolean): void =>
   toast(t(hasSeries ? 'alerts.savedOfflineSeries' : 'alerts.savedOfflineSync'));
 
@@ -180,12 +181,12 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     originalDate: job.scheduled_date || newDate,
     keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
-    // The server always gives them the series' new end. Along with a template, it gives them the price, length and extras
-    // that follow from it.
+    // The server always gives them the series' new end.
     changed:
       changes.frequency || isForAll
         ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])]
         : [],
+    lines: changedLines(editing),
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };
 }

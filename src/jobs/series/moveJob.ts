@@ -26,6 +26,7 @@ export interface MoveRequest {
   scope?: Exclude<RecurringDateScope, 'cancel'>;
   /** Further columns to write along with the day. */
   updates?: JobUpdate;
+  lines?: ReanchorIntent['lines'];
   businessId?: string;
   /** Who is not told as crew; the business's owner when missing. */
   ownerId?: string;
@@ -95,6 +96,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
       originalDate: job.scheduled_date ?? toDate,
       inheritTemplate: !('recurring_items' in updates),
       changed: changedColumns(job, updates),
+      lines: request.lines,
       silent: quiet,
       ...('fixed_start_time' in updates && { expectedFixedStartTime: updates.fixed_start_time }),
     },

@@ -67,6 +67,7 @@ export async function sweepFutureJobs(
   detach = false,
   inherit = true,
   changed?: string[],
+  lines?: ReanchorIntent['lines'],
 ): Promise<SweepAnswer> {
   const sweep = () =>
     getClient().rpc('sweep_recurrence_future', {
@@ -76,6 +77,7 @@ export async function sweepFutureJobs(
       p_detach_survivors: detach,
       p_inherit_template: inherit,
       ...(changed && { p_changed: changed }),
+      ...(lines && { p_lines: lines as Json }),
     });
   const answer = fieldsOf(await withAuthRetry(() => dataOf(sweep(), REQUEST_MS)));
   const reason = typeof answer.reason === 'string' ? answer.reason : null;
@@ -133,11 +135,11 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   await changePending((pending) => {
     const isEarlier = ({ businessId, jobId }: PendingReanchor) =>
       businessId === intent.businessId && jobId === intent.jobId;
-    for (const { originalDate, keepsRhythm, changed } of pending.filter(isEarlier)) {
+    for (const earlier of pending.filter(isEarlier)) {
       // The later visits may still stand in the rhythm from before the first change.
-      if (originalDate < request.originalDate) request.originalDate = originalDate;
-      request.keepsRhythm &&= keepsRhythm;
-      request.changed = bothChanged(request, { changed });
+      if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
+      request.keepsRhythm &&= earlier.keepsRhythm;
+      Object.assign(request, bothChanged(earlier, request));
     }
     return [...pending.filter((other) => !isEarlier(other)), request];
   });
@@ -196,8 +198,9 @@ async function tryToFollow(intent: ReanchorIntent): Promise<'done' | 'queued' | 
 }
 
 async function follow(intent: ReanchorIntent): Promise<void> {
-  const { businessId, jobId: id, clientId, frequency, newDate, originalDate, keepsRhythm, changed } = intent;
-  await sweepFutureJobs(id, originalDate, !keepsRhythm, intent.inheritTemplate !== false, changed);
+  const { businessId, jobId: id, clientId, frequency, newDate, keepsRhythm, changed, lines } = intent;
+  const inherits = intent.inheritTemplate !== false;
+  await sweepFutureJobs(id, intent.originalDate, !keepsRhythm, inherits, changed, lines);
   await generateNextJob(businessId, { id, clientId, frequency }, keepsRhythm ? undefined : newDate);
 }
 

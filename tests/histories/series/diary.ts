@@ -7,10 +7,20 @@ const START = Temporal.PlainDate.from('2030-01-07');
 export const dateOf = (day: number): string => START.add({ days: day }).toString();
 export const dayOf = (date: string): number => START.until(date).days;
 
+export interface Line {
+  name: string;
+  /** Such as "60" or "1.5 × 40" */
+  price: string;
+  /** It is due at every so manieth visit. The one with the number `start` is among them. */
+  every: number;
+  start: number;
+}
+
+/** Lines by keys, which stay when a line gets another name. */
+export type Work = Readonly<Partial<Record<string, Line>>>;
+
 /** What is agreed for a visit. */
 export interface Terms {
-  /** The prices of its lines: the mowing, and what comes on top. */
-  work: readonly number[];
   minutes: number;
   /** By their places in the lists of the client's houses and of the members. */
   house: number;
@@ -30,6 +40,10 @@ export interface Page {
   agreed: Terms;
   /** What it alone has. */
   own: Partial<Terms> & { note?: string };
+  /** The lines that are agreed for its series. */
+  series: Work;
+  /** Those that it has. */
+  work: Work;
   /** The visit that the app shows for it. */
   id?: string;
 }
@@ -37,6 +51,8 @@ export interface Page {
 /** What a member changes of a visit. */
 export interface Change {
   terms: Partial<Terms>;
+  /** The lines of its series as the member found and left them, and those that are due. */
+  work?: { before: Work; after: Work; due: Work };
   note?: string;
   day?: number;
   every?: number;
@@ -46,6 +62,36 @@ export interface Change {
 
 const YEARS = 1000;
 
+export const dueAt = (work: Work, visit: number): Work =>
+  Object.fromEntries(Object.entries(work).filter(([, line]) => (visit - line!.start) % line!.every === 0));
+
+export const workInWords = (work: Work): string =>
+  Object.values(work)
+    .map((line) => `${line!.name} ${line!.price}`)
+    .sort()
+    .join(' + ');
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
+
+/** The lines with what has changed in others. */
+function follow(work: Work, before: Work, after: Work): Work {
+  const lines = { ...work };
+  for (const key of Object.keys({ ...before, ...after })) {
+    const [theirs, was, now] = [work[key], before[key], after[key]];
+    if (isSame(was, now)) continue;
+    if (!now) delete lines[key];
+    else if (!was) lines[key] = now;
+    // A line that was left out doesn't come back.
+    else if (theirs) {
+      const { name } = was.name === now.name ? theirs : now;
+      const { price } = was.price === now.price ? theirs : now;
+      const { every, start } = was.every === now.every ? theirs : now;
+      lines[key] = { name, price, every, start };
+    }
+  }
+  return lines;
+}
+
 const isOver = ({ state }: Page): boolean => state === 'completed' || state === 'skipped';
 
 export class Diary {
@@ -53,11 +99,11 @@ export class Diary {
   /** Visits that no longer belong to the series. */
   singles: Page[] = [];
   /** What belonged to one visit alone whose page is gone: the visit in its place has it, or none. */
-  loose: Page[] = [];
+  loose: (Pick<Page, 'own'> & { work?: Work })[] = [];
   private end: { pages?: number; day?: number } = {};
 
-  constructor(agreed: Terms, every: number) {
-    this.pages = [{ due: 0, day: 0, every, state: 'pending', agreed, own: {} }];
+  constructor(agreed: Terms, work: Work, every: number) {
+    this.pages = [{ due: 0, day: 0, every, state: 'pending', agreed, own: {}, series: work, work }];
     this.writeOn();
   }
 
@@ -75,26 +121,32 @@ export class Diary {
     for (let last = this.pages.at(-1); last?.every; last = this.pages.at(-1)) {
       const due = last.due + last.every;
       if (this.pages.length >= pages || due > Math.min(day, YEARS)) return;
-      this.pages.push(this.newPage(due, last.every, last.agreed));
+      this.pages.push(this.newPage(due, last.every, last));
     }
   }
 
-  private newPage(due: number, every: number, agreed: Terms): Page {
+  private newPage(due: number, every: number, { agreed, series }: Page): Page {
     const isTaken = this.visits().some(
       (one) => isOver(one) && one.day === due && one.own.house === agreed.house,
     );
-    return { due, day: due, every, state: isTaken ? 'taken' : 'pending', agreed, own: {} };
+    const work = dueAt(series, this.pages.length + 1);
+    return { due, day: due, every, state: isTaken ? 'taken' : 'pending', agreed, own: {}, series, work };
   }
 
   private after(page: Page): Page[] {
     return this.pages.slice(this.pages.indexOf(page) + 1);
   }
 
-  change(page: Page, { terms, note, day = page.day, every: asked, end }: Change, isForAll: boolean): void {
+  change(page: Page, change: Change, isForAll: boolean): void {
+    const { terms, work, note, day = page.day, every: asked, end } = change;
     // Somebody else may have asked for it too.
     const every = asked === page.every ? undefined : asked;
     if (isForAll) this.agree(page, terms);
     else Object.assign(page.own, terms);
+    if (work) {
+      if (isForAll) this.agreeOnWork(page, work);
+      page.work = work.due;
+    }
     if (note) page.own.note = note;
     if ((isForAll && day !== page.day) || every) this.moveAll(page, day, !!every);
     page.day = day;
@@ -125,6 +177,19 @@ export class Diary {
     }
   }
 
+  private agreeOnWork(page: Page, { before, after }: NonNullable<Change['work']>): void {
+    // Lines that this visit had alone stay so, unless they have changed.
+    const isShared = ([key, line]: [string, unknown]) => key in page.series || isSame(line, after[key]);
+    const shared = Object.fromEntries(Object.entries(before).filter(isShared));
+    for (const one of [page, ...this.after(page)]) {
+      const visit = this.pages.indexOf(one) + 1;
+      const series = follow(one.series, shared, after);
+      if (one.state === 'pending' && one.day > page.day)
+        one.work = follow(one.work, dueAt(one.series, visit), dueAt(series, visit));
+      one.series = series;
+    }
+  }
+
   private moveAll(page: Page, day: number, isNewRhythm: boolean): void {
     // A visit that was put off has taken the place of those that it has passed.
     const passed = Math.max(0, Math.trunc((page.day - page.due) / page.every!));
@@ -143,20 +208,33 @@ export class Diary {
     const former = this.after(page);
     const place = former.findIndex((later) => later.every !== page.every);
     const kept = place < 0 ? [] : former.splice(place);
+    const numbers = kept.map((one) => this.pages.indexOf(one) + 1);
     const isLeft = (one: Page) => isOver(one) || one.day < page.day;
-    this.loose = former.filter(
-      (one) => one.state === 'pending' && !isLeft(one) && Object.keys(one.own).length,
-    );
+    this.loose = former.flatMap((one) => {
+      const due = dueAt(one.series, this.pages.indexOf(one) + 1);
+      const { own } = one;
+      const work = workInWords(one.work) === workInWords(due) ? {} : { work: one.work };
+      const isOwn = Object.keys({ ...own, ...work }).length > 0;
+      return one.state === 'pending' && !isLeft(one) && isOwn ? { own, ...work } : [];
+    });
     this.singles.push(...former.filter(isLeft));
     this.pages = this.pages.slice(0, this.pages.indexOf(page) + 1);
     page.every = every;
     for (let due = page.day + every; due < (kept[0]?.due ?? YEARS); due += every) {
       // On each day holds what had been agreed for that time.
-      const next = this.newPage(due, every, [page, ...former].findLast((one) => one.due <= due)!.agreed);
+      const next = this.newPage(
+        due,
+        every,
+        [page, ...former].findLast((one) => one.due <= due)!,
+      );
       if (former.some(({ day, state }) => day === due && state === 'deleted')) next.state = 'deleted';
       this.pages.push(next);
     }
-    this.pages.push(...kept);
+    for (const [place, one] of kept.entries()) {
+      this.pages.push(one);
+      if (one.state === 'pending')
+        one.work = follow(one.work, dueAt(one.series, numbers[place]!), dueAt(one.series, this.pages.length));
+    }
   }
 
   /** It stays on the day on which somebody has done it, whatever the others thought. */

@@ -9,12 +9,11 @@ import { amountWithCents } from '@/core/money';
 import { AddServiceSheet } from '@/jobs/fields/AddServiceSheet';
 import { isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { effQty, isQuantifiedLine, type LineItem } from '@/invoicing/lines/lineItems';
+import { effQty, isQuantifiedLine, type LineItem, sumLines } from '@/invoicing/lines/lineItems';
 import { LineItemsBuilder } from '@/invoicing/lines/LineItemsBuilder';
-import { resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
+import { buildTemplateFromLines, linesDueAt } from '@/invoicing/lines/recurringTemplate';
 import { cadenceFrequencyOf, visitNumberOf, withLines } from '../edit';
 import type { JobEditor } from '../useJobEditor';
-import { templateOf } from '../visitUpdate';
 
 export function PricingSection({ editor }: { editor: JobEditor }) {
   const { edit, change, isBusinessSide, isPricingLocked } = editor;
@@ -42,7 +41,7 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
               lines={edit.lines}
               onChange={(lines) => change(withLines(lines))}
               presets={editor.presets}
-              cadenceFrequency={edit.lines.some(isQuantifiedLine) ? null : cadenceFrequencyOf(editor)}
+              cadenceFrequency={cadenceFrequencyOf(editor)}
               onPrimaryServicePicked={({ duration }) => editor.takeServiceLength(duration)}
             />
             <VisitPrice editor={editor} />
@@ -79,11 +78,11 @@ function Line({ line }: { line: LineItem }) {
 }
 
 /** What this visit costs, when some extras come on other visits alone. */
-function VisitPrice({ editor }: { editor: JobEditor }) {
+function VisitPrice({ editor: { job, edit } }: { editor: JobEditor }) {
   const styles = useThemedStyles(makeStyles);
-  const template = templateOf(editor);
-  if (!template) return null;
-  const { price } = resolveTemplateAt(template, visitNumberOf(editor.job));
+  const number = visitNumberOf(job);
+  if (!buildTemplateFromLines(edit.lines, 0, number)) return null;
+  const price = sumLines(linesDueAt(edit.lines, number));
   return (
     <View style={styles.line}>
       <Icon name="repeat" size={20} color={styles.hint.color} />

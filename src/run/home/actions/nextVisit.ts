@@ -49,7 +49,7 @@ export function nextVisitOf(job: HomeJob, businessId: string): Partial<CachedJob
 
   const number = (visit_number ?? 1) + 1;
   const template = parseTemplate(job.recurring_items);
-  const work = template ? resolveTemplateAt(template, number) : job;
+  const work = template ? resolveTemplateAt(template, number, job.service_type) : job;
   return {
     user_id: businessId,
     client_id: clientId,
@@ -69,7 +69,7 @@ export function nextVisitOf(job: HomeJob, businessId: string): Partial<CachedJob
     location_address: job.address,
     ...thoseSet({
       seasonal_plan_id: job.seasonal_plan_id,
-      unit_line_items: job.unit_line_items,
+      unit_line_items: work.unit_line_items,
       extra_items: work.extra_items,
       recurring_items: template && job.recurring_items,
       property_id: job.property_id,
