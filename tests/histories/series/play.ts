@@ -110,8 +110,8 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
       .sort((one, other) => one.scheduled_date!.localeCompare(other.scheduled_date!));
 
   /**
-   * The diary gets what a member did, or does so once the phone has sent it. What is done or deleted counts whatever
-   * others have changed meanwhile.
+   * The diary gets what a member did, or does so once the phone has sent it. What is done counts whatever others have
+   * changed meanwhile.
    */
   async function note(
     phone: Phone,
@@ -245,7 +245,9 @@ export async function play(steps: Step[], region: RegionSetup, phones: readonly 
           refresh() {},
         }),
       );
-      if (isGone) await note(phone, job, (page) => diary.delete(page, isForAll), { isForAll });
+      // One that somebody else has done or moved meanwhile stays.
+      const change = { isForAll, mayConflict: true };
+      if (isGone) await note(phone, job, (page) => diary.delete(page, isForAll), change);
       return;
     }
     const written = await on(phone, async (app) => {
