@@ -19,9 +19,9 @@ export const CANDIDATE_COLUMNS = `id, issue_date, due_date, last_reminded_at, la
     payment_instructions)`;
 
 /**
- * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`. It goes once: on the day itself, or on the next if the runs left
- * it over. None goes after the client has got the invoice itself on that day, perhaps for the first time, after its
- * charge was refused.
+ * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`. It goes once:
+ * on the day itself, or on the next if the runs left it over. None goes after the client has got the invoice itself on
+ * that day, perhaps for the first time, after its charge was refused.
  */
 export function dueReminderDay(candidate: Candidate, now: Date): string | undefined {
   const { issue_date, due_date, last_reminded_at, last_sent_at, business } = candidate;
