@@ -239,6 +239,7 @@ export type Database = {
           color: string | null;
           clock_pin_hash: string | null;
           hourly_rate: number | null;
+          past_rates: Json;
           is_active: boolean;
           can_autopay: boolean;
           can_see_pay: boolean | null;

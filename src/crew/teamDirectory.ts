@@ -28,28 +28,40 @@ export async function loadTeamDirectory(
   return activeOnly ? team.filter((member) => member.is_active) : team;
 }
 
+type Paid = Pick<Database['public']['Tables']['business_members']['Row'], 'hourly_rate' | 'past_rates'>;
+
+/** What an hour of that day is paid. */
+export function rateOn(day: string, { hourly_rate, past_rates }: Paid): number | null {
+  const former = (past_rates as { until: string; rate: number | null }[]).find(({ until }) => day < until);
+  return former ? former.rate : hourly_rate;
+}
+
+/** Also of members who were switched off; none for a viewer who may not see pay. */
+async function readRates(businessId: string, timeoutMs?: number) {
+  if (!canSeePay()) return [];
+  const members = getClient().from('business_members').select('user_id, hourly_rate, past_rates');
+  return dataOf(members.eq('business_id', businessId), timeoutMs);
+}
+
 /** Hourly rates by user id. */
 export type PayRates = ReadonlyMap<string, number | null>;
 
-/** Also of members who were switched off; none for a viewer who may not see pay. */
-export async function loadTeamPayRates(businessId: string, timeoutMs?: number): Promise<PayRates> {
-  if (!canSeePay()) return new Map();
-  const members = await dataOf(
-    getClient().from('business_members').select('user_id, hourly_rate').eq('business_id', businessId),
-    timeoutMs,
-  );
-  return new Map(members.map(({ user_id, hourly_rate }) => [user_id, hourly_rate]));
-}
+export const loadTeamPayRates = async (businessId: string, day: string): Promise<PayRates> =>
+  new Map((await readRates(businessId)).map((member) => [member.user_id, rateOn(day, member)]));
 
-export type MemberWithRate = TeamMember & { hourly_rate: number | null };
+export type MemberWithRate = TeamMember & Paid;
 
 /** All members, active or not. The rates are null for a viewer who may not see pay. */
 export async function loadTeamWithRates(businessId: string, timeoutMs?: number): Promise<MemberWithRate[]> {
   const [team, rates] = await Promise.all([
     loadTeamDirectory(businessId, { timeoutMs }),
-    loadTeamPayRates(businessId, timeoutMs),
+    readRates(businessId, timeoutMs),
   ]);
-  return team.map((member) => ({ ...member, hourly_rate: rates.get(member.user_id) ?? null }));
+  const unpaid = { hourly_rate: null, past_rates: [] };
+  return team.map((member) => ({
+    ...member,
+    ...(rates.find(({ user_id }) => user_id === member.user_id) ?? unpaid),
+  }));
 }
 
 async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {

@@ -234,7 +234,7 @@ test('a first load that fails says nothing of the hours', async () => {
 });
 
 test('a rate that was set on the team’s screen counts on the way back', async () => {
-  await sql('update business_members set hourly_rate = null');
+  await sql('update business_members set hourly_rate = null, past_rates = null');
   await clocked(TUESDAY, '07:00', '15:00');
   const navigation = open();
   const cora = within(await screen.findByRole('group', { name: 'Cora Hedge' }));

@@ -172,7 +172,13 @@ function withWork(section: TimesheetSection, workByDay: ReadonlyMap<string, DayW
   const rows = new Map<string, TimesheetDay>(section.days.map((day) => [day.date, day]));
   const days = [...new Set([...rows.keys(), ...workByDay.keys()])]
     .sort()
-    .map((date) => ({ ...EMPTY_DAY, ...rows.get(date), ...figuresOf(workByDay.get(date)), date }))
+    .map((date) => ({
+      ...EMPTY_DAY,
+      hourlyRate: section.hourlyRate,
+      ...rows.get(date),
+      ...figuresOf(workByDay.get(date)),
+      date,
+    }))
     .map((day): ReportDay => {
       const hasWork = day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
       const { former = [] } = workByDay.get(day.date) ?? {};

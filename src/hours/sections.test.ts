@@ -159,12 +159,15 @@ test.each<[string, Case]>([
   else expect(section).toBeUndefined();
 });
 
-test('a member without a rate has hours but no pay', () => {
+test('each day is paid by the rate of that day, and without one it has hours but no pay', () => {
   const entries = [clocked('07:00', '15:00'), clocked('07:00', '11:00', { scheduled_date: '2025-01-07' })];
   entries[1]!.clock_in = at('07:00', '2025-01-07');
   entries[1]!.clock_out = at('11:00', '2025-01-07');
   const [paid] = buildSections([tom], [], entries);
   expect(paid).toMatchObject({ totalPayHours: 12, totalPay: 360 });
+  const past_rates = [{ until: '2025-01-07', rate: 20 }];
+  const [raised] = buildSections([{ ...tom, past_rates }], [], entries);
+  expect(raised).toMatchObject({ hourlyRate: 30, totalPay: 280, days: [{ pay: 160 }, { pay: 120 }] });
   const [unpaid] = buildSections([{ ...tom, hourly_rate: null }], [], entries);
   expect(unpaid).toMatchObject({ totalPayHours: 12, totalPay: null, days: [{ pay: null }, { pay: null }] });
 });

@@ -1,6 +1,7 @@
 import { daysFrom, isIsoDay } from '@/core/businessDay';
 import { compareNames } from '@/core/compareTexts';
 import { round2Money } from '@/core/money';
+import { rateOn } from '@/crew/teamDirectory';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 import type { Span } from '@/timer/visits';
 import { byPair } from './byPair';
@@ -58,7 +59,7 @@ export function buildSections(
       const recorded = records.of(member.user_id);
       const days = [...recorded.keys()]
         .sort()
-        .flatMap((date) => dayOf(date, recorded.get(date)!, member.hourly_rate) ?? []);
+        .flatMap((date) => dayOf(date, recorded.get(date)!, rateOn(date, member)) ?? []);
       // A day with jobs that nobody began has no row, but isn't missing either.
       const missingDates = countedDays.filter((day) => !recorded.has(day));
       return days.length || (member.is_active && missingDates.length)
@@ -76,14 +77,15 @@ export function sectionOf(
   days: TimesheetDay[],
   missingDates: string[],
 ): TimesheetSection {
+  const hourlyRate = days.length ? days.at(-1)!.hourlyRate : hourly_rate;
   return {
     userId: user_id,
     displayName: display_name ?? '',
     role,
-    hourlyRate: hourly_rate,
+    hourlyRate,
     days,
     totalPayHours: sumOf(days, (day) => day.payHours),
-    totalPay: hourly_rate === null ? null : sumOf(days, (day) => day.pay),
+    totalPay: hourlyRate === null ? null : sumOf(days, (day) => day.pay),
     ...timeTotals(days),
     missingDates,
   };
@@ -152,6 +154,7 @@ function dayOf(
     bookedMinutes: sumOf(completed, (job) => job.duration_minutes),
     jobsCompleted: completed.length,
     ...pay,
+    hourlyRate: rate,
     pay: payOfDay(pay.payHours, rate),
   };
 }

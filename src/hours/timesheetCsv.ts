@@ -33,7 +33,7 @@ export function timesheetCsv(sections: readonly ReportSection[], { isOwner, sees
     booked_min: (day) => day.bookedMinutes,
     jobs: (day) => day.jobsCompleted,
     ...(seesPay && {
-      hourly_rate: (_day, { hourlyRate }) => amount(hourlyRate),
+      hourly_rate: ({ hourlyRate }) => amount(hourlyRate),
       pay: ({ pay }) => amount(pay),
     }),
   };

@@ -4,7 +4,7 @@ import type { MemberWithRate } from '@/crew/teamDirectory';
 /** What a time sheet reads of a member, a job and a clock entry. */
 export type TimesheetMember = Pick<
   MemberWithRate,
-  'user_id' | 'display_name' | 'role' | 'is_active' | 'hourly_rate'
+  'user_id' | 'display_name' | 'role' | 'is_active' | 'hourly_rate' | 'past_rates'
 >;
 export type TimesheetJob = Pick<
   Row<'jobs'>,
@@ -46,6 +46,8 @@ export interface TimesheetDay {
   /** Planned for the member's completed jobs. */
   bookedMinutes: number;
   jobsCompleted: number;
+  /** On that day. Null when it isn't set, or the viewer may not see pay. */
+  hourlyRate: number | null;
   payHours: number | null;
   paySource: PaySource | null;
   /** Null without paid hours or a rate. */
@@ -57,7 +59,7 @@ export interface TimesheetSection {
   userId: string;
   displayName: string;
   role: MemberWithRate['role'];
-  /** Null when it isn't set, or the viewer may not see pay. */
+  /** That of the last day. */
   hourlyRate: number | null;
   days: TimesheetDay[];
   totalPayHours: number;

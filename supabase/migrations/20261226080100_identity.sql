@@ -92,6 +92,8 @@ create table business_members (
   color text,
   clock_pin_hash text,
   hourly_rate numeric,
+  -- [{until, rate}], the earliest first: what an hour was paid before that day
+  past_rates jsonb not null default '[]',
   is_active boolean not null default true,
   can_autopay boolean not null default false,
   can_see_pay boolean,
@@ -231,6 +233,28 @@ create policy "owner changes" on business_members for update
 -- Besides the role, whose membership it is: else an owner could make anybody a member.
 create trigger business_members_server_columns before insert or update on business_members
   for each row execute function private.keep_server_columns('id', 'business_id', 'user_id', 'role');
+
+/**
+ * A new rate holds from today on, so that past pay stays. The first one holds for all hours, as does one that comes without
+ * `past_rates`.
+ */
+create function private.keep_past_rates() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  today date := private.today_of(new.business_id);
+begin
+  if new.past_rates is null then
+    new.past_rates := '[]';
+  elsif new.hourly_rate is distinct from old.hourly_rate
+    and (old.hourly_rate is not null or old.past_rates <> '[]')
+    and (old.past_rates -> -1 ->> 'until')::date is distinct from today
+  then
+    new.past_rates := old.past_rates || jsonb_build_object('until', today, 'rate', old.hourly_rate);
+  end if;
+  return new;
+end $$;
+create trigger business_members_past_rates before update of hourly_rate on business_members
+  for each row execute function private.keep_past_rates();
 
 /** Owners sign up without a name. The team's lists take the one from the settings, and until then the business's. */
 create function private.name_owner() returns trigger

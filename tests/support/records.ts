@@ -216,6 +216,7 @@ export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'bus
     user_id: people.crew.id,
     role: 'operator',
     ...empty('display_name team_label color clock_pin_hash hourly_rate can_see_pay can_see_finances'),
+    past_rates: [],
     is_active: true,
     can_autopay: false,
     created_at: created,

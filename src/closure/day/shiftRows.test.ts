@@ -6,8 +6,8 @@ import { closureShiftRows, type DayClosureShiftRow, missingClockIns } from './sh
 const DAY = '2025-04-10';
 const at = (time: string) => `${DAY}T${time}:00+10:00`;
 const team = [
-  { user_id: 'tom', display_name: 'Tom', hourly_rate: 30 },
-  { user_id: 'ana', display_name: 'Ana', hourly_rate: null },
+  { user_id: 'tom', display_name: 'Tom', hourly_rate: 30, past_rates: [] },
+  { user_id: 'ana', display_name: 'Ana', hourly_rate: null, past_rates: [] },
 ];
 
 type JobTimes = [price: number, from?: string, to?: string];

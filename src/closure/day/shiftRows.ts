@@ -1,6 +1,6 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
-import type { MemberWithRate } from '@/crew/teamDirectory';
+import { type MemberWithRate, rateOn } from '@/crew/teamDirectory';
 import { shiftDisplayEnd } from '@/hours/clockEntry';
 import { payOfDay, shiftOfJobs } from '@/hours/sections';
 import { t } from '@/i18n/messages';
@@ -27,7 +27,7 @@ export interface DayClosureShiftRow {
 }
 
 type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'status' | 'price' | 'started_at' | 'completed_at'>;
-type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate'>;
+type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate' | 'past_rates'>;
 type ClockEntry = Pick<Row<'time_entries'>, 'user_id' | 'clock_in' | 'clock_out' | 'auto_clock_out'>;
 
 /**
@@ -48,7 +48,7 @@ export function closureShiftRows(
     const member = team.find(({ user_id }) => user_id === userId);
     const minutes = Math.floor((Date.parse(clockOut ?? '') - Date.parse(clockIn ?? '')) / 60_000);
     const durationMin = Number.isFinite(minutes) ? minutes : null;
-    const hourlyRate = member?.hourly_rate ?? null;
+    const hourlyRate = member ? rateOn(date, member) : null;
     const crewCost = payOfDay(durationMin && durationMin / 60, hourlyRate);
     // Helping on a visit earns nothing: its money is the assignee's.
     const earned = sumOfPrices(

@@ -67,7 +67,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
 async function loadCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewClock> {
   const [shifts, rates] = await Promise.all([
     fetchShifts(businessId, date),
-    seePay ? loadTeamPayRates(businessId) : NO_CLOCK.rates,
+    seePay ? loadTeamPayRates(businessId, date) : NO_CLOCK.rates,
   ]);
   return {
     shiftHours: crewShiftHours(shifts, date, nowIn(getCachedTzid())),

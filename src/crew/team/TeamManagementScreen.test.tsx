@@ -96,6 +96,32 @@ test('a rate is read from what was typed, and a colour is made dark enough', asy
   );
 });
 
+test('a new rate holds from today, or for all hours when the old one was mistyped', async () => {
+  const rates = async () => {
+    const { hourly_rate, past_rates } = await member('crew');
+    return [Number(hourly_rate), past_rates];
+  };
+  async function setRate(rate: string, from: string) {
+    open();
+    await findAndPress(/^Cora Hedge/);
+    await findAndPress(/^Set hourly rate/);
+    await type('Hourly Rate', rate);
+    await findAndPress('Save Rate');
+    await findAndPress(from);
+    await screen.findByText(`Crew · $${rate}/hr`);
+    cleanup();
+  }
+  await backend.regions.AU.db.query(
+    'update business_members set hourly_rate = 30, past_rates = null where user_id = $1',
+    [crew.id],
+  );
+  await setRate('32', 'From today');
+  await setRate('33', 'From today');
+  expect(await rates()).toEqual([33, [{ until: getBusinessToday(), rate: 30 }]]);
+  await setRate('31', 'For all hours, also past ones');
+  expect(await rates()).toEqual([31, []]);
+});
+
 const tomorrow = getBusinessDateOffset(getBusinessToday(), 1);
 const yesterday = getBusinessDateOffset(getBusinessToday(), -1);
 

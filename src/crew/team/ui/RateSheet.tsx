@@ -8,7 +8,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
-import { toastError } from '@/core/dialogs';
+import { chooseDialog, toastError } from '@/core/dialogs';
 import { currencySymbol } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { readRate } from '../rate';
@@ -45,8 +45,10 @@ function RateForm({ member, onSaved }: { member: BusinessMember; onSaved: () => 
       setError(t('team.rateInvalid'));
       return;
     }
+    const change = await whenIn(member, hourly_rate);
+    if (!change) return;
     try {
-      await updateMember(member.id, { hourly_rate });
+      await updateMember(member.id, { hourly_rate, ...change });
       onSaved();
     } catch (failure) {
       toastError(humanizeDbError(failure));
@@ -78,6 +80,19 @@ function RateForm({ member, onSaved }: { member: BusinessMember; onSaved: () => 
       />
     </View>
   );
+}
+
+/** What a new rate does to past pay. Null when the user left. */
+async function whenIn(
+  { hourly_rate, past_rates }: BusinessMember,
+  next: number | null,
+): Promise<Partial<BusinessMember> | null> {
+  const hadRate = hourly_rate !== null || (past_rates as unknown[]).length > 0;
+  if (!hadRate || hourly_rate === next) return {};
+  const items = [{ label: t('team.rateFromToday') }, { label: t('team.rateForAllHours') }];
+  const chosen = await chooseDialog({ title: t('team.rateFromWhen'), items });
+  if (chosen === null) return null;
+  return chosen === 0 ? {} : { past_rates: null };
 }
 
 const styles = StyleSheet.create({ form: { gap: Spacing.md } });

@@ -18,7 +18,7 @@ export const fetchShifts = (businessId: string, date: string): Promise<Shift[]> 
 export async function fetchCrewDay(businessId: string, date: string, seePay: boolean) {
   const noRates: PayRates = new Map();
   const [rates, shifts, members] = await Promise.all([
-    seePay ? loadTeamPayRates(businessId).catch(() => null) : noRates,
+    seePay ? loadTeamPayRates(businessId, date).catch(() => null) : noRates,
     fetchShifts(businessId, date).catch(() => null),
     loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: DIRECTORY_MS }).catch(() => null),
   ]);
