@@ -66,6 +66,7 @@ test.each([
   ['T+0 D+20 D-60 T-61', 70, ['T 0-20 proven', 'D 20-60', 'T 20-61 overlap'], '', 0],
   ['E+0 T+1 D+2 E-30 D-60 T-61', 70, ['E 0-30', 'D 30-60', 'T 30-61 overlap'], '', 0],
   ['T+0 T-60', 70, ['T 0-60'], '', 0],
+  ['E+0 T+40 D+41 F+90', 100, ['E 0-41 inferred', 'D 41-90 inferred', 'F 90-'], 'F+90', 1],
   // a departure that comes after the next arrival
   ['D+0 F+20', 21, ['D 0-20', 'F 20-'], 'D+0 F+20', 0],
   ['D+0 F+20 D-24', 30, ['D 0-20', 'F 20-'], 'F+20', 0],

@@ -158,7 +158,10 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
     const stays = [...closed, ...candidates.values()].sort((a, b) => a.enteredAt - b.enteredAt);
     return stays.filter((stay) => {
       const isNext =
-        stay.isCandidate && stay.enteredAt > seenAt && isApart({ place }, stay, NEIGHBOUR_SPLIT_RADIUS_M);
+        stay.isCandidate &&
+        stay.enteredAt > seenAt &&
+        isApart({ place }, stay, NEIGHBOUR_SPLIT_RADIUS_M) &&
+        !stays.some((other) => other.rank < stay.rank && overlap(other, stay));
       if (isNext) seenAt = stay.departedAt ?? Infinity;
       return isNext;
     });
@@ -285,6 +288,9 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
   const open = [...(current ? [current] : []), ...[...candidates.values()].map(take)];
   return { closed, short, open, discarded };
 }
+
+const overlap = (a: Stay, b: Stay): boolean =>
+  a.enteredAt < (b.departedAt ?? Infinity) && b.enteredAt < (a.departedAt ?? Infinity);
 
 type Placed = Pick<Stay, 'place'>;
 const isApart = ({ place: a }: Placed, { place: b }: Placed, metres: number): boolean =>
