@@ -123,22 +123,41 @@ create trigger invoices_void after update of status on invoices
   for each row when (new.status = 'void' and old.status <> 'void')
   execute function private.free_visits();
 
+/** Where that line of an invoice stands among the lines of a visit, counted from 0; null if it doesn't. */
+create function private.place_of_line(lines json, billed jsonb) returns integer
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (
+    select max(place)::integer - 1
+    from jsonb_path_query(lines::jsonb, '$[*]') with ordinality list (line, place)
+    where line ->> 'description' = billed ->> 'description'
+      and private.number_of(coalesce(line ->> 'total', line ->> 'price')) = private.number_of(billed ->> 'price'));
+end $$;
+
 /**
  * More work for a client can be billed by lines on an earlier visit's invoice, and needs none of its own then. When they
- * are taken off it, that work is to be invoiced again, at their price. When the invoice becomes void, the earlier visit
- * is billed anew with the lines that it has taken over; only if it hasn't, or was deleted, does that work stand alone.
+ * are taken off it, or the invoice becomes void, that work is to be invoiced again, at their price. The earlier visit has
+ * taken the lines over. Once the invoice is void it gives them back, as it may still be deleted or skipped.
  */
 create function private.settle_added_visits() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   is_void boolean := new.status = 'void';
+  added jsonb;
 begin
-  -- It may have been booked for another one, which has become void since its lines were copied.
   update public.jobs set payment_status = 'no_invoice', price = 0, bill_to_invoice_id = new.id
     where not is_void and client_id = new.client_id and invoice_id is null
-      and (payment_status in ('unpaid', 'invoiced', 'failed')
-        or payment_status = 'no_invoice' and bill_to_invoice_id <> new.id)
+      and payment_status in ('unpaid', 'invoiced', 'failed')
       and new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', id));
+  for added in select jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') where is_void loop
+    update public.jobs
+      set price = price - private.number_of(added ->> 'price'),
+        extra_items = coalesce(extra_items::jsonb - private.place_of_line(extra_items, added), extra_items::jsonb),
+        unit_line_items = coalesce(
+          unit_line_items::jsonb - private.place_of_line(unit_line_items, added), unit_line_items::jsonb)
+      where invoice_id = new.id
+        and num_nonnulls(private.place_of_line(extra_items, added), private.place_of_line(unit_line_items, added)) > 0;
+  end loop;
   update public.jobs visit
     set payment_status = 'unpaid', price = billed.price,
       -- They would count instead of the price.
@@ -146,15 +165,11 @@ begin
           from jsonb_path_query(unit_line_items::jsonb, '$[*].total ? (@.type() == "number")') total)
         then unit_line_items end
     from (
-      select item ->> 'source_job_id' as visit_id, sum(private.number_of(item ->> 'price')) as price,
-        jsonb_build_array(jsonb_build_object('description', min(item ->> 'description'))) as line
+      select item ->> 'source_job_id' as visit_id, sum(private.number_of(item ->> 'price')) as price
       from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null and visit.payment_status = 'no_invoice'
-      and not case when is_void
-        then exists (select from public.jobs
-          where invoice_id = new.id and not archived and (extra_items::jsonb @> line or unit_line_items::jsonb @> line))
-        else new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)) end;
+      and (is_void or not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)));
   update public.jobs set bill_to_invoice_id = null
     where is_void and bill_to_invoice_id = new.id and payment_status <> 'no_invoice';
   return null;

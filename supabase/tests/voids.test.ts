@@ -140,26 +140,30 @@ test('more work is settled by its lines on an invoice, and owed again without th
 
 const takenOver = { price: 85, extra_items: [{ description: 'Edging', price: 25 }] };
 
-test.each([
-  [
-    'is billed with the visit that has taken it over',
-    takenOver,
-    false,
-    'unpaid free 85',
-    'no_invoice added 0',
-  ],
-  ['stands alone where that step failed', {}, false, 'unpaid free 60', 'unpaid free 25'],
-  ['stands alone when that visit was deleted', takenOver, true, 'unpaid free 85', 'unpaid free 25'],
+const unitLines = [
+  { description: 'Mowing', quantity: 2, unit_price: 30, total: 60 },
+  { description: 'Edging', quantity: 1, unit_price: 25, total: 25 },
+];
+
+test.each<[string, Partial<Job>, ('skipped' | 'deleted')?]>([
+  ['the visit has its lines', takenOver],
+  ['the visit has its lines, and quantities', { price: 85, unit_line_items: unitLines }],
+  ['that step failed', {}],
+  ['the visit was skipped', takenOver, 'skipped'],
+  ['the visit was deleted', takenOver, 'deleted'],
 ])(
-  'more work on an invoice that becomes void %s',
-  async (_case, fields, isDeleted, expectedOwn, expectedMore) => {
+  'more work on an invoice that becomes void is to be invoiced by itself, once: %s',
+  async (_case, fields, end) => {
     const more = { ...added, bill_to_invoice_id: invoice.id, status: 'completed' } as const;
     const visits = (await billed({}, fields, more)) as [Job, Job];
     await withLinesOf(visits[1]);
-    if (isDeleted) expect(await remove(owner, visits[0])).toMatchObject({ invoice_kept: true });
+    if (end === 'skipped') await skip(visits[0]);
+    if (end === 'deleted') expect(await remove(owner, visits[0])).toMatchObject({ invoice_kept: true });
     expect(await statusOf()).toBe('sent');
     await owner.from('invoices').update({ status: 'void' }).eq('id', invoice.id).throwOnError();
-    expect(await moneyOf(visits)).toEqual([expectedOwn, expectedMore]);
+    expect(await moneyOf(visits)).toEqual(['unpaid free 60', 'unpaid free 25']);
+    const { data } = await owner.from('jobs').select('extra_items, unit_line_items').eq('id', visits[0].id);
+    expect(JSON.stringify(data)).not.toContain('Edging');
   },
 );
 
