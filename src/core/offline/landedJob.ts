@@ -3,9 +3,9 @@ import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { isSame } from './compare';
 
-const TERMS = ['scheduled_date', 'price', 'duration_minutes', 'frequency', 'property_id'] as const;
+const TERMS = ['scheduled_date', 'price', 'duration_minutes', 'property_id'] as const;
 /** A booking leaves these out when they are empty. */
-const OPTIONAL_TERMS = ['notes', 'fixed_start_time', 'assigned_to'] as const;
+const OPTIONAL_TERMS = ['notes', 'frequency', 'fixed_start_time', 'assigned_to'] as const;
 
 type Terms = Partial<Record<(typeof TERMS | typeof OPTIONAL_TERMS)[number], unknown>>;
 

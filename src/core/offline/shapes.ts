@@ -10,42 +10,113 @@ type Fields = Record<string, unknown>;
 /** In a client's change: the new address goes to the client's open jobs too. Not a column. */
 export const RESTAMP_JOBS_FLAG = '_restampJobs';
 
-const words = (text: string) => text.split(/\s+/);
+/** With what a column is sent. A new column that has no line below doesn't compile. */
+type Sent = 'new' | 'changed' | 'always' | 'never';
 
-const JOB_UPDATE = words(
-  `client_id service_type price description scheduled_date status duration_minutes sort_order completed_at
-  started_at notes extra_items frequency location_address recurrence_source_id skip_reason start_time
-  fixed_start_time assigned_to helper_id end_after_visits end_on_date visit_number unit_line_items edit_reason
-  edited_by edited_at pass_fees_to_client seasonal_plan_id paid_at payment_status bill_to_invoice_id
-  recurring_items property_id lat lng confirmation_sent_at email_status resend_message_id`,
-);
-const JOB_INSERT = {
-  always: words('id service_type price description scheduled_date duration_minutes sort_order'),
-  orNull: words('frequency location_address recurrence_source_id'),
-  unlessEmpty: words(
-    `notes start_time fixed_start_time assigned_to helper_id bill_to_invoice_id origin_quote_id quote_visit_id
-    property_id`,
-  ),
-  unlessNull: words(
-    `extra_items unit_line_items recurring_items end_after_visits end_on_date visit_number seasonal_plan_id
-    pass_fees_to_client started_at completed_at skip_reason edit_reason edited_by edited_at payment_status`,
-  ),
+const JOB: Record<keyof Tables['jobs']['Row'], Sent> = {
+  id: 'new',
+  user_id: 'never',
+  client_id: 'always',
+  property_id: 'always',
+  service_type: 'always',
+  description: 'always',
+  notes: 'always',
+  client_instructions: 'never',
+  location_address: 'always',
+  lat: 'always',
+  lng: 'always',
+  price: 'always',
+  duration_minutes: 'always',
+  sort_order: 'always',
+  scheduled_date: 'always',
+  start_time: 'always',
+  fixed_start_time: 'always',
+  worked_on: 'never',
+  status: 'always',
+  skip_reason: 'always',
+  decline_reason: 'never',
+  edit_reason: 'always',
+  started_at: 'always',
+  completed_at: 'always',
+  edited_at: 'always',
+  assigned_to: 'always',
+  helper_id: 'always',
+  edited_by: 'always',
+  archived: 'never',
+  created_at: 'never',
+  updated_at: 'never',
+  frequency: 'always',
+  recurrence_source_id: 'always',
+  recurrence_anchor_date: 'never',
+  end_on_date: 'always',
+  end_after_visits: 'always',
+  visit_number: 'always',
+  recurring_items: 'always',
+  agreed: 'never',
+  payment_status: 'always',
+  stripe_payment_intent_id: 'never',
+  stripe_fee: 'never',
+  paid_at: 'changed',
+  paid_taxes: 'never',
+  payment_processing_at: 'never',
+  invoice_id: 'never',
+  drafted_work: 'never',
+  bill_to_invoice_id: 'always',
+  origin_quote_id: 'new',
+  quote_visit_id: 'new',
+  seasonal_plan_id: 'always',
+  pass_fees_to_client: 'always',
+  unit_line_items: 'always',
+  extra_items: 'always',
+  extras: 'never',
+  email_status: 'changed',
+  resend_message_id: 'changed',
+  confirmation_sent_at: 'changed',
 };
-const CLIENT = words(
-  `name phone email cc_email address_text lat lng notes use_whatsapp pass_fees invoice_comment autopay_limit
-  custom_tax_rate preferred_day_of_week phones unit_billing gst_free reminders_enabled invoice_name invoice_email
-  ndis_number show_service_date invoice_delivery archived usual_payment_method`,
-);
 
-const isPresent = (value: unknown): boolean => value !== undefined;
-const isNotNull = (value: unknown): boolean => value !== undefined && value !== null;
-const isNotEmpty = (value: unknown): boolean => !!value;
+const CLIENT: Record<keyof Tables['clients']['Row'], Sent> = {
+  id: 'new',
+  user_id: 'never',
+  name: 'always',
+  phone: 'always',
+  email: 'always',
+  cc_email: 'always',
+  address_text: 'always',
+  state: 'never',
+  notes: 'always',
+  invoice_name: 'always',
+  invoice_email: 'always',
+  invoice_comment: 'always',
+  invoice_delivery: 'always',
+  usual_payment_method: 'always',
+  ndis_number: 'always',
+  stripe_customer_id: 'never',
+  lat: 'always',
+  lng: 'always',
+  phones: 'always',
+  autopay_limit: 'always',
+  custom_tax_rate: 'always',
+  preferred_day_of_week: 'always',
+  service_frequency_days: 'never',
+  route_order: 'never',
+  use_whatsapp: 'always',
+  unit_billing: 'always',
+  gst_free: 'always',
+  show_service_date: 'always',
+  archived: 'always',
+  reminders_enabled: 'always',
+  pass_fees: 'always',
+  created_at: 'never',
+  updated_at: 'never',
+};
 
-function pick(source: Fields, columns: string[], isSent = isPresent): Fields {
-  return Object.fromEntries(
-    columns.filter((column) => isSent(source[column])).map((column) => [column, source[column]]),
+/** What of a record is sent with a new row, or with a change. */
+const pick = (source: Fields, table: Record<string, Sent>, event: 'new' | 'changed'): Fields =>
+  Object.fromEntries(
+    Object.entries(source).filter(
+      ([column, value]) => value !== undefined && [event, 'always'].includes(table[column] ?? 'never'),
+    ),
   );
-}
 
 interface Payment {
   payment_status?: PaymentStatus | null;
@@ -63,28 +134,28 @@ export function stripServerOwnedPayment<Patch extends Payment>(patch: Patch): Pa
 /** `ownerId` is the business. */
 export function toServerJobInsert(job: Fields, ownerId: string): Tables['jobs']['Insert'] {
   const source: Fields = stripServerOwnedPayment(job);
+  // A column that a form has left empty gets its default.
+  const given = Object.entries(pick(source, JOB, 'new')).filter(
+    ([, value]) => value !== null && value !== '',
+  );
   return {
-    ...pick(source, JOB_INSERT.always),
+    ...Object.fromEntries(given),
     user_id: ownerId,
     client_id: (source.clientId || source.client_id) as string | undefined,
     status: source.status === 'pending_sync' ? 'pending' : (source.status as JobStatus | undefined),
-    ...Object.fromEntries(JOB_INSERT.orNull.map((column) => [column, source[column] || null])),
-    ...pick(source, JOB_INSERT.unlessEmpty, isNotEmpty),
-    ...pick(source, JOB_INSERT.unlessNull, isNotNull),
-    // Without a property the place is the client's.
-    ...(source.property_id ? pick(source, ['lat', 'lng'], isNotNull) : {}),
   };
 }
 
 export function toServerJobUpdate({ clientId, ...patch }: Fields): Tables['jobs']['Update'] {
-  return pick(clientId === undefined ? patch : { ...patch, client_id: clientId }, JOB_UPDATE);
+  return pick(clientId === undefined ? patch : { ...patch, client_id: clientId }, JOB, 'changed');
 }
 
 /** `ownerId` is the business. */
 export const toServerClientInsert = (client: Fields, ownerId: string): Tables['clients']['Insert'] =>
   ({
-    ...pick({ ...client, archived: client.archived ?? undefined }, ['id', ...CLIENT]),
+    ...pick({ ...client, archived: client.archived ?? undefined }, CLIENT, 'new'),
     user_id: ownerId,
   }) as Tables['clients']['Insert'];
 
-export const toServerClientUpdate = (patch: Fields): Tables['clients']['Update'] => pick(patch, CLIENT);
+export const toServerClientUpdate = (patch: Fields): Tables['clients']['Update'] =>
+  pick(patch, CLIENT, 'changed');
