@@ -300,3 +300,13 @@ test('who works ahead within their shift is paid those hours once', async () => 
     { date: '2025-01-06', payHours: 8, onSiteMinutes: 180, jobsCompleted: 1 },
   ]);
 });
+
+test('who had begun a job that was then given to a colleague is asked about', async () => {
+  const [{ began }] = await sql("select now() - interval '2 hours' as began"); // the database has its own clock
+  const job = aJob({ assigned_to: crew, started_at: began.toISOString() });
+  await backend.insert('jobs', [job]);
+  await sql('update jobs set assigned_to = $1 where id = $2', people.office.id, job.id);
+  const report = await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY);
+  const cora = report.find(({ userId }) => userId === crew)!;
+  expect(cora.days).toMatchObject([{ date: '2025-01-06', helperMinutes: 120, reportNeedsPayReview: true }]);
+});

@@ -112,9 +112,6 @@ export function plausibleSpan(from: string | null, to: string | null): Span | nu
   return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
 }
 
-const isIn = ({ start, end }: Span, stamp: string | null): boolean =>
-  instantOf(stamp) >= start && instantOf(stamp) < end;
-
 type TimedJob = Pick<TimesheetJob, 'started_at' | 'completed_at'>;
 
 const spansOf = (jobs: readonly TimedJob[]): Span[] =>
@@ -136,12 +133,14 @@ function dayOf(
   if (!entry && !onSiteMinutes && !helperMinutes && !completed.length) return null;
 
   const jobs = [...own, ...helped];
-  const unpaid = jobs.filter(({ started_at }) => !otherShifts.some((shift) => isIn(shift, started_at)));
+  const unpaid = jobs.filter(({ started_at }) => {
+    const began = instantOf(started_at);
+    return !otherShifts.some(({ start, end }) => began >= start && began < end);
+  });
   const shift = shiftOf(entry, unpaid);
-  const pay = paidHoursOf(shift, minutesIn(spansOf(unpaid)));
-  // Not missing: they are in the hours of the other day.
-  if (pay.payHours === null && unpaid.length < jobs.length)
-    Object.assign(pay, { payHours: 0, paySource: 'shift' });
+  const ownPay = paidHoursOf(shift, minutesIn(spansOf(unpaid)));
+  const isPaidElsewhere = ownPay.payHours === null && unpaid.length < jobs.length;
+  const pay = isPaidElsewhere ? { payHours: 0, paySource: 'shift' as const } : ownPay;
   return {
     date,
     entryId: entry?.id ?? null,
