@@ -2,6 +2,7 @@ import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import { instantOf, sameInstant } from '@/timer/rules';
 import { type JobTimeVisit, type Span, unionMinutes } from '@/timer/visits';
 import { byPair } from './byPair';
+import { rateOn } from '@/crew/teamDirectory';
 import { plausibleSpan, sectionOf, sumOf, timeTotals } from './sections';
 import type {
   ReportDay,
@@ -97,7 +98,10 @@ export function withTimesheetReportStats(
       }
     }
   }
-  return all.map((section) => withWork(section, work.of(section.userId)));
+  return all.map((section) => {
+    const member = members.find(({ user_id }) => user_id === section.userId);
+    return withWork(section, work.of(section.userId), member);
+  });
 }
 
 /** Empty sections for members who did something, but have neither clock entries nor jobs of their own. */
@@ -168,13 +172,17 @@ const EMPTY_DAY = {
   pay: null,
 };
 
-function withWork(section: TimesheetSection, workByDay: ReadonlyMap<string, DayWork>): ReportSection {
+function withWork(
+  section: TimesheetSection,
+  workByDay: ReadonlyMap<string, DayWork>,
+  member?: TimesheetMember,
+): ReportSection {
   const rows = new Map<string, TimesheetDay>(section.days.map((day) => [day.date, day]));
   const days = [...new Set([...rows.keys(), ...workByDay.keys()])]
     .sort()
     .map((date) => ({
       ...EMPTY_DAY,
-      hourlyRate: section.hourlyRate,
+      hourlyRate: member ? rateOn(date, member) : section.hourlyRate,
       ...rows.get(date),
       ...figuresOf(workByDay.get(date)),
       date,

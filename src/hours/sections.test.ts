@@ -168,6 +168,12 @@ test('each day is paid by the rate of that day, and without one it has hours but
   const past_rates = [{ until: '2025-01-07', rate: 20 }];
   const [raised] = buildSections([{ ...tom, past_rates }], [], entries);
   expect(raised).toMatchObject({ hourlyRate: 30, totalPay: 280, days: [{ pay: 160 }, { pay: 120 }] });
+  const lapsed = [
+    { until: '2025-01-06', rate: 20 },
+    { until: '2025-01-07', rate: null },
+  ];
+  const [partly] = buildSections([{ ...tom, past_rates: lapsed }], [], entries);
+  expect(partly).toMatchObject({ totalPay: null, days: [{ pay: null }, { pay: 120 }] });
   const [unpaid] = buildSections([{ ...tom, hourly_rate: null }], [], entries);
   expect(unpaid).toMatchObject({ totalPayHours: 12, totalPay: null, days: [{ pay: null }, { pay: null }] });
 });

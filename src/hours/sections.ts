@@ -85,11 +85,15 @@ export function sectionOf(
     hourlyRate,
     days,
     totalPayHours: sumOf(days, (day) => day.payHours),
-    totalPay: hourlyRate === null ? null : sumOf(days, (day) => day.pay),
+    totalPay: hourlyRate === null ? null : payOf(days),
     ...timeTotals(days),
     missingDates,
   };
 }
+
+/** Null when some of the hours have no rate: an amount that leaves out work isn't shown. */
+export const payOf = (days: readonly TimesheetDay[]): number | null =>
+  days.some(({ payHours, pay }) => payHours && pay === null) ? null : sumOf(days, ({ pay }) => pay);
 
 export const timeTotals = (days: readonly TimesheetDay[]) => ({
   totalOnSiteOwn: sumOf(days, (day) => day.onSiteMinutes),

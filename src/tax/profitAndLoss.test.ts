@@ -70,6 +70,14 @@ const pnl = (fields: Partial<ProfitAndLossInput> = {}) =>
     ...fields,
   });
 
+test('a rate that no longer holds still counts for the months before', () => {
+  const tom = { ...member('Tom', null), past_rates: [{ until: '2025-04-01', rate: 30 }] };
+  const entries = [shift('Tom', '2025-03-03'), shift('Tom', '2025-04-01')];
+  const estimate = estimateCrewPay([owner, tom], [], entries, OWNER);
+  expect(estimate).toMatchObject({ total: 240, missingRateNames: ['Tom'] });
+  expect(pnl({ crewEstimate: estimate }).crew).toMatchObject({ estimate: 240, missingRateNames: ['Tom'] });
+});
+
 test('the crew’s pay comes by member and month, without the owner’s', () => {
   const jobs = [
     aJob({

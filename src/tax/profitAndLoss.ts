@@ -1,7 +1,7 @@
 import { monthOf } from '@/core/businessDay';
 import { readAmount, round2Money } from '@/core/money';
 import type { Expense } from '@/expenses/types';
-import { buildSections, sumOf } from '@/hours/sections';
+import { buildSections, payOf, sumOf } from '@/hours/sections';
 import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from '@/hours/types';
 import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
@@ -65,25 +65,21 @@ export function estimateCrewPay(
 const estimateOf = (members: CrewMemberPay[]): CrewEstimate => ({
   total: round2Money(sumOf(members, ({ pay }) => pay)),
   members,
-  missingRateNames: members.filter(({ pay }) => pay === null).map(({ name }) => name),
+  missingRateNames: members.flatMap(({ name, months }) =>
+    months.some(({ pay }) => pay === null) ? name : [],
+  ),
 });
 
-function memberPay({ userId, displayName, days, hourlyRate, ...totals }: TimesheetSection): CrewMemberPay {
-  const months = [...new Set(days.map(({ date }) => monthOf(date)))].map((month): CrewMonth => {
-    const ofMonth = days.filter(({ date }) => monthOf(date) === month);
-    return {
-      month,
-      hours: round2Money(sumOf(ofMonth, ({ payHours }) => payHours)),
-      pay: hourlyRate === null ? null : round2Money(sumOf(ofMonth, ({ pay }) => pay)),
-    };
-  });
-  return {
-    userId,
-    name: displayName,
-    hours: round2Money(totals.totalPayHours),
-    pay: totals.totalPay === null ? null : round2Money(totals.totalPay),
-    months: months.filter(({ hours }) => hours > 0),
-  };
+function memberPay({ userId, displayName, days }: TimesheetSection): CrewMemberPay {
+  const months = [...new Set(days.map(({ date }) => monthOf(date)))]
+    .map((month): CrewMonth => {
+      const ofMonth = days.filter(({ date }) => monthOf(date) === month);
+      const pay = payOf(ofMonth);
+      const hours = round2Money(sumOf(ofMonth, ({ payHours }) => payHours));
+      return { month, hours, pay: pay === null ? null : round2Money(pay) };
+    })
+    .filter(({ hours }) => hours > 0);
+  return { userId, name: displayName, ...totalsOf(months), months };
 }
 
 export interface ProfitAndLossInput {
@@ -213,7 +209,7 @@ const coverage = (month: string, userId = 'everybody') => `${month} ${userId}`;
 
 const totalsOf = (months: readonly CrewMonth[]): Pick<CrewMemberPay, 'hours' | 'pay'> => ({
   hours: round2Money(sumOf(months, ({ hours }) => hours)),
-  pay: months.some(({ pay }) => pay === null) ? null : round2Money(sumOf(months, ({ pay }) => pay)),
+  pay: months.every(({ pay }) => pay === null) ? null : round2Money(sumOf(months, ({ pay }) => pay)),
 });
 
 /** Shorter names are too often a part of other words, or words themselves. */

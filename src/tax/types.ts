@@ -104,7 +104,7 @@ export interface CrewMonth {
   /** "2025-04" */
   month: string;
   hours: number;
-  /** Null for a member without an hourly rate. */
+  /** Null when some of its hours have no rate. */
   pay: number | null;
 }
 
@@ -112,7 +112,7 @@ export interface CrewMemberPay {
   userId: string;
   name: string;
   hours: number;
-  /** Null for a member without an hourly rate. */
+  /** Of the months whose pay is known; null when none is. */
   pay: number | null;
   /** The earliest first. */
   months: CrewMonth[];

@@ -19,8 +19,8 @@ export function CrewTotal({ sections: all, viewer: { seesPay } }: Props) {
   const sections = all.filter(isOnPayroll);
   if (!sections.length) return null;
   const lacksRate = sections.some(
-    ({ hourlyRate, totalPayHours, totalOnSiteAll }) =>
-      hourlyRate === null && (totalPayHours > 0 || totalOnSiteAll > 0),
+    ({ totalPay, totalPayHours, totalOnSiteAll }) =>
+      totalPay === null && (totalPayHours > 0 || totalOnSiteAll > 0),
   );
   const needsReview = sections.some(({ reportNeedsPayReview }) => reportNeedsPayReview);
   const booked = duration(sumOf(sections, ({ totalBooked }) => totalBooked));
