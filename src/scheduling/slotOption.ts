@@ -77,20 +77,22 @@ export function dayLimits({ date, tzid }: RunDay) {
 }
 
 /**
- * Today's run as it goes on: what is left isn't begun before now, and an appointment that was missed is worked
- * in its turn.
+ * Today's run as it goes on: what is left isn't begun before now. An appointment that was missed is worked in its turn,
+ * and a job that was passed over comes next.
  */
 export function goOnFrom(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };
   const last = stops.findLastIndex(({ entry }) => isProtectedWork(entry));
+  const passedOver = stops.slice(0, Math.max(last, 0)).filter(({ entry }) => !isProtectedWork(entry));
+  const passedOverMinutes = passedOver.reduce((sum, { duration }) => sum + duration, 0);
   return {
     runStart: last < 0 ? Math.max(runStart, now) : runStart,
     stops: stops.map((stop, index) => {
       if (index > last) return { ...stop, pin: (stop.pin ?? 0) < now ? null : stop.pin };
       const { actualStart, actualEnd, duration } = stop;
-      return index < last
-        ? stop
-        : { ...stop, actualEnd: Math.max(now, actualEnd ?? (actualStart ?? -Infinity) + duration) };
+      if (index < last) return stop;
+      const end = Math.max(now, actualEnd ?? (actualStart ?? -Infinity) + duration);
+      return { ...stop, actualEnd: end + passedOverMinutes };
     }),
   };
 }

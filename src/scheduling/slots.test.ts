@@ -168,6 +168,16 @@ test.each<[string, Booking, string[]]>([
     ],
   ],
   [
+    'an agreed time while a job that was passed over is still to do',
+    { run: aRun({ duration_minutes: 60 }, done, { duration_minutes: 60 }), on: today, time: '15:40' },
+    [
+      '2: ~ 15:40 - 16:10, 940, 1046',
+      '0: ~ 15:40 - 16:10, 940, 1034, manual, cannot_reach_pin 0',
+      '1: ~ 15:40 - 16:10, 940, 976, manual, cannot_reach_pin 0',
+      '3: ~ 15:40 - 16:10, 940, 970, manual, cannot_reach_pin 52',
+    ],
+  ],
+  [
     'a run that has not begun, after a missed appointment',
     { run: aRun({ fixed_start_time: '10:00', duration_minutes: 60 }), on: today, time: '14:40' },
     [
