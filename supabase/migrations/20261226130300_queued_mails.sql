@@ -9,7 +9,8 @@ $$;
 
 /**
  * The day on which the client expects the visit: the last one that we told them, or else the one by the rhythm of its
- * series. A text of the last minutes belongs to the notice that is worded now.
+ * series. Null when that is not known, as after a move of the whole series. A text of the last minutes belongs to the
+ * notice that is worded now.
  */
 create function private.known_day(visit public.jobs) returns date
   language sql stable set search_path = '' as $$
@@ -21,7 +22,7 @@ create function private.known_day(visit public.jobs) returns date
       select visit_date, sent_at from public.sms_messages
         where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
           and not private.is_recent_mail(created_at)
-    ) told order by sent_at desc limit 1), visit.recurrence_anchor_date)
+    ) told order by sent_at desc limit 1), nullif(visit.recurrence_anchor_date, visit.scheduled_date))
 $$;
 
 /** What booking notices are worded from, for those of the visits that can have one. Too many ids for a URL. */

@@ -67,6 +67,16 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(await notify({ jobIds, days: { [visit.job.id]: '2026-03-02' } })).toEqual(queued(0));
 });
 
+test('clients hear that a whole series has moved, though nobody had told them of its visits', async () => {
+  const visit = await aMailableVisit(backend, { frequency: 'weekly' });
+  await visit.change(`scheduled_date = '2026-03-04'`);
+  await backend.regions.AU.db.query(`select private.follow_visit($1, '2026-03-02', true)`, [visit.job.id]);
+  const previousDates = { [visit.job.id]: '2026-03-02' };
+  await notify({ jobIds: [visit.job.id], isReschedule: true, previousDates });
+  await sendQueuedMails(backend);
+  expect(visit.mails()[0]!.body).toContain('Your visit has moved to Wednesday, 4 March 2026.');
+});
+
 const moveTo = (day: string) => `scheduled_date = '${day}', confirmation_sent_at = null, email_status = null`;
 
 describe('while its mail waits', () => {
