@@ -210,16 +210,18 @@ create function private.book_next(last public.jobs, due date, number integer, pa
 declare
   series public.jobs := private.visit_like(pattern, number);
   visit public.jobs;
+  place record;
 begin
-  if series.agreed::jsonb ? 'property_id' then
-    -- A corrected address reaches the visits there, and not what others keep of it.
-    select coalesce(address_text, series.location_address), lat, lng
-      into series.location_address, series.lat, series.lng
-      from (
-        select address_text, lat, lng from public.client_properties where id = series.property_id
-        union all
-        select address_text, lat, lng from public.clients where id = series.client_id and series.property_id is null
-      ) place;
+  -- A corrected address reaches the visits there, but not a deleted one, nor what others keep of it.
+  select address_text, lat, lng into place from public.client_properties
+    where id = series.property_id and address_text <> ''
+  union all
+  select address_text, lat, lng from public.clients
+    where id = series.client_id and series.property_id is null and address_text <> '';
+  if found then
+    series.location_address := place.address_text;
+    series.lat := place.lat;
+    series.lng := place.lng;
   end if;
   series.visit_number := number;
   series.frequency := last.frequency;

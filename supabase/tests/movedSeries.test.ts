@@ -118,6 +118,15 @@ test('a visit that was put off beyond the next one leaves that where it is when 
   expect(days.slice(0, 5)).toEqual([7, 12, 19, 26, 33]);
 });
 
+test('a new rhythm goes to the corrected address, also where it follows a deleted visit', async () => {
+  await remove(app, visits[1]!);
+  const place = { address_text: '7 New Road', lat: -27, lng: 153 };
+  await app.from('clients').update(place).eq('id', first.client_id!).throwOnError();
+  await changeAll(0, { frequency: 'Daily', location_address: place.address_text, lat: -27, lng: 153 });
+  const later = (await now()).slice(7);
+  expect(new Set(later.map(({ location_address }) => location_address))).toEqual(new Set(['7 New Road']));
+});
+
 test('a series that goes on in the spring fills its weeks as they come near', async () => {
   await changeAll(1, { scheduled_date: day(91) });
   const pass = (days: number) =>

@@ -53,7 +53,8 @@ const plans = async (): Promise<Row<'seasonal_plans'>[]> =>
 
 async function secondAddress(): Promise<string> {
   const id = randomUUID();
-  const shop = { id, user_id: people.owner.id, client_id: clientId, address_text: '2 Shop St' };
+  const place = { address_text: '2 Shop St', lat: -27.5, lng: 153 };
+  const shop = { id, user_id: people.owner.id, client_id: clientId, ...place };
   await backend.insert('client_properties', [shop]);
   return id;
 }
