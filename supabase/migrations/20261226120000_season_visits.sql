@@ -91,7 +91,7 @@ begin
 
   if exists (select from private.visits_after(visit.id) later
       where private.is_untouched(later)
-        and recurrence_anchor_date + (p_new_date - visit.recurrence_anchor_date) > visit.end_on_date) then
+        and recurrence_anchor_date + private.days_to_follow(visit, p_new_date, p_from_date) > visit.end_on_date) then
     return json_build_object('refused', true, 'reason', 'seasonal_chain_incomplete');
   end if;
 

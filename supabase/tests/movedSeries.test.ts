@@ -118,6 +118,24 @@ test('a visit that was put off beyond the next one leaves that where it is when 
   expect(days.slice(0, 5)).toEqual([7, 12, 19, 26, 33]);
 });
 
+test('a skipped visit that is taken up again after the next ones leaves no gap before those that follow', async () => {
+  await update(app, visits[0]!, { status: 'skipped' });
+  await update(app, visits[1]!, { status: 'completed' });
+  await update(app, visits[2]!, { status: 'completed' });
+  await update(app, visits[0]!, { status: 'pending' });
+  await changeAll(0, { scheduled_date: day(20) });
+  const days = (await now()).map((visit) => offsetOf(visit.scheduled_date!));
+  expect(days.slice(0, 4)).toEqual([7, 14, 20, 27]);
+});
+
+test('a series moves once, though the request comes twice for a visit that comes back from beyond others', async () => {
+  await update(app, first, { scheduled_date: day(15) });
+  await update(app, first, { scheduled_date: day(5) });
+  for (const _request of [1, 2]) await rebuild(app, { ...first, scheduled_date: day(15) }, day(5));
+  const days = (await now()).map((visit) => offsetOf(visit.scheduled_date!));
+  expect(days.slice(0, 5)).toEqual([5, 7, 12, 14, 19]);
+});
+
 test('a new rhythm goes to the corrected address, also where it follows a deleted visit', async () => {
   await remove(app, visits[1]!);
   const place = { address_text: '7 New Road', lat: -27, lng: 153 };

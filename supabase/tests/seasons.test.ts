@@ -146,7 +146,7 @@ test('a visit takes the later ones of its season along, all or none', async () =
   const stale = { refused: true, reason: 'seasonal_move_stale' };
   expect(await move(app, second, day(9), reopening)).toEqual(stale);
   expect(await move(app, second, day(9), { status: 'pending' }, version)).toEqual(stale);
-  expect(await move(app, second, day(17), reopening, version)).toEqual({
+  expect(await move(app, second, day(24), reopening, version)).toEqual({
     refused: true,
     reason: 'seasonal_chain_incomplete',
   });
