@@ -1,5 +1,23 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
+import { SKIPPED_STATUSES } from '@/core/states';
+
+/** The jobs that take a place in the order of a day, as it is stored. */
+export const fetchDayOrder = (businessId: string, date: string) =>
+  readAllPages(() =>
+    getClient()
+      .from('jobs')
+      .select('id, sort_order, assigned_to, helper_id')
+      .eq('user_id', businessId)
+      .eq('scheduled_date', date)
+      .notIn('status', SKIPPED_STATUSES)
+      .not('archived', 'is', true)
+      // On the phone a job without a place comes first; the database would put it last.
+      .order('sort_order', { nullsFirst: true })
+      .order('created_at')
+      .order('id'),
+  );
 
 /** Puts a job into the order of a day: `insertIndex` jobs come before it. */
 export async function applyScheduleUpdate(

@@ -1,8 +1,5 @@
-import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { readAllPages } from '@/core/readAllPages';
-import { SKIPPED_STATUSES } from '@/core/states';
-import { saveDayOrder } from '@/scheduling/dayOrderData';
+import { fetchDayOrder, saveDayOrder } from '@/scheduling/dayOrderData';
 import {
   invalidReceipt,
   isQuickAddOrderReceipt,
@@ -44,7 +41,7 @@ const without = (jobId: string, ids: string[]): string[] => ids.filter((id) => i
 /** Fails when another business is signed in, before or after. */
 export async function readDayIds(businessId: string, date: string): Promise<string[]> {
   requireSignedIn(businessId);
-  const jobs = await fetchDay(businessId, date);
+  const jobs = await fetchDayOrder(businessId, date);
   requireSignedIn(businessId);
   return jobs.map(({ id }) => id);
 }
@@ -52,18 +49,3 @@ export async function readDayIds(businessId: string, date: string): Promise<stri
 function requireSignedIn(businessId: string): void {
   if (getCachedBusinessId() !== businessId) throw invalidReceipt();
 }
-
-const fetchDay = (businessId: string, date: string) =>
-  readAllPages(() =>
-    getClient()
-      .from('jobs')
-      .select('id')
-      .eq('user_id', businessId)
-      .eq('scheduled_date', date)
-      .notIn('status', SKIPPED_STATUSES)
-      .not('archived', 'is', true)
-      // On the phone a job without a place comes first; the database would put it last.
-      .order('sort_order', { nullsFirst: true })
-      .order('created_at')
-      .order('id'),
-  );

@@ -7,9 +7,8 @@ import type { Job } from '@/jobs/job';
 import { moveJob } from '@/jobs/series/moveJob';
 import { askMoveScope } from '@/jobs/series/moveScope';
 import type { MoveJobResult } from '@/jobs/types';
-import { saveDayOrder } from '@/scheduling/dayOrderData';
+import { fetchDayOrder, saveDayOrder } from '@/scheduling/dayOrderData';
 import { orderAfterDrop, withJobAt } from './dropOrder';
-import { fetchOthersOfDay } from './weekReads';
 import { type DayMap, type DayWindow, isInWindow, isOfMember, type MemberFilter } from './weekSchedule';
 
 /** With `canTellClient` the caller may offer to tell the client of the new day. */
@@ -69,7 +68,7 @@ const othersOn = ({ day, jobId }: Drop, { days }: Week) => days[day]?.filter(({ 
 
 async function saveOrderOf(drop: Drop, week: Week): Promise<void> {
   const { jobId, day, index } = drop;
-  const stored = await fetchOthersOfDay(week.businessId, day, jobId);
+  const stored = (await fetchDayOrder(week.businessId, day)).filter(({ id }) => id !== jobId);
   const known = week.loaded && isInWindow(day, week.loaded) ? othersOn(drop, week) : stored;
   const shown = known.filter((job) => isOfMember(job, week.member));
   await saveDayOrder(day, orderAfterDrop(stored, shown, jobId, index));

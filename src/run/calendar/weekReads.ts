@@ -7,7 +7,6 @@ import { getPendingJobDeleteIds } from '@/core/offline/queue';
 import { readCopy } from '@/core/offline/readCopy';
 import { readAllPages } from '@/core/readAllPages';
 import { withAuthRetry } from '@/core/session';
-import { SKIPPED_STATUSES } from '@/core/states';
 import { ownedOrHelping } from '@/crew/ownedOrHelping';
 import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB, JOB_WITH_CLIENT } from '@/jobs/job';
@@ -134,19 +133,3 @@ export async function readRunFacts(): Promise<RunFacts> {
   ]);
   return { restart, team: operatorMap };
 }
-
-/** The day's jobs that take a place in its order, but for one. */
-export const fetchOthersOfDay = (businessId: string, day: string, jobId: string) =>
-  dataOf(
-    getClient()
-      .from('jobs')
-      .select('id, assigned_to, helper_id')
-      .eq('user_id', businessId)
-      .eq('scheduled_date', day)
-      .notIn('status', SKIPPED_STATUSES)
-      .not('archived', 'is', true)
-      .neq('id', jobId)
-      .order('sort_order')
-      .order('created_at')
-      .order('id'),
-  );

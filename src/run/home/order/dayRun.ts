@@ -141,6 +141,38 @@ export function retimeInOrder(
   );
 }
 
+type Ids = readonly { id: string }[];
+
+/**
+ * The jobs in the order that the user has made of the shown one. What they didn't move is as it is stored by now: somebody
+ * may have sorted those since.
+ */
+export function keepingStoredOrder<Job extends { id: string }>(
+  ordered: readonly Job[],
+  shown: Ids,
+  stored: Ids,
+): Job[] {
+  const idsOf = (jobs: Ids) => jobs.map(({ id }) => id);
+  const unmoved = unmovedIn(idsOf(ordered), idsOf(shown));
+  const left = idsOf(stored).filter((id) => unmoved.includes(id));
+  const places = ordered.flatMap(({ id }, place) => (left.includes(id) ? place : []));
+  const byId = new Map(ordered.map((job) => [job.id, job]));
+  const next = [...ordered];
+  for (const [i, place] of places.entries()) next[place] = byId.get(left[i]!)!;
+  return next;
+}
+
+/** The most of them that still follow each other as before. */
+function unmovedIn(ids: readonly string[], before: readonly string[]): string[] {
+  const longest = (lists: string[][]) => lists.reduce((a, b) => (b.length > a.length ? b : a), []);
+  const lists: string[][] = [];
+  for (const id of ids) {
+    const comesAfter = (list: string[]) => before.indexOf(list.at(-1)!) < before.indexOf(id);
+    lists.push([...longest(lists.filter(comesAfter)), id]);
+  }
+  return longest(lists);
+}
+
 /** The whole day with some of its jobs in a new order: they share out their places, all others keep theirs. */
 export function mergeIntoDayOrder(
   jobs: readonly HomeJob[],

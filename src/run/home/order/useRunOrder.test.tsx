@@ -73,6 +73,24 @@ test("one person's new order leaves the others in their places, and its lock sho
   await waitFor(() => expect(result.current.dayRunJobs[0]?.calculated_window).toBe('~ 10:00 - 10:45'));
 });
 
+test('who sorts an older list leaves alone what others have sorted since', async () => {
+  const { result, storedOrder } = await ownersRun();
+  const { day } = result.current;
+  for (const notes of ['e', 'f', 'g']) {
+    await phone.job({ scheduled_date: day, assigned_to: owner, sort_order: 9, notes });
+  }
+  await act(() => result.current.data.fetchRemoteData());
+  act(() => result.current.openReorder());
+  const list = result.current.reorderJobs;
+  expect(list.map(({ notes }) => notes).join('')).toBe('acefg');
+  const turnRound =
+    "update jobs set sort_order = 200 - ascii(notes) where scheduled_date = $1 and notes >= 'e'";
+  await backend.regions.AU.db.query(turnRound, [day]);
+  const [a, c, ...rest] = list;
+  await act(() => result.current.handleManualReorderConfirm([c!, a!, ...rest]));
+  expect(await storedOrder()).toBe('cbadgfe');
+});
+
 test('a lock that is refused leaves the order as it was', async () => {
   const { result, swap, storedOrder } = await ownersRun();
   backend.faults.next(JOB_WRITE, { status: 403 });

@@ -1,9 +1,12 @@
 import { useCallback, useMemo, useState } from 'react';
 import { toastError } from '@/core/dialogs';
 import { useBusy } from '@/app/ui/useOneAtATime';
+import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { fetchDayOrder } from '@/scheduling/dayOrderData';
 import { nowIn } from '@/scheduling/clock';
 import { type LockChange, saveReorderLocks } from '@/scheduling/locks/jobLocks';
 import { optimizeRouteForDate } from '@/scheduling/optimiser/optimizeRoute';
@@ -18,6 +21,7 @@ import {
   buildDayRun,
   type JobWithWindow,
   jobsOf,
+  keepingStoredOrder,
   mergeIntoDayOrder,
   retimeInOrder,
   type RunClock,
@@ -25,6 +29,9 @@ import {
   withWindowsOf,
 } from './dayRun';
 import { useNavigate } from './useNavigate';
+
+/** Who has sorted the run wants to see it sorted. */
+const READ_MS = 3000;
 
 type HomeCoords = { lat: number; lng: number } | null;
 
@@ -85,18 +92,30 @@ function useTimedRun({ data, day, isToday, tzid, filter }: HomeScope) {
 }
 
 function useReordering({ data, day, toasts }: HomeScope) {
-  const [reorderVisible, setReorderVisible] = useState(false);
+  /** The jobs as they were when the list was opened in which the user sorts them. */
+  const [opened, setOpened] = useState<HomeJob[] | null>(null);
 
   function openReorder(): void {
     if (data.isOffline) toasts.showToast(t('home.reorderRequiresInternet'));
-    else setReorderVisible(true);
+    else setOpened(data.rawJobs);
+  }
+
+  /** The whole day in its new order. Others may have sorted some of it since it was loaded. */
+  async function withStoredOrder(ordered: readonly HomeJob[]): Promise<HomeJob[]> {
+    const shown = [...(opened ?? data.rawJobs)].sort(compareRunOrder);
+    const stored = await withTimeout(fetchDayOrder(getCachedBusinessId() ?? '', day), READ_MS).catch(
+      () => [],
+    );
+    const places = new Map(stored.map(({ id, sort_order }) => [id, sort_order ?? 0]));
+    const jobs = data.rawJobs.map((job) => ({ ...job, sort_order: places.get(job.id) ?? job.sort_order }));
+    return mergeIntoDayOrder(jobs, day, keepingStoredOrder(ordered, shown, stored));
   }
 
   async function handleManualReorderConfirm(ordered: readonly HomeJob[], locks: readonly LockChange[] = []) {
-    setReorderVisible(false);
+    setOpened(null);
     if (locks.length && !(await saveReorderLocks(locks))) return data.fetchRemoteData();
     try {
-      await data.persistOrder(mergeIntoDayOrder(data.rawJobs, day, ordered));
+      await data.persistOrder(await withStoredOrder(ordered));
       toasts.showToast(t('home.runReordered'));
     } catch {
       toasts.showToast(t('home.reorderSavedOffline'));
@@ -106,9 +125,9 @@ function useReordering({ data, day, toasts }: HomeScope) {
   }
 
   return {
-    reorderVisible,
+    reorderVisible: !!opened,
     openReorder,
-    closeReorder: () => setReorderVisible(false),
+    closeReorder: () => setOpened(null),
     handleManualReorderConfirm,
   };
 }
