@@ -106,11 +106,11 @@ interface Filtered {
   filter(column: string, operator: string, value: unknown): this;
 }
 
-const where = <Query extends Filtered>(query: Query, columns: object): Query =>
-  Object.entries(columns).reduce(
-    (found, [column, value]) => found.filter(column, value === null ? 'is' : 'eq', value),
-    query,
-  );
+/** The rows that have these columns. Those that are undefined don't count. */
+export const where = <Query extends Filtered>(query: Query, columns: object): Query =>
+  Object.entries(columns)
+    .filter(([, value]) => value !== undefined)
+    .reduce((found, [column, value]) => found.filter(column, value === null ? 'is' : 'eq', value), query);
 
 /** Without those that the row was read without. */
 const only = (row: Fields, columns: string[]): Fields =>

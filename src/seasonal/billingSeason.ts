@@ -1,5 +1,6 @@
 import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
+import { where } from '@/core/edits';
 import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
 import { isOneOf, SETTLED_OR_SETTLING_STATES, type PaymentStatus, type ShownStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
@@ -49,21 +50,19 @@ export async function anchorsActivePlan(jobId: string): Promise<boolean> {
 
 export const alertPlanAnchor = (): void => longToast(t('home.jobAnchorsPlan'));
 
-/** Fails with a text for the user when the visit is no longer open. */
+/** Fails with a text for the user when the visit is no longer open, or on another day than it was shown. */
 export async function skipSeasonalVisitOnline(
-  jobId: string,
+  { id, scheduled_date }: { id: string; scheduled_date?: string | null },
   businessId: string,
   reason = 'Not Needed',
 ): Promise<void> {
   const skipped = await updateJobsOnline(
-    [jobId],
+    [id],
     { status: 'skipped', skip_reason: reason },
     (update) =>
-      update
-        .eq('user_id', businessId)
-        .eq('status', 'pending')
-        .is('invoice_id', null)
-        .or('payment_status.is.null,payment_status.in.(unpaid,failed)'),
+      where(update, { user_id: businessId, status: 'pending', scheduled_date, invoice_id: null }).or(
+        'payment_status.is.null,payment_status.in.(unpaid,failed)',
+      ),
     READ_MS,
   );
   if (!skipped.length) throw new Error(t('seasonals.skipNotPending'));
@@ -91,7 +90,9 @@ interface SeasonalVisitDelete {
 
 /** Offers the season's choice in place of deleting one of its visits. Null when the job's season doesn't bill. */
 export async function offerSeasonChoice(
-  job: Parameters<typeof billingSeasonForJob>[0] & Parameters<typeof canSkipVisit>[0],
+  job: Parameters<typeof billingSeasonForJob>[0] &
+    Parameters<typeof canSkipVisit>[0] &
+    Parameters<typeof skipSeasonalVisitOnline>[0],
   businessId: string,
   clientName?: string | null,
   notify?: SeasonalVisitDelete['notify'],
@@ -102,7 +103,7 @@ export async function offerSeasonChoice(
     planId,
     clientFirstName: clientFirstName(clientName),
     canSkip: canSkipVisit(job),
-    skip: () => skipSeasonalVisitOnline(job.id, businessId),
+    skip: () => skipSeasonalVisitOnline(job, businessId),
     notify,
   });
   return { planId, outcome };

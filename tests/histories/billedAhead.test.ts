@@ -9,7 +9,7 @@ import { workEndedAt } from '@/jobs/workEnd';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { markJobPaidNoInvoice } from '@/payments/markPaid';
-import { skipPatch } from '@/run/home/actions/skip';
+import { skipChange } from '@/run/home/actions/skip';
 import { fetchDoneVisit, reopenVisit, wasBilledBefore } from '@/run/home/cards/undoData';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../support/backend.ts';
@@ -46,7 +46,7 @@ const deeds = {
       patch: { status: 'completed', completed_at: workEndedAt(job) },
       known: job.updated_at,
     }),
-  skip: (job: Job) => writeJob({ id: job.id, patch: skipPatch(job, 'Weather') }),
+  skip: (job: Job) => writeJob(skipChange(job, 'Weather')),
   async undo({ id }: Job) {
     const visit = await fetchDoneVisit(people.owner.id, id);
     if (visit.status !== 'pending' && wasBilledBefore(visit)) await reopenVisit(people.owner.id, visit, []);

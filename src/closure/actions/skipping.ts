@@ -4,7 +4,7 @@ import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { pulseSelection } from '@/platform/haptics';
-import { skipPatch } from '@/run/home/actions/skip';
+import { skipChange } from '@/run/home/actions/skip';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
@@ -22,15 +22,14 @@ export async function skipVisit(closure: Closure, visit: ClosureJob): Promise<vo
 }
 
 async function skip(visit: ClosureJob): Promise<void> {
-  const { id, seasonal_plan_id } = visit;
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error(t('common.connectionRetry'));
   const skip_reason = t('jobCard.skipReasonCatchup');
-  if (seasonal_plan_id) {
-    return skipSeasonalVisitOnline(id, businessId, skip_reason).catch((failure: unknown) => {
+  if (visit.seasonal_plan_id) {
+    return skipSeasonalVisitOnline(visit, businessId, skip_reason).catch((failure: unknown) => {
       throw isOfflineFailure(failure) ? new Error(t('common.connectionRetry')) : failure;
     });
   }
-  const written = await writeJob({ id, patch: skipPatch(visit, skip_reason) }, { ms: WRITE_MS });
-  if (written === 'refused') throw new Error(t('seasonals.skipNotPending'));
+  const written = await writeJob(skipChange(visit, skip_reason), { ms: WRITE_MS });
+  if (written === 'refused') throw new Error(t('phase3.bookingChanged'));
 }

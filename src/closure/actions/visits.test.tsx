@@ -180,7 +180,7 @@ test.each([
   const day = openClosure({ pendingJobs: [visit] });
   await day.tap(({ handleSkipPendingJob }) => handleSkipPendingJob(visit));
   expect(day.now.pendingJobs).toHaveLength(isSkipped ? 0 : 1);
-  expect(day.now.notice).toBe(isSkipped ? null : t('seasonals.skipNotPending'));
+  expect(day.now.notice).toBe(isSkipped ? null : t('phase3.bookingChanged'));
   expect(await phone.read(visit.id)).toMatchObject(
     isSkipped ? { status: 'skipped', skip_reason: 'Skipped from catchup' } : fields,
   );

@@ -113,6 +113,7 @@ test('a start completes the job that the member runs, not one that they help wit
 describe('on an older list', () => {
   test.each<[string, keyof JobCardCallbacks, Partial<Job>]>([
     ['a job that is done', 'onSkip', { status: 'completed', completed_at: NINE }],
+    ['a job that was moved', 'onSkip', { scheduled_date: '2025-04-10' }],
     ['a job that is done', 'onStart', { status: 'completed', completed_at: NINE }],
     ['a job that was given to somebody else', 'onNotesChange', { assigned_to: office.id }],
   ])('%s: %s changes nothing', async (_which, button, change) => {
@@ -155,8 +156,19 @@ describe('on an older list', () => {
     expect(phone.toasts).toEqual([]);
   });
 
-  test('skipping the rest leaves alone what was done or given away, and reports what it skipped', async () => {
-    const [done, given, running, stopped, paid, helped] = [
+  test('of two who work on a job, the first one’s start counts', async () => {
+    const id = await book({ assigned_to: office.id, helper_id: crew.id });
+    const run = await open();
+    await phone.elsewhere(id, { started_at: NINE });
+    run.tap(id, 'onStart');
+    await until(() => expect(run.job(id)).toMatchObject({ started_at: NINE }));
+    expect(await phone.read(id)).toMatchObject({ started_at: NINE });
+    expect(phone.toasts).toEqual([]);
+  });
+
+  test('skipping the rest leaves alone what was done, moved or given away, and reports what it skipped', async () => {
+    const [done, given, moved, running, stopped, paid, helped] = [
+      await book(),
       await book(),
       await book(),
       await book({ started_at: NINE }),
@@ -167,12 +179,16 @@ describe('on an older list', () => {
     const run = await open();
     await phone.elsewhere(done, { status: 'completed', completed_at: NINE });
     await phone.elsewhere(given, { assigned_to: office.id });
+    await phone.elsewhere(moved, { scheduled_date: '2025-04-10' });
     run.actions.skipRemaining('  Flooded ');
     await until(() => expect(notices()).toEqual(['Cora skipped 3 remaining jobs: Reason: Flooded']));
 
     const skipped = { status: 'skipped', skip_reason: 'Flooded' };
-    expect(await Promise.all([done, given, running, stopped, paid, helped].map(phone.read))).toMatchObject([
+    expect(
+      await Promise.all([done, given, moved, running, stopped, paid, helped].map(phone.read)),
+    ).toMatchObject([
       { status: 'completed', completed_at: NINE },
+      { status: 'pending' },
       { status: 'pending' },
       { ...skipped, completed_at: NOW },
       { ...skipped, completed_at: NINE_TWENTY },

@@ -4,7 +4,7 @@ import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { runsOnAfterUndo, workEndedAt } from '@/jobs/workEnd';
 import type { Narrow } from '@/jobs/writes/writeData';
-import { skipPatch } from '@/run/home/actions/skip';
+import { skipChange } from '@/run/home/actions/skip';
 import { changeJob } from '@/run/home/actions/taps';
 import type { JobPatch } from '@/run/home/actions/types';
 import { announceUpNext } from '@/run/home/upNext/notice';
@@ -65,6 +65,6 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
 export async function skipJob(run: CrewRun, id: string, reason: string): Promise<void> {
   const job = run.store.findJob(id);
   if (!job) return;
-  if ((await changeJob(run, { id, patch: skipPatch(job, reason) })) !== 'sent') return;
+  if ((await changeJob(run, skipChange(job, reason))) !== 'sent') return;
   tellOwner({ titleKey: 'crew.skippedJobNotifTitle', body: `${job.clientName} — ${reason}` });
 }

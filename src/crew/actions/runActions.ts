@@ -6,7 +6,7 @@ import { cacheRows } from '@/jobs/writes/phoneCopy';
 import type { JobChange } from '@/jobs/writes/types';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { writeJobsAtOnce } from '@/jobs/writes/writeJob';
-import { skipPatch } from '@/run/home/actions/skip';
+import { skipChange } from '@/run/home/actions/skip';
 import { showChanges } from '@/run/home/actions/taps';
 import type { RunChange } from '@/run/home/actions/types';
 import { ownedOrHelping } from '../ownedOrHelping';
@@ -41,10 +41,7 @@ async function changeJobs(run: CrewRun, changes: RunChange[], sendAll: SendAll):
 export async function skipRemaining(run: CrewRun, typed: string): Promise<void> {
   const reason = typed.trim() || 'Other';
   const now = new Date();
-  const changes = ownPending(run.store.get().jobs).map((job) => ({
-    id: job.id,
-    patch: skipPatch(job, reason, now),
-  }));
+  const changes = ownPending(run.store.get().jobs).map((job) => skipChange(job, reason, now));
   if (!changes.length) return;
   const count = await changeJobs(run, changes, sendSkips);
   if (!count || count === 'queued') return;
@@ -63,7 +60,8 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           'id',
           alike.map(({ id }) => id),
         )
-        .match({ user_id: businessId, assigned_to: userId, status: 'pending' })
+        // They are all of the shown day.
+        .match({ ...alike[0]!.seen, user_id: businessId, assigned_to: userId, status: 'pending' })
         .select(),
     );
   });

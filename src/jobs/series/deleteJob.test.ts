@@ -185,6 +185,11 @@ test('a visit of a season that bills can be skipped, not deleted', async () => {
   const plan = aSeasonalPlan({ client_id: client.id });
   await backend.insert('seasonal_plans', [plan]);
   const job = await book({ client_id: client.id, seasonal_plan_id: plan.id });
+  // Somebody has moved it since.
+  expect(await remove({ ...job, scheduled_date: day(1) }, 0)).toEqual({
+    isGone: false,
+    events: [expect.stringMatching('^Error: This visit can')],
+  });
   expect(await remove(job, 0)).toEqual({
     isGone: false,
     events: [expect.stringMatching('Visit skipped. It still counts'), 'skipped', 'refreshed'],

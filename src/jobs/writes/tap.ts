@@ -1,4 +1,5 @@
 import { type CachedJob, getCachedJobs, replacing } from '@/core/offline/caches';
+import { holds } from '@/core/offline/compare';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { CLOSED_STATUSES, isOneOf } from '@/core/states';
 import { authoredBy, isSignedIn, signedInMember } from './member';
@@ -51,15 +52,16 @@ const isKept = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
 
 /**
  * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
- * at the tap, is not started, or closed a second time.
+ * at the tap, is not started, or closed a second time. Nor is one changed that is no longer as it was seen.
  */
 export async function keepForLater(tap: Tap): Promise<Written> {
   const { change, member, wasSent, writtenAt } = tap;
-  const { id, patch, known, whilePending, reanchor, moveGuard, timerGuard } = change;
-  if (whilePending || closesJob(change)) {
+  const { id, patch, known, seen, whilePending, reanchor, moveGuard, timerGuard } = change;
+  if (seen || whilePending || closesJob(change)) {
     const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
-    if (job?.archived) return 'refused';
-    if (job && isOneOf(CLOSED_STATUSES, job.status) && (await isKept(job))) {
+    if (job?.archived || (job && seen && !holds(job, seen))) return 'refused';
+    const needsOpen = whilePending || closesJob(change);
+    if (job && needsOpen && isOneOf(CLOSED_STATUSES, job.status) && (await isKept(job))) {
       return job.status === patch.status ? 'sent' : 'refused';
     }
   }

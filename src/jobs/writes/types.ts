@@ -1,3 +1,4 @@
+import type { Row } from '@/core/database';
 import type { CachedJob } from '@/core/offline/caches';
 import type { MoveGuard, TimerGuard } from '@/core/offline/queue';
 import type { JobUpdate } from '../job';
@@ -8,6 +9,8 @@ export interface JobChange<Patch = JobUpdate> {
   patch: Patch;
   /** The `updated_at` of the job as the member saw it. Without it, the phone's copy tells. */
   known?: string | null;
+  /** What the job must still have, as the member saw it. Else the change is refused. */
+  seen?: Partial<Row<'jobs'>>;
   /** For a job that is still to be done. Else the change is refused. */
   whilePending?: boolean;
   /** How the series follows if the change is queued. After "sent" that is left to the caller. */

@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { where } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import { updateJobsWith } from '@/core/offline/jobsUpdate';
 import type { Sender } from '@/core/offline/sender';
@@ -16,33 +17,25 @@ export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobs
 /** Adds conditions to an update: `(update) => update.is('invoice_id', null)`. */
 export type Narrow = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;
 
-/** The update of one job, with the conditions that its status or timer step implies. */
+/** The update of one job, with the conditions that the change implies. */
 export function guardedUpdate(
   { client, businessId }: Sender,
-  { id, patch, whilePending, timerGuard }: JobChange,
+  { id, patch, seen, whilePending, timerGuard }: JobChange,
 ) {
-  const update = jobsUpdate(patch, client).eq('id', id).eq('user_id', businessId);
-  if (!timerGuard) {
-    // Whoever still has a deleted job on the screen is to hear of it, and not to drive there.
-    const live = update.eq('archived', false);
-    if (patch.status === 'completed') return live.notIn('status', CLOSED_STATUSES);
-    return whilePending || patch.status === 'skipped' ? live.eq('status', 'pending') : live;
+  // Whoever still has a deleted job on the screen is to hear of it, and not to drive there.
+  const key = { id, user_id: businessId, archived: false };
+  const update = where(jobsUpdate(patch, client), { ...key, ...seen });
+  if (timerGuard) {
+    return where(update, {
+      status: 'pending',
+      started_at: timerGuard.startedAt,
+      completed_at: timerGuard.running ? null : undefined,
+      scheduled_date: timerGuard.scheduledDate,
+      assigned_to: timerGuard.lead,
+    });
   }
-
-  const required = {
-    archived: false,
-    status: 'pending',
-    started_at: timerGuard.startedAt,
-    completed_at: timerGuard.running ? null : undefined,
-    scheduled_date: timerGuard.scheduledDate,
-    assigned_to: timerGuard.lead,
-  };
-  return Object.entries(required)
-    .filter(([, value]) => value !== undefined)
-    .reduce(
-      (guarded, [column, value]) => guarded.filter(column, value === null ? 'is' : 'eq', value),
-      update,
-    );
+  if (patch.status === 'completed') return update.notIn('status', CLOSED_STATUSES);
+  return whilePending || patch.status === 'skipped' ? update.eq('status', 'pending') : update;
 }
 
 /** How these jobs stand now. Those that can't be read are left out: the next load brings them. */

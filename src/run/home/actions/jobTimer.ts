@@ -1,5 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { workEndedAt } from '@/jobs/workEnd';
@@ -15,9 +17,16 @@ export async function startJob(run: Run, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const isStopped = job?.completed_at && isToDo(job);
   const patch: JobPatch = { started_at: new Date().toISOString(), ...(isStopped && { completed_at: null }) };
-  const starting = changeJob(run, { id, patch, whilePending: true }, { after: closing });
+  // Of two who work on the job, the first one's start counts.
+  const change = { id, patch, whilePending: true, seen: { started_at: job?.started_at } };
+  const starting = showAndWrite(run, change, { after: closing });
   const [written] = await Promise.all([starting, closing]);
-  if (written !== 'refused') logger.logEvent('job_started', { job_id: id, online: written === 'sent' });
+  if (written !== 'refused') {
+    return logger.logEvent('job_started', { job_id: id, online: written === 'sent' });
+  }
+  await run.reload();
+  const now = run.store.findJob(id);
+  if (!now || !isToDo(now) || !isBegun(now)) toastError(t('phase3.bookingChanged'));
 }
 
 /** The job stays pending: it is stopped, not done. */

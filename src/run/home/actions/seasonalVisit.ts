@@ -31,12 +31,12 @@ export function completeSeasonalOnline(
   return writeOnline(store, id, done, () => completeSeasonalVisit(id, getCachedBusinessId(), completed_at));
 }
 
-export async function skipSeasonal(store: DayStore, id: string, reason: string): Promise<void> {
+export async function skipSeasonal(store: DayStore, visit: ShownJob, reason: string): Promise<void> {
   const businessId = getCachedBusinessId();
   if (!businessId) return toastError(t('common.dbErrSessionNeedsRefresh'));
   const skipped = { status: 'skipped', skip_reason: reason } as const;
   try {
-    await writeOnline(store, id, skipped, () => skipSeasonalVisitOnline(id, businessId, reason));
+    await writeOnline(store, visit.id, skipped, () => skipSeasonalVisitOnline(visit, businessId, reason));
     toast(t('seasonals.visitSkippedToast'));
   } catch (failure) {
     toastError((!isOfflineFailure(failure) && messageOf(failure)) || t('common.connectionRetry'));
