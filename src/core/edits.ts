@@ -25,7 +25,13 @@ interface Edit<Name extends Table, Loaded> {
   /** From `changesOf`. */
   changes: Update<Name>;
   together?: Together<Name>[];
-  ms?: number;
+}
+
+/** How a row is written and read. */
+interface Road<Name extends Table, Saved> {
+  /** Undefined when there is no row with the expected columns that the member may change. */
+  write: (changes: Update<Name>, expected: Partial<Row<Name>>) => Promise<Saved | undefined>;
+  read: () => Promise<Row<Name> | null>;
 }
 
 /** Those of the columns that differ from what the form was filled with. */
@@ -42,10 +48,34 @@ export const changesOf = <Columns extends object>(columns: Columns, filled: obje
 export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Name>>>(
   table: Name,
   key: Partial<Row<Name>>,
-  { loaded, changes, together = [], ms }: Edit<Name, Loaded>,
+  { ms, ...edit }: Edit<Name, Loaded> & { ms?: number },
 ): Promise<Row<Name> | Loaded | null> {
   // The client's types can't follow a table that only the caller knows.
   const rows = () => (getClient() as SupabaseClient).from(table);
+  let refusal: unknown;
+  const saved = await saveEditBy<Name, Loaded, Row<Name>>(edit, {
+    write: (changes, expected) =>
+      dataOf(
+        where(rows().update(changes), { ...key, ...expected })
+          .select()
+          .single(),
+        ms,
+      ).catch((failure) => {
+        if (!isAnswer(failure) || failure.code !== 'PGRST116') throw failure;
+        refusal = failure;
+        return undefined;
+      }),
+    read: () => dataOf(where(rows().select(), key).maybeSingle(), ms),
+  });
+  if (saved === undefined) throw refusal;
+  return saved;
+}
+
+/** `saveEdit` for rows that are written in another way. Returns what `write` does. */
+export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<Name>>, Saved>(
+  { loaded, changes, together = [] }: Edit<Name, Loaded>,
+  { write, read }: Road<Name, Saved>,
+): Promise<Saved | Loaded | null | undefined> {
   const lost = unanswered.get(loaded);
   // That save may have arrived. So what the user has set back since is sent too.
   const left: Fields = { ...only(loaded, Object.keys(lost ?? {})), ...changes };
@@ -54,29 +84,27 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
   while (Object.keys(left).length) {
     const groups = together.filter(({ columns }) => columns.some((column) => column in left));
     const expected = versionOf(known, groups);
-    const update = where(rows().update(left), { ...key, ...expected });
-    try {
-      return await dataOf(update.select().single(), ms);
-    } catch (failure) {
+    const saved = await write(left as Update<Name>, expected as Partial<Row<Name>>).catch((failure) => {
       if (!isAnswer(failure)) unanswered.set(loaded, { ...lost, ...left });
-      if (!groups.length || !isNoRow(failure)) throw failure;
-      const stored: Fields | null = await dataOf(where(rows().select(), key).maybeSingle(), ms);
-      // It stands as expected: the member may read it, but not change it.
-      if (!stored || canonicalJson({ ...stored, ...expected }) === canonicalJson(stored)) throw failure;
+      throw failure;
+    });
+    if (saved !== undefined || !groups.length) return saved;
+    const stored: Fields | null = await read();
+    // It stands as expected: the member may read it, but not change it.
+    if (!stored || canonicalJson({ ...stored, ...expected }) === canonicalJson(stored)) return undefined;
 
-      for (const { columns, show } of groups) {
-        const mine = only({ ...loaded, ...changes }, columns);
-        const ours = [known, mine, { ...loaded, ...lost }];
-        if (ours.some((row) => holds(stored, only(row, columns)))) continue;
-        const choice = await choose(show({ ...stored, ...mine } as Row<Name>), show(stored as Row<Name>));
-        if (choice === 'back') return null;
-        if (choice === 'mine') Object.assign(left, mine);
-        else for (const column of columns) delete left[column];
-      }
-      known = stored;
+    for (const { columns, show } of groups) {
+      const mine = only({ ...loaded, ...changes }, columns);
+      const ours = [known, mine, { ...loaded, ...lost }];
+      if (ours.some((row) => holds(stored, only(row, columns)))) continue;
+      const choice = await choose(show({ ...stored, ...mine } as Row<Name>), show(stored as Row<Name>));
+      if (choice === 'back') return null;
+      if (choice === 'mine') Object.assign(left, mine);
+      else for (const column of columns) delete left[column];
     }
+    known = stored;
   }
-  return known as Row<Name> | Loaded;
+  return known as Loaded;
 }
 
 async function choose(mine: string, stored: string): Promise<'mine' | 'stored' | 'back'> {
@@ -91,7 +119,6 @@ async function choose(mine: string, stored: string): Promise<'mine' | 'stored' |
 const unanswered = new WeakMap<object, Fields>();
 
 const isAnswer = (failure: unknown): failure is DataError => failure instanceof DataError && !!failure.code;
-const isNoRow = (failure: unknown) => isAnswer(failure) && failure.code === 'PGRST116';
 
 /** What tells the backend whether the columns still stand as known. */
 function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[] }[]): Fields {

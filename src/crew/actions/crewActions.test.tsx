@@ -166,6 +166,22 @@ describe('on an older list', () => {
     expect(phone.toasts).toEqual([]);
   });
 
+  test.each([
+    ['mine', 0, 'Bins go out'],
+    ['a colleague’s', 1, 'Key under the pot'],
+  ])('of two notes the member keeps %s', async (_whose, choice, notes) => {
+    const id = await book();
+    const run = await open();
+    await phone.elsewhere(id, { notes: 'Key under the pot' });
+    const ask = vi.fn(async () => choice);
+    __registerDialogHost(ask);
+    run.tap(id, 'onNotesChange', 'Bins go out');
+    await until(() => expect(ask).toHaveBeenCalledOnce());
+    await until(async () => expect(await phone.read(id)).toMatchObject({ notes }));
+    await until(() => expect(run.job(id)).toMatchObject({ notes }));
+    expect(phone.toasts).toEqual([]);
+  });
+
   test('skipping the rest leaves alone what was done, moved or given away, and reports what it skipped', async () => {
     const [done, given, moved, running, stopped, paid, helped] = [
       await book(),

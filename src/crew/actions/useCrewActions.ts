@@ -11,7 +11,7 @@ import {
   startJob,
   stopJob,
 } from '@/run/home/actions/jobTimer';
-import { changeJob } from '@/run/home/actions/taps';
+import { changeNote } from '@/run/home/actions/taps';
 import { toastFailure } from '@/run/home/cards/toastFailure';
 import type { TimerStep } from '@/timer/steps';
 import type { CrewJobRow } from '../run/crewJob';
@@ -87,7 +87,7 @@ function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip:
     onCompleteDone: tap(() => markDone(id)),
     onUncomplete: tap(() => restoreJob(run, id)),
     onSkip: tap((reason: string) => skipJob(run, id, reason)),
-    onNotesChange: tap((notes: string) => changeJob(run, { id, patch: { notes } })),
+    onNotesChange: tap((notes: string, before: string) => changeNote(run, id, notes, before)),
     onTimeOverride() {
       const job = store.findJob(id);
       if (job) openSheet({ name: 'times', job });

@@ -52,6 +52,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
     setFailure('');
     try {
       const written = await saveCrewEdit(job, edit);
+      if (written === 'left') return;
       onUpdate();
       if (written === 'refused') return fail(t('phase3.bookingChanged'));
       if (written === 'queued') toast(t('alerts.savedOfflineSync'));

@@ -2,7 +2,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { JobRow } from '@/jobs/job';
 import type { Written } from '@/jobs/writes/types';
-import { writeJob } from '@/jobs/writes/writeJob';
+import { writeEdit } from '@/jobs/writes/writeEdit';
 import { ownedOrHelping } from '../ownedOrHelping';
 
 const SAVE_MS = 10_000;
@@ -35,7 +35,8 @@ function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
   };
 }
 
-export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<Written> {
+/** "left": somebody else has changed the note since, and the member goes back to their own. */
+export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<Written | 'left'> {
   const userId = getCachedUserId();
   if (!userId || !getCachedBusinessId()) throw new Error('No user found');
   const patch = {
@@ -44,8 +45,10 @@ export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<Written
     edit_reason: t('dayClosure.editReasonCrewEdit'),
     edited_at: new Date().toISOString(),
   };
-  return writeJob(
+  const { written } = await writeEdit(
+    job,
     { id: job.id, patch, known: job.updated_at },
     { ms: SAVE_MS, onlyIf: (update) => update.or(ownedOrHelping(userId)) },
   );
+  return written;
 }

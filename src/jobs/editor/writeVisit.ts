@@ -14,9 +14,10 @@ import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
 import type { JobChange } from '../writes/types';
 import type { Narrow } from '../writes/writeData';
-import { queueJobChange, writeJob } from '../writes/writeJob';
+import { writeEdit } from '../writes/writeEdit';
+import { queueJobChange } from '../writes/writeJob';
 import { clientIdOf, type Editing, toJob } from './edit';
-import { changedLines, type Changes, needsOpenJob } from './visitUpdate';
+import { changedLines, type Changes, changesIn, needsOpenJob, visitUpdate } from './visitUpdate';
 
 // Each request has a second try of its own with a refreshed session, so that none is made again that has
 // gone through.
@@ -151,11 +152,21 @@ const whileAllowed =
 async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
   if (!Object.keys(columns).length) return 'saved';
   const change = changeOf(save, columns);
-  const written = await writeJob(change, { onlyIf: whileAllowed(columns) });
+  const { written, patch } = await writeEdit(save.editing.job, change, { onlyIf: whileAllowed(columns) });
+  if (written === 'left') throw new Refusal({});
   if (written === 'refused') throw new Refusal(t('phase3.bookingChanged'));
+  if ('price' in columns && !('price' in patch)) leaveWork(save);
   if (written === 'sent') return 'saved';
   tellKept(!!change.reanchor);
   return 'queued';
+}
+
+/** What the user has left as somebody else made it isn't for the later visits either. */
+function leaveWork(save: Save): void {
+  const { edit, opened } = save.editing;
+  save.editing = { ...save.editing, edit: { ...edit, lines: opened.lines } };
+  save.changes = changesIn(save.editing);
+  save.update = visitUpdate(save.editing, save.changes, save.isForAll);
 }
 
 const tellKept = (hasSeries: boolean): void =>

@@ -87,7 +87,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
         visible={shown === 'note'}
         initialValue={notes}
         clientName={name}
-        onSave={(text) => text !== notes && onNotesChange?.(text)}
+        onSave={(text, before) => text !== before && onNotesChange?.(text, before)}
         onClose={hide}
       />
     </>

@@ -274,7 +274,7 @@ describe('options', () => {
       type(text);
       press(/^save/i);
     }
-    expect(calls).toEqual(['note Gate 5528']);
+    expect(calls).toEqual(['note Gate 5528 Gate 4417']);
   });
 
   test('a typed lock outlasts a reload of the run, and the host hears of it once it is saved', async () => {

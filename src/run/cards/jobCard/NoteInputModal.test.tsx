@@ -36,4 +36,8 @@ test('what was typed before a cancel does not come back, and a changed note is s
   expect(field().value).toBe('Side gate');
   rerender(sheet(true, 'Back gate'));
   expect(field().value).toBe('Back gate');
+  type('Back gate, dog');
+  rerender(sheet(true, 'Key under the pot'));
+  fireEvent.click(screen.getByRole('button', { name: 'SAVE' }));
+  expect(onSave).toHaveBeenCalledWith('Back gate, dog', 'Back gate');
 });

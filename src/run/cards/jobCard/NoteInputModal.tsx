@@ -13,8 +13,8 @@ import { ModalLayer } from '@/platform/layers';
 interface Props {
   visible: boolean;
   initialValue: string;
-  /** Hears the text as it was typed, changed or not. */
-  onSave: (text: string) => void;
+  /** Hears the text as it was typed, changed or not, and as it was when the sheet opened. */
+  onSave: (text: string, before: string) => void;
   onClose: () => void;
   clientName?: string | null;
 }
@@ -24,16 +24,18 @@ export function NoteInputModal({ visible, initialValue, onSave, onClose, clientN
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
-  const [form, setForm] = useState({ visible, initialValue, text: initialValue });
-  if (form.visible !== visible || form.initialValue !== initialValue) {
-    setForm({ visible, initialValue, text: visible ? initialValue : form.text });
+  const [form, setForm] = useState({ visible, before: initialValue, text: initialValue });
+  // A colleague's note that is loaded meanwhile must not take away what the user has typed.
+  const isOutdated = form.before !== initialValue && form.text === form.before;
+  if (form.visible !== visible || isOutdated) {
+    setForm({ visible, before: initialValue, text: visible ? initialValue : form.text });
   }
   const title = clientName
     ? t('jobCard.jobNoteTitleWithClient', { name: clientName })
     : t('jobCard.jobNoteTitle');
 
   function save(): void {
-    onSave(form.text);
+    onSave(form.text, form.before);
     onClose();
   }
 

@@ -38,7 +38,7 @@ export interface JobCardCallbacks {
   onCompleteCharge?: () => Promise<unknown>;
   /** With one of `SKIP_REASONS`. */
   onSkip?: (reason: string) => void;
-  onNotesChange?: (notes: string) => void;
+  onNotesChange?: (notes: string, before: string) => void;
   onEdit?: () => void;
   onReschedule?: () => void;
   /** The card has saved a lock: the run's times are out of date. */

@@ -3,6 +3,7 @@ import { t } from '@/i18n/messages';
 import type { ShownChange } from '@/jobs/writes/shownChanges';
 import type { Written } from '@/jobs/writes/types';
 import type { Narrow } from '@/jobs/writes/writeData';
+import { writeEdit } from '@/jobs/writes/writeEdit';
 import { writeJob } from '@/jobs/writes/writeJob';
 import type { Run, RunChange } from './types';
 
@@ -39,9 +40,32 @@ export async function showAndWrite(
 /** `showAndWrite` that tells the user of a refusal. */
 export async function changeJob(run: Run, change: RunChange, options?: TapOptions): Promise<Written> {
   const written = await showAndWrite(run, change, options);
-  if (written === 'refused') {
-    toastError(t('phase3.bookingChanged'));
-    void run.reload();
-  }
+  if (written === 'refused') tellOfRefusal(run);
   return written;
+}
+
+function tellOfRefusal(run: Run): void {
+  toastError(t('phase3.bookingChanged'));
+  void run.reload();
+}
+
+/** `before` is the note as the user began to change it. They choose when somebody else has changed it since. */
+export async function changeNote(
+  run: Run,
+  id: string,
+  notes: string,
+  before = run.store.findJob(id)?.notes,
+): Promise<void> {
+  const change = { id, patch: { notes } };
+  const shown = showChanges(run.store, [change]);
+  const options = { onlyIf: run.onlyIf, keepsAnyFailure: true };
+  try {
+    const { written, patch } = await writeEdit({ notes: before || null }, change, options);
+    if ('notes' in patch) return;
+    shown.withdraw();
+    if (written === 'refused') tellOfRefusal(run);
+    else void run.reload();
+  } finally {
+    shown.settle();
+  }
 }

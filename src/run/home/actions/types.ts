@@ -51,7 +51,6 @@ export type Completion = { outcome: 'sent' | 'queued' | 'stopped'; seasonal?: Se
 export interface HomeActions {
   /** Takes the day's jobs in their new order. */
   persistOrder: (jobs: HomeJob[]) => Promise<void>;
-  onDragEnd: (drag: { data: HomeJob[] }) => Promise<void>;
   /** `onDone` is called unless the outcome is "stopped"; a season's visit hands it the backend's reply. */
   markComplete: (
     id: string,
@@ -60,7 +59,8 @@ export interface HomeActions {
   ) => Promise<Completion>;
   markAllComplete: (ids: string[]) => Promise<void>;
   skipJob: (id: string, reason: string) => Promise<void>;
-  updateJobNotes: (id: string, notes: string) => Promise<void>;
+  /** `before` is the note as the user began to change it. */
+  updateJobNotes: (id: string, notes: string, before?: string) => Promise<void>;
   startJob: (id: string) => Promise<void>;
   stopJob: (id: string) => Promise<void>;
   applyTimerStep: (step: TimerStep) => Promise<void>;

@@ -14,7 +14,7 @@ import {
 import type { OrderSaver } from './orderSaver';
 import { completeSeasonal } from './seasonalVisit';
 import { skipJob } from './skip';
-import { changeJob } from './taps';
+import { changeNote } from './taps';
 import type { HomeActions, HomeDay } from './types';
 
 interface Params {
@@ -28,11 +28,12 @@ export function useHomeDataActions({ store, reload, orders }: Params): HomeActio
     const home: HomeDay = { store, reload, completeSeasonal: (job) => completeSeasonal(store, job) };
     return {
       persistOrder: orders.persistOrder,
-      onDragEnd: ({ data }) => orders.persistOrder(data),
       markComplete: createMarkComplete(home),
       markAllComplete: (ids) => markAllComplete(home, ids),
       skipJob: (id, reason) => skipJob(home, id, reason),
-      updateJobNotes: (id, notes) => updateJobNotes(home, id, notes),
+      updateJobNotes: (id, notes, before) =>
+        // It never fails, but a note that the phone can't keep must not pass for saved.
+        changeNote(home, id, notes, before).catch(() => toastError(t('common.offlineSaveFailed'))),
       startJob: (id) => startJob(home, id),
       stopJob: (id) => stopJob(home, id),
       applyTimerStep: (step) => applyTimerStep(home, step),
@@ -44,9 +45,4 @@ export function useHomeDataActions({ store, reload, orders }: Params): HomeActio
       },
     };
   }, [store, reload, orders]);
-}
-
-/** It never fails, but a note that the phone can't keep must not pass for saved. */
-async function updateJobNotes(home: HomeDay, id: string, notes: string): Promise<void> {
-  await changeJob(home, { id, patch: { notes } }).catch(() => toastError(t('common.offlineSaveFailed')));
 }

@@ -63,7 +63,7 @@ export function jobCardCallbacks(current: CurrentHome, job: HomeJob, canCharge: 
     onCompleteCharge: canCharge ? () => current().completion.completeAndCharge(job) : undefined,
     onFinishQuote: quoteId ? tap((home) => home.completion.finishQuote(quoteId)) : undefined,
     onSkip: tap((home, reason: string) => skip(home, job, reason)),
-    onNotesChange: tap((home, notes: string) => home.data.updateJobNotes(id, notes)),
+    onNotesChange: tap((home, notes: string, before: string) => home.data.updateJobNotes(id, notes, before)),
     onStart: tap((home) => home.startWithTimeTip(id)),
     onStop: tap((home) => home.data.stopJob(id)),
     onTimeOverride: tap((home) => home.reviewTimes(job)),

@@ -1,0 +1,60 @@
+import type { Row } from '@/core/database';
+import { saveEditBy, type Together } from '@/core/edits';
+import { amountText } from '@/core/money';
+import { getCachedJobs } from '@/core/offline/caches';
+import { holds } from '@/core/offline/compare';
+import { jobToLineItems } from '../../../supabase/functions/_shared/invoices/lineItems';
+import type { JobUpdate } from '../job';
+import type { JobChange, Written } from './types';
+import { readJobRows } from './writeData';
+import { writeJob, type WriteOptions } from './writeJob';
+
+/** Members add to it, each something else. */
+const NOTES: Together<'jobs'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
+const WORK: Together<'jobs'> = {
+  columns: ['price', 'extra_items', 'unit_line_items', 'recurring_items'],
+  show: (job) =>
+    jobToLineItems(job)
+      .map(({ description, amount }) => `${description} ${amountText(amount)}`)
+      .join(', '),
+};
+
+type Shown = Partial<Row<'jobs'>>;
+
+/**
+ * `writeJob` for what a member has typed over the job as it was shown. Where others have changed the same since, the
+ * member chooses. Returns what of the patch was written too. "left": they go back to what they have typed.
+ */
+export async function writeEdit(
+  shown: { [Column in keyof Shown]?: unknown },
+  { patch, ...change }: JobChange,
+  options?: WriteOptions,
+): Promise<{ written: Written | 'left'; patch: JobUpdate }> {
+  let sent: JobUpdate = {};
+  const edit = {
+    loaded: await withOwnVersion(change.id, shown as Shown),
+    changes: patch,
+    together: [NOTES, WORK],
+  };
+  const saved = await saveEditBy<'jobs', Shown, Written>(edit, {
+    async write(columns, seen) {
+      sent = { ...columns };
+      const known = seen.updated_at ?? change.known;
+      const written = await writeJob({ ...change, patch: sent, known, seen }, options);
+      return written === 'refused' ? undefined : written;
+    },
+    read: async () => (await readJobRows([change.id]))[0] ?? null,
+  });
+  if (typeof saved === 'string') return { written: saved, patch: sent };
+  if (saved) return { written: 'sent', patch: {} };
+  return { written: saved === null ? 'left' : 'refused', patch: {} };
+}
+
+/** Other changes, such as the member's own Start, may have made a new version of a job that still has what is shown. */
+async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
+  const columns = [...NOTES.columns, ...WORK.columns].filter((column) => job[column] !== undefined);
+  const shown: Shown = Object.fromEntries(columns.map((column) => [column, job[column]]));
+  if (!job.updated_at) return shown;
+  const copy = (await getCachedJobs()).find((cached) => cached.id === id);
+  return { ...shown, updated_at: copy && holds(copy, shown) ? copy.updated_at : job.updated_at };
+}
