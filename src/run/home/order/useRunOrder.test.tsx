@@ -93,7 +93,7 @@ test('who sorts an older list leaves alone what others have sorted since', async
 
 test('a lock that is refused leaves the order as it was', async () => {
   const { result, swap, storedOrder } = await ownersRun();
-  backend.faults.next(JOB_WRITE, { status: 403 });
+  backend.faults.next(JOB_WRITE, { status: 403, body: { code: '42501' } });
   await act(() => swap('10:00'));
   expect(await storedOrder()).toBe('abcd');
   expect(result.current.toasts.toastMessage).toBeNull();
