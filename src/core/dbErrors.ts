@@ -125,6 +125,10 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/network|fetch|timed? ?out|aborted|load failed|internet connection/i, 'common.dbErrNoConnection'],
 ];
 
+/** Whether a clock-in was refused as the phone's date is that of a day to come. */
+export const isPhoneDateAhead = (failure: unknown): boolean =>
+  messageOf(failure) === 'hours_phone_date_ahead';
+
 /** Puts a failure of the backend into words for the user. What no wording knows is shown as it came. */
 export function humanizeDbError(failure: unknown, fallback = t('common.dbErrFallbackGeneric')): string {
   const cause = causeOf(failure);

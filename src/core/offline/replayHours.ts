@@ -1,5 +1,7 @@
-import { isMissingFunctionError } from '@/core/dbErrors';
+import { isMissingFunctionError, isPhoneDateAhead } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
 import { isDuplicateKey } from '@/core/net';
+import { t } from '@/i18n/messages';
 import { getLocalTimeEntryDay } from './caches';
 import type { QueuedAction } from './queue';
 import type { Sender } from './sender';
@@ -17,7 +19,10 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
   const isGuess = payload.auto_clock_out === true;
 
   if (op === 'CREATE') {
-    const wasThere = await insertEntry(sender, payload);
+    const wasThere = await insertEntry(sender, payload).catch((failure) => {
+      if (isPhoneDateAhead(failure) && !action.attempts) toastError(t('crew.phoneDateAhead'));
+      throw failure;
+    });
     if (wasThere) await beginNoLater(sender, payload);
     if (!wasThere || !clockOut) return;
     if (!isDay(payload.scheduled_date)) throw new Error('clock_out_shift_missing');

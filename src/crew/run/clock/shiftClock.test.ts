@@ -121,13 +121,20 @@ test('a phone that can keep nothing more says so, and shows the shift as it was'
   expect(phone.toasts).toHaveLength(2);
 });
 
-test('a clock-in on a day that is yet to come is refused at once', async () => {
-  const run = await phone.open();
-  backend.faults.next(CLOCK_IN, { status: 400, body: { code: '22023', message: 'hours_phone_date_ahead' } });
-  await run.clock.clockIn(MONDAY);
-  expect([run.store.get().entry, await getQueue()]).toEqual([null, []]);
-  expect(phone.toasts).toEqual([expect.stringMatching(/^Your phone's date is wrong/)]);
-});
+test.each(['at once', 'after a weak signal'])(
+  'a clock-in on a day yet to come is refused in words %s',
+  async (when) => {
+    const run = await phone.open();
+    if (when !== 'at once') backend.faults.next(CLOCK_IN, 'cut');
+    const refusal = { code: '22023', message: 'hours_phone_date_ahead' };
+    backend.faults.next(CLOCK_IN, { status: 400, body: refusal }, { times: 3 });
+    await run.clock.clockIn(MONDAY);
+    for (let i = 0; i < 3; i++) await syncOfflineActions();
+    await run.fetchData();
+    expect(run.store.get().entry).toBeNull();
+    expect(phone.toasts).toEqual([expect.stringMatching(/^Your phone's date is wrong/)]);
+  },
+);
 
 test('a shift can be ended while its beginning is still on the way', async () => {
   const run = await phone.open();

@@ -1,6 +1,7 @@
 import { getClientRevision } from '@/core/backend/state';
+import { isPhoneDateAhead } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
-import { generateLocalUuid, messageOf } from '@/core/net';
+import { generateLocalUuid } from '@/core/net';
 import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
 import { isOnShift, isShiftOpen } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
@@ -53,7 +54,7 @@ export function createShiftClock(store: CrewStore) {
       if (!isCurrent()) return null;
       let refusal: string | undefined;
       const sent = await send().catch((failure) => {
-        if (/hours_phone_date_ahead/.test(messageOf(failure))) refusal = t('crew.phoneDateAhead');
+        if (isPhoneDateAhead(failure)) refusal = t('crew.phoneDateAhead');
         return null;
       });
       if (!isCurrent()) return null;
