@@ -1,10 +1,11 @@
 import { Temporal } from 'temporal-polyfill';
+import { isUnsetTzid } from '../../supabase/functions/_shared/zone';
 import { getCachedTzid } from './identity';
 
 // Days are texts such as "2025-04-10", times of day such as "07:30". The business has its own zone, which
-// need not be the phone's. A business that has not set one is in "Etc/UTC", which counts as none.
+// need not be the phone's.
 
-export const zoneOrNone = (zone?: string | null) => (zone && zone !== 'Etc/UTC' ? zone : undefined);
+export const zoneOrNone = (zone?: string | null) => (isUnsetTzid(zone) ? undefined : zone!);
 
 const deviceZone = (): string | undefined => Intl.DateTimeFormat().resolvedOptions().timeZone;
 

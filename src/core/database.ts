@@ -2900,6 +2900,10 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: number | null;
       };
+      unbilled_count: {
+        Args: { p_business_id: string | null; p_job_ids: string[] | null };
+        Returns: number | null;
+      };
       unconsume_prepaid_visit: {
         Args: { p_job_id: string | null; p_user_id: string | null };
         Returns: Json | null;

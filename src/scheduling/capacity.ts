@@ -1,7 +1,10 @@
 import { Colors } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 
-/** Working minutes by weekday, 0 being Sunday. A weekday that is missing has 400; with 0 nobody works. */
+/** Of a weekday for which the business has set no other length */
+export const USUAL_DAY_MINUTES = 400;
+
+/** Working minutes by weekday, 0 being Sunday. A weekday that is missing has the usual ones; with 0 nobody works. */
 export type CapacityMap = Readonly<Partial<Record<number, number>>>;
 
 /** How full a day is. */
@@ -15,9 +18,9 @@ export interface DayCapacity {
 }
 
 export const getMaxMinutesForDay = (capacity: CapacityMap | null | undefined, weekday: number): number =>
-  capacity?.[weekday] ?? 400;
+  capacity?.[weekday] ?? USUAL_DAY_MINUTES;
 
-export function getDayCapacity(bookedMinutes: number, maxMinutes = 400): DayCapacity {
+export function getDayCapacity(bookedMinutes: number, maxMinutes = USUAL_DAY_MINUTES): DayCapacity {
   const [phrase, color] = fillLevel(bookedMinutes, maxMinutes);
   const remainingMinutes = Math.max(maxMinutes - bookedMinutes, 0);
   return { bookedMinutes, maxMinutes, remainingMinutes, phrase: t(phrase), color: Colors[color] };

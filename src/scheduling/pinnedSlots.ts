@@ -1,3 +1,4 @@
+import { USUAL_DAY_MINUTES } from './capacity';
 import { minutesToTimeStr, timeStrToMinutes } from './clock';
 import { isProtectedWork, readStop, type RunEntry } from './runStops';
 import { type RunDiagnostic, type TimedStop, timeStops, windowText } from './runTimes';
@@ -28,7 +29,7 @@ export function anchoredInsertionOptions(
   job: NewJob,
   dayStart?: string | null,
   home?: MaybePlaced | null,
-  maxMinutes = 400,
+  maxMinutes = USUAL_DAY_MINUTES,
   date?: string | null,
   tzid?: string | null,
   anchorTime?: string | null,

@@ -1,5 +1,6 @@
 import type { MapPoint } from './mapPoint';
 import { t } from '@/i18n/messages';
+import { USUAL_DAY_MINUTES } from './capacity';
 import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
@@ -31,7 +32,7 @@ export function buildQuickAddSlotOptions(
   date: string,
   dayStart: string | null = DEFAULT_DAY_START,
   home?: MaybePlaced | null,
-  maxMinutes = 400,
+  maxMinutes = USUAL_DAY_MINUTES,
   tzid?: string | null,
   fixedStartTime = job.fixed_start_time,
 ): SlotOption[] {
@@ -109,7 +110,7 @@ export function buildSlotOptions(
   dayStart: string | null = DEFAULT_DAY_START,
   anchorTime?: string | null,
   home?: MaybePlaced | null,
-  maxMinutes = 400,
+  maxMinutes = USUAL_DAY_MINUTES,
 ): SlotOption[] {
   const run = inRunOrder(dayJobs);
   if (hasLockedTime(run, job))
@@ -125,7 +126,7 @@ const quickAddInsertionOptions = (
   job: NewJob,
   dayStart?: string | null,
   home?: MaybePlaced | null,
-  maxMinutes = 400,
+  maxMinutes = USUAL_DAY_MINUTES,
 ): SlotOption[] =>
   isPlaced(job)
     ? buildSlotOptions(run, job, dayStart, null, home, maxMinutes)

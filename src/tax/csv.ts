@@ -1,6 +1,6 @@
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
 import { embeddedRow } from '@/core/embedded';
-import { readAmount } from '@/core/money';
+import { readAmount, round2Money } from '@/core/money';
 import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
 import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
@@ -112,7 +112,7 @@ export function textCell(text: string | null): string {
 }
 
 /** `+ 0` makes a plain 0 of what would be written as "-0.00". */
-const amountCell = (amount: number): string => (Number(amount.toFixed(2)) + 0).toFixed(2);
+const amountCell = (amount: number): string => (round2Money(amount) + 0).toFixed(2);
 
 /** The business's day of a moment; a day stays as it is. */
 export function dayCell(value: string | null): string {

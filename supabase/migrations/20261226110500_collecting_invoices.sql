@@ -144,6 +144,14 @@ create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns seto
   select * from public.jobs job where id = any (p_job_ids) and user_id = p_business_id and private.is_to_invoice(job)
 $$;
 
+/** How many of the jobs are still to be invoiced, or to be done again: somebody may have reopened or deleted them. */
+create function unbilled_count(p_business_id uuid, p_job_ids uuid[]) returns integer
+  language sql stable set search_path = '' as $$
+  select cardinality(p_job_ids) - count(*)::integer from public.jobs job
+    where id = any (p_job_ids) and user_id = p_business_id and status = 'completed' and not archived
+      and not private.is_to_invoice(job)
+$$;
+
 /**
  * Gives each job the invoice that was drafted for it, or a prepaid visit that covers it. A draft names its `job_id`,
  * the `job_version` by which it was written and the job's `price`. Answers the ids of the jobs taken. Left out are
@@ -260,6 +268,6 @@ select cron.schedule('collect-invoices', '* * * * *', $$
   where exists (select from public.invoices_to_collect work where private.is_free(work))
 $$);
 
-revoke execute on function billable_jobs, take_batch_jobs, claim_invoice_to_collect, end_collecting
+revoke execute on function billable_jobs, unbilled_count, take_batch_jobs, claim_invoice_to_collect, end_collecting
   from public, anon, authenticated;
-grant execute on function billable_jobs, take_batch_jobs, claim_invoice_to_collect, end_collecting to service_role;
+grant execute on function billable_jobs, unbilled_count, take_batch_jobs, claim_invoice_to_collect, end_collecting to service_role;

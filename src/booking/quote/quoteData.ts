@@ -5,7 +5,7 @@ import { dataOf, isDuplicateKey } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
-import { makeShareToken, withInvoiceNumber } from '../quoteNumbers';
+import { makeShareToken, withInvoiceNumber } from '@/invoicing/invoiceNumbers';
 
 type Tables = Database['public']['Tables'];
 

@@ -1,3 +1,4 @@
+import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
 import { compareNames, compareTexts } from '@/core/compareTexts';
 import { dateOptions, endsBefore, firstDate, type FirstDate } from './firstDate';
@@ -14,7 +15,6 @@ import type {
 import { lockedStart, Workload, type Visit } from './workload';
 
 const PLAN_WINDOW_DAYS = 56;
-const DEFAULT_DAY_MINUTES = 400;
 const DEFAULT_STEP_DAYS = 14;
 const RECHECK_PASSES = 5;
 // Both in minutes of the fullest day.
@@ -194,7 +194,7 @@ function costOf(visits: Visit[], load: Workload, book: FrequencyChangeBook): num
 
 function maxFor({ schedules }: FrequencyChangeBook, day: number): number {
   const schedule = schedules.find(({ dow }) => dow === weekdayOf(day));
-  if (!schedule) return DEFAULT_DAY_MINUTES;
+  if (!schedule) return USUAL_DAY_MINUTES;
   return schedule.active ? schedule.max_minutes : 0;
 }
 

@@ -1,3 +1,4 @@
+import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { getBusinessDateOffset, getIsoDateInTz, isoDayWeekday } from '@/core/businessDay';
 import { nameOfWeekday } from '@/i18n/dates';
 import { getDeviceTimezone } from '@/i18n/locale';
@@ -7,7 +8,7 @@ import { jobMinutes } from '@/scheduling/runStops';
 import { getDistanceKm, type MaybePlaced } from '@/scheduling/travel';
 import { type BookedJob, loadBookedBetween } from './moveData';
 import type { WorkdaySchedule } from './types';
-import { DEFAULT_DAY_MINUTES, scheduleOn } from './workdays';
+import { scheduleOn } from './workdays';
 
 const WINDOW_DAYS = 7;
 const DEFAULT_HOME = { lat: -16.92, lng: 145.77 };
@@ -85,7 +86,7 @@ function dayAsBooked<Placed>(
 ): RainPlanDay<Placed> {
   const isInactive = schedule?.is_active === false;
   // Unlike in pushing along, a working day whose length was left empty has no room.
-  const dayMinutes = schedule ? (schedule.max_minutes ?? 0) : DEFAULT_DAY_MINUTES;
+  const dayMinutes = schedule ? (schedule.max_minutes ?? 0) : USUAL_DAY_MINUTES;
   const existing = booked.filter((job) => job.scheduled_date === date);
   const bookedMinutes = existing.reduce((sum, job) => sum + jobMinutes(job.duration_minutes), 0);
   return {

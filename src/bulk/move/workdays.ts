@@ -6,10 +6,9 @@ import {
   zoneOrNone,
 } from '@/core/businessDay';
 import { getDeviceTimezone } from '@/i18n/locale';
+import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { loadWorkingWeek } from './moveData';
 import type { WorkdayCapacity, WorkdaySchedule } from './types';
-
-export const DEFAULT_DAY_MINUTES = 400;
 
 export const scheduleOn = (day: string, schedules: readonly WorkdaySchedule[]): WorkdaySchedule | undefined =>
   schedules.find(({ day_of_week }) => day_of_week === isoDayWeekday(day));
@@ -23,7 +22,7 @@ export async function loadCapacity(businessId: string): Promise<WorkdayCapacity>
     schedules,
     tzid,
     homePos: lat !== null && lng !== null ? { lat, lng } : undefined,
-    getCapacity: (day) => scheduleOn(day, schedules)?.max_minutes ?? DEFAULT_DAY_MINUTES,
+    getCapacity: (day) => scheduleOn(day, schedules)?.max_minutes ?? USUAL_DAY_MINUTES,
     isDayInactive: (day) => scheduleOn(day, schedules)?.is_active === false,
   };
 }

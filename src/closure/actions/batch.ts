@@ -42,11 +42,11 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
       reply = await send(ids);
     }
     if (reply.outcome === 'taken') {
-      sent += reply.queued - reply.unsent;
+      sent += ids.length - reply.unsent;
       unsent += reply.unsent;
     } else failures.push(reply);
   }
-  if (!failures.length) return { count: jobIds.length - unsent, notice: notSent() };
+  if (!failures.length) return { count: sent, notice: notSent() };
   const notice = sent
     ? (refusalIn(failures) ?? t('dayClosure.processingIssue', { queued: sent, total: jobIds.length }))
     : whyNothingWent(failures);

@@ -1,4 +1,4 @@
-import { makeShareToken, withInvoiceNumber } from '@/booking/quoteNumbers';
+import { makeShareToken, withInvoiceNumber } from '../invoiceNumbers';
 import { invoiceLockedEditMessage } from '@/core/dbErrors';
 import { changesOf, saveEdit } from '@/core/edits';
 import { logger } from '@/core/logging/logger';

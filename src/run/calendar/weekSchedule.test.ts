@@ -33,7 +33,7 @@ test('what is left of today has the times of the run: from its restart, or from 
     default_start_time: '08:00',
     home_lat: null,
     home_lng: null,
-    tzid: 'UTC',
+    tzid: 'Africa/Abidjan',
   };
   const hours = (restart: string | null) =>
     deriveWeekSchedule({ [MONDAY]: jobs }, profile, {}, { restart, team: new Map() })[MONDAY]!.map(

@@ -9,7 +9,8 @@ const MILEAGE_DEFAULT_TZ: Record<Country, string> = {
 };
 
 /** A profile starts in UTC, so that is nobody's choice. */
-const isUnsetTzid = (tzid?: string | null): boolean => ['', 'UTC', 'Etc/UTC'].includes(tzid?.trim() ?? '');
+export const isUnsetTzid = (tzid?: string | null): boolean =>
+  ['', 'UTC', 'Etc/UTC'].includes(tzid?.trim() ?? '');
 
 /** The business's zone, or its country's usual one when it has chosen none. */
 export function mileageTz(tzid?: string | null, country?: string | null): string | null {

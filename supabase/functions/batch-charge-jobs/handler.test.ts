@@ -112,7 +112,7 @@ test('what is over, free, or billed in another way is left alone', async () => {
   await backend.insert('jobs', others);
 
   const works = [...others, job, job, { id: randomUUID() }].map((work) => ({ job: work }));
-  expect(await batch(works)).toEqual(taken(1, others.length + 1));
+  expect(await batch(works)).toEqual(taken(1, others.length + 1, 4));
   expect((await now()).invoices).toHaveLength(1);
 });
 
@@ -178,7 +178,7 @@ test('the owner charges cards, and the office with the right; nobody reaches ano
     expect(await code('nobody', request)).toBe('not_signed_in');
   }
   const stranger = { forceInvoice: true, acknowledgeNoPaymentRail: true };
-  expect(await batch([work], stranger, 'stranger')).toEqual(taken(0, 1));
+  expect(await batch([work], stranger, 'stranger')).toEqual(taken(0, 1, 1));
   expect((await work.now()).invoices).toEqual([]);
   await allow(true);
   expect(await batch([work], charging, 'office')).toEqual(taken(1));

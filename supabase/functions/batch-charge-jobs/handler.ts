@@ -88,6 +88,7 @@ export const handler: Handler = async (request, env) => {
     if (taken.length === visits.length) break;
   }
   const skipped = p_job_ids.length - queued;
-  const left = (await billable().select('id').throwOnError()).data as unknown[];
-  return Response.json({ success: true, queued, skipped, unsent: left.length } satisfies BatchChargeAnswer);
+  const count = server.rpc('unbilled_count', { p_business_id: businessId, p_job_ids });
+  const unsent: number = (await count.throwOnError()).data;
+  return Response.json({ success: true, queued, skipped, unsent } satisfies BatchChargeAnswer);
 };

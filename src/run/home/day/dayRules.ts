@@ -3,6 +3,7 @@ import type { Database } from '@/core/database';
 import { toCents } from '@/core/money';
 import type { TeamMember } from '@/crew/teamDirectory';
 import type { ShownJob } from '@/jobs/cachedJobs';
+import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
 import type { HomeJob } from '../types';
@@ -12,7 +13,6 @@ type Tables = Database['public']['Tables'];
 const WINDOW_DAYS = 14;
 const LEFTOVER_DAYS = 6;
 const USUAL_GOAL = 500;
-const USUAL_CAPACITY_MINUTES = 400;
 
 /** The days that are loaded with a day, both included: so they can be seen without a network too. */
 export const windowAround = (day: string) => ({
@@ -105,5 +105,5 @@ export type DaySchedule = Pick<Tables['user_schedules']['Row'], 'day_of_week' | 
 
 export function capacityOn(day: string, schedules: DaySchedule[]): number {
   const schedule = schedules.find(({ day_of_week }) => day_of_week === isoDayWeekday(day));
-  return schedule?.max_minutes ?? USUAL_CAPACITY_MINUTES;
+  return schedule?.max_minutes ?? USUAL_DAY_MINUTES;
 }

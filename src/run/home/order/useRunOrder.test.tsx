@@ -43,7 +43,7 @@ async function ownersRun() {
       };
       return {
         ...scope,
-        ...useRunOrder({ ...scope, isToday: false, tzid: 'UTC', filter: owner } as HomeScope),
+        ...useRunOrder({ ...scope, isToday: false, tzid: 'Africa/Abidjan', filter: owner } as HomeScope),
       };
     },
     { initialProps: day },

@@ -13,8 +13,8 @@ export interface BatchChargeRequest {
 }
 
 /**
- * `queued` also counts the jobs that a prepaid visit covers, and the `unsent` ones, whose invoices stay drafts. A job
- * of an earlier batch is skipped.
+ * `queued` also counts the jobs that a prepaid visit covers. A job of an earlier batch is skipped. `unsent` are the jobs
+ * whose invoices stay drafts, and those that were reopened or deleted meanwhile.
  */
 export type BatchChargeAnswer =
   | { success: true; queued: number; skipped: number; unsent: number }

@@ -11,7 +11,7 @@ import {
   quoteMetaWithTerms,
   readQuoteTermsMeta,
   withInvoiceNumber,
-} from './quoteNumbers';
+} from './invoiceNumbers';
 
 const backend = freshBackend();
 offlinePhone(backend);
