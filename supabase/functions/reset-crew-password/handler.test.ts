@@ -27,9 +27,14 @@ const logIn = (crewUsername: string) =>
     password: newPassword,
   });
 
-test('a member signs in with the password that the owner has set', async () => {
+test('a member signs in with the password that the owner has set, and their lost phone hears no more', async () => {
+  await backend.regions.AU.db.query(`update profiles set push_token = 'ExponentPushToken[' || id || ']'`);
   expect(await reset('crew')).toEqual({ status: 200, answer: { success: true } });
   expect(await logIn('Cora Hedge')).toMatchObject({ email: people.crew.email });
+  const { rows } = await backend.regions.AU.db.query(
+    'select p.id from profiles p left join push_tokens on user_id = p.id where token is null',
+  );
+  expect(rows).toEqual([{ id: people.crew.id }]);
 });
 
 test('who deleted their account gets a new one', async () => {

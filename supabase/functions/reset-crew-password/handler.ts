@@ -13,7 +13,7 @@ import {
 
 const Body = z.object({ crewMemberId: z.guid(), newPassword: z.unknown() });
 
-/** Sets the password with which a member of the caller's team signs in. */
+/** Sets the password with which a member of the caller's team signs in, often as their phone is lost. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessId = await businessOfOwner(request, server);
@@ -27,6 +27,8 @@ export const handler: Handler = async (request, env) => {
   // They had deleted their account, and are back.
   if (error?.code === 'user_not_found') await addLogin(server, member.user_id, member.display_name, password);
   else refuseWeak(error);
+  // The lost phone would go on showing clients' names. A phone that they sign in on registers anew.
+  await server.from('profiles').update({ push_token: null }).eq('id', member.user_id).throwOnError();
   return Response.json({ success: true });
 };
 
