@@ -58,9 +58,24 @@ create function private.job_as_seen(job public.jobs, version timestamptz) return
 $$;
 
 /**
+ * Whether a crew member lost the job while it was for later than the next day. It can't be done by then, but its new day
+ * and its client would be theirs again with a "Done".
+ */
+create function private.was_taken_early(job public.jobs, version timestamptz) returns boolean
+  language sql stable set search_path = '' as $$
+  select job.user_id <> all (array(select private.staff_of()))
+    and (auth.uid() in (job.assigned_to, job.helper_id)) is not true
+    and not exists (
+      select from public.former_jobs
+      where job_id = job.id and updated_at >= version and auth.uid() in (assigned_to, helper_id)
+        and (scheduled_date > (created_at at time zone private.zone_of(user_id))::date + 1) is not true)
+$$;
+
+/**
  * The job with the work that the caller has done on it, going by that version. If it was moved since, or given to
  * somebody else, it goes back to its day and to who did it; the later visits of its series stay where they are. Null when
- * the job was closed or deleted since, when its new member has begun it, and when it wasn't the caller's.
+ * the job was closed or deleted since, when its new member has begun it, and when it wasn't the caller's or was taken
+ * from them long before its day.
  */
 create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
   returns public.jobs
@@ -73,7 +88,7 @@ declare
   begun_since timestamptz := nullif(job.started_at, seen.started_at);
   series public.jobs := json_populate_record(job, job.agreed);
 begin
-  if seen.id is null or job.archived or job.status <> 'pending'
+  if seen.id is null or private.was_taken_early(job, version) or job.archived or job.status <> 'pending'
     or is_handed_over and begun_since is not null
     or exists (select from public.former_jobs
       where job_id = job.id and updated_at >= version and status = 'completed') then

@@ -107,6 +107,16 @@ describe('a crew member completes a job as they last saw it', () => {
     expect(await finish(await booked({ assigned_to: omar }), { scheduled_date: day(3) })).toEqual([]);
   });
 
+  test.each<[string, number, Partial<Job>[], number[]]>([
+    ['not one of a later day', 2, [{ assigned_to: omar }], []],
+    ['one of the next day', 1, [{ assigned_to: omar }], [1]],
+    ['one that had been put off first', 0, [{ scheduled_date: day(30) }, { assigned_to: omar }], [0]],
+  ])('of those that were taken from them: %s', async (_case, offset, steps, expected) => {
+    const job = await booked({ scheduled_date: day(offset) });
+    const done = await finish(job, ...steps);
+    expect(done.map(({ scheduled_date }) => offsetOf(scheduled_date!))).toEqual(expected);
+  });
+
   test('one that they began on the day to which it was moved stays there', async () => {
     const job = await booked({ scheduled_date: '2025-01-05', started_at: at(1) });
     const moved = { scheduled_date: '2025-01-06' };

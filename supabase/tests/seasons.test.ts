@@ -68,15 +68,15 @@ test('a visit counts once, whoever says that it is done, and no more when it is 
 
 test('crew complete a visit that was moved and given away since they saw it, and the others stay', async () => {
   const [owner, crew] = [await backend.clientFor('owner'), await backend.clientFor('crew')];
-  const [, second] = await visitsOf(backend.regions.AU.db, plan.client_id);
-  await move(owner, second!, day(9), {}, null);
-  await update(owner, second!, { assigned_to: null });
-  await expect(complete(crew, second!)).rejects.toThrow('Access denied');
-  const seen = { p_version: second!.updated_at, p_completed_at: FINISHED };
-  const args = { p_job_id: second!.id, p_user_id: people.owner.id, ...seen };
+  const [first] = await visitsOf(backend.regions.AU.db, plan.client_id);
+  await move(owner, first!, day(2), {}, null);
+  await update(owner, first!, { assigned_to: null });
+  await expect(complete(crew, first!)).rejects.toThrow('Access denied');
+  const seen = { p_version: first!.updated_at, p_completed_at: FINISHED };
+  const args = { p_job_id: first!.id, p_user_id: people.owner.id, ...seen };
   const { data } = await crew.rpc('complete_seasonal_visit', args);
   expect(data).toMatchObject({ success: true, visits_completed: 1 });
-  expect(await days()).toEqual([0, 7, 16, 23]);
+  expect(await days()).toEqual([0, 9, 16, 23]);
 });
 
 test.each([
