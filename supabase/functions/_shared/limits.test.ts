@@ -54,12 +54,15 @@ test.each([
   expect(refused).toMatchObject({ success: false, code: 'rate_limit' });
 });
 
-test('what a sender logs in a day counts by its size', async () => {
+test.each([
+  ['log-events', 'nobody', 20_000, (payload: string) => events(25, payload)],
+  ['send-debug-report', 'crew', 40_000, (log: string) => ({ logs: log.repeat(25) })],
+] as const)('what %s keeps of a sender in a day counts by its size', async (name, who, most, body) => {
   const { db } = backend.regions.AU;
   await db.query('truncate rate_hits');
-  const log = (payload: string) => callFunction(backend, 'nobody', 'log-events', events(25, payload));
+  const log = (text: string) => callFunction(backend, who, name, body(text));
   expect(await log('')).toMatchObject({ success: true });
-  await db.query('update rate_hits set times = 19900');
+  await db.query('update rate_hits set times = $1', [most - 100]);
   expect(await log(huge.slice(0, 10_000))).toEqual({ success: false, code: 'rate_limit' });
   expect(await log('')).toMatchObject({ success: true });
 });

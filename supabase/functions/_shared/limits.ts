@@ -28,6 +28,12 @@ export async function limit(
   };
 }
 
+/** For what is kept of `subject`: a day's `most` are kilobytes. */
+export const limitStored = (
+  server: SupabaseClient,
+  { stored, ...hit }: Pick<Limit, 'kind' | 'subject' | 'most'> & { stored: object },
+) => limit(server, { ...hit, minutes: 24 * 60, times: Math.ceil(JSON.stringify(stored).length / 1024) });
+
 /** The network address that the hosted service saw. */
 export const addressOf = (request: Request): string | null => request.headers.get('cf-connecting-ip');
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
-import { limit, senderOf } from '../_shared/limits.ts';
+import { limitStored, senderOf } from '../_shared/limits.ts';
 import { storable } from '../_shared/storable.ts';
 
 // The app sends 25 events at a time, each of about half a kilobyte.
@@ -25,13 +25,8 @@ export const handler: Handler = async (request, env) => {
     const { id, ...rest } = data;
     return [{ id, body: storable({ ...rest, user_id }) }];
   });
-  await limit(server, {
-    kind: 'event_kilobytes',
-    subject: user_id ?? senderOf(request),
-    most: KILOBYTES_A_DAY,
-    minutes: 24 * 60,
-    times: Math.ceil(JSON.stringify(rows).length / 1024),
-  });
+  const subject = user_id ?? senderOf(request);
+  await limitStored(server, { kind: 'event_kilobytes', subject, most: KILOBYTES_A_DAY, stored: rows });
   // A phone that missed our answer sends the same events again.
   if (rows.length) await server.from('app_events').upsert(rows, { ignoreDuplicates: true }).throwOnError();
   return Response.json({ success: true, skipped: events.length - rows.length });

@@ -1,13 +1,15 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { isActiveMember, serverClient, signedInCaller } from '../_shared/clients.ts';
-import { limit } from '../_shared/limits.ts';
+import { limitStored } from '../_shared/limits.ts';
 import { storable } from '../_shared/storable.ts';
 
 /** A phone keeps 5 MB of log, which grow by a quarter as a JSON string. */
 const MOST_BYTES = 8_000_000;
 /** Who works for no business has seen little of the app, and so has a short log. */
 const MOST_BYTES_OF_OUTSIDERS = 1_000_000;
+/** Five full logs */
+const KILOBYTES_A_DAY = 40_000;
 
 const report = z.looseObject({ logs: z.string() });
 
@@ -17,10 +19,16 @@ export const handler: Handler = async (request, env) => {
   const user_id = await signedInCaller(request, server);
   const isMember = await isActiveMember(user_id, server);
   const sent = await bodyOf(request, report, isMember ? MOST_BYTES : MOST_BYTES_OF_OUTSIDERS);
-  await limit(server, { kind: 'debug_report', subject: user_id, most: 10, minutes: 60 });
+  const body = { ...sent, user_id };
+  await limitStored(server, {
+    kind: 'report_kilobytes',
+    subject: user_id,
+    most: KILOBYTES_A_DAY,
+    stored: body,
+  });
   await server
     .from('debug_reports')
-    .insert({ body: storable({ ...sent, user_id }) })
+    .insert({ body: storable(body) })
     .throwOnError();
   return Response.json({ success: true });
 };
