@@ -187,6 +187,8 @@ function canTake(last: QueuedAction, update: QueuedAction): boolean {
   if (leavesSeriesBehind(last, update)) return false;
   // The server may have made this visit of the series too, and then keeps its own: changes must follow.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
+  // Or a Done would be refused along with a price that can't be.
+  if (last.entityType === 'JOB' && last.attempts) return false;
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
 }

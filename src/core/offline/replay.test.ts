@@ -3,6 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { generateLocalUuid } from '@/core/net';
 import { sendWaitingChanges } from '@/root/authEvents';
 import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient } from '../../../tests/support/records';
@@ -217,6 +218,18 @@ test('a change that the database refuses is set aside at the third time, and tho
   // When the app is opened again, it may go.
   await sendWaitingChanges();
   expect(await phoneOfClient(refused)).toBe('0400');
+});
+
+test('a Done counts though the edit before it is refused time and again', async () => {
+  const job = await phone.job();
+  await updateJobOffline(job.id, { price: 1e12 }, job.updated_at);
+  for (let run = 1; run <= 3; run += 1) await syncOfflineActions();
+  setOnline(false);
+  await sendWaitingChanges(); // The app is opened without a signal.
+  await updateJobOffline(job.id, { status: 'completed' }, job.updated_at);
+  setOnline(true);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed', price: 60 });
 });
 
 test('a job of a refused new client waits until the client is mended', async () => {
