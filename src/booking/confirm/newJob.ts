@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf, generateLocalUuid, isDuplicateKey, withTimeout } from '@/core/net';
+import { canWait } from '@/core/offline/canWait';
 import { tellIfLandedOtherwise } from '@/core/offline/landedJob';
-import { isAuthError } from '@/core/session';
 import { insertJobOnline } from '@/jobs/writes/writeOnline';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
 import { saveDraft } from '../opening/draftSaving';
@@ -30,7 +30,7 @@ export async function writeNewJob(w: Wizard, booking: Booking, place: Placement)
     return await insertOnce(w, booking, place);
   } catch (failure) {
     const refusal = quoteBookingRefusal(failure);
-    if (refusal || !(isUnanswered(failure) || isAuthError(failure))) throw refusal ?? failure;
+    if (refusal || !(isUnanswered(failure) || canWait(failure))) throw refusal ?? failure;
     return queueUnanswered(w, booking);
   }
 }

@@ -65,6 +65,7 @@ describe('an insert without an answer', () => {
     ['that never arrived', 'cut'],
     ['that has landed', 'lost-answer'],
     ['that met a gateway', { status: 502 }],
+    ['that met a full database', { status: 405, body: { code: '25006', message: 'read-only transaction' } }],
     ['that hangs', 'stall'],
   ])('%s ends as one job, with what was edited since', async (_case, fault) => {
     const w = await phone.wizard();
