@@ -17,6 +17,7 @@ import {
   setCachedUserId,
 } from '@/core/identity';
 import { pause } from '@/core/net';
+import { recordTextHandoff } from '@/messaging/notify/deviceHistory';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsProvider, useAlerts } from './alertStore';
@@ -55,7 +56,18 @@ beforeAll(async () => {
     job({ scheduled_date: '2025-04-09', helper_id: crew.id }),
     job({ scheduled_date: '2025-04-09', archived: true }),
     job({ scheduled_date: '2025-04-10' }),
-    job({ scheduled_date: '2025-04-11', email_status: 'bounced' }),
+    job({
+      scheduled_date: '2025-04-11',
+      email_status: 'bounced',
+      confirmation_sent_at: '2025-04-09T08:00:00Z',
+    }),
+    // The client got this one, and complained of it.
+    job({
+      scheduled_date: '2025-04-11',
+      email_status: 'complained',
+      confirmation_sent_at: '2025-04-09T08:00:00Z',
+    }),
+    job({ scheduled_date: '2025-04-12', email_status: 'bounced', invoice_id: declined.id }),
     job({ scheduled_date: '2025-04-08', status: 'completed' }),
     job({ scheduled_date: '2025-04-08', status: 'completed', payment_status: 'invoiced' }),
     job({ scheduled_date: '2025-04-20', origin_quote_id: booked.id }),
@@ -175,6 +187,20 @@ test.each([
     expect(asked.sort()).toEqual([...reads, 'jobs'].sort());
   },
 );
+
+test('a lost notice leads to its client, until they are texted with the phone’s own app', async () => {
+  await signIn('owner');
+  await show();
+  const notice = seen.current.alerts.find(({ key }) => key === 'notice_undelivered');
+  const { data } = await getClient().from('clients').select('id').single();
+  expect(notice!.target).toEqual({
+    screen: 'ClientDetails',
+    params: { clientId: data!.id, tab: 'messages' },
+  });
+  await recordTextHandoff(data!.id);
+  await refresh();
+  expect(seen.current.counts.noticesLost).toBe(0);
+});
 
 test('home tells all that waits at once, though the seasons are counted first', async () => {
   await signIn('owner');

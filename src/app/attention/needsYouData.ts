@@ -1,7 +1,9 @@
 import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getClient } from '@/core/backend/state';
+import type { Row } from '@/core/database';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
-import { textedAt, VISIT_TEXTS } from '@/messaging/notify/visitRules';
+import { readTextHandoffs } from '@/messaging/notify/deviceHistory';
+import { toldAt, VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
 import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
@@ -115,20 +117,36 @@ async function findUndeliveredInvoices(businessId: string): Finding {
 
 const MOST_NOTICES = 100;
 
-/** A client who has been texted about the visit since has heard of it. */
 async function findUndeliveredNotices(businessId: string): Finding {
   const visits = await dataOf(
     getClient()
       .from('jobs')
-      .select(`client_id, scheduled_date, ${VISIT_TEXTS}`)
+      .select(
+        `client_id, scheduled_date, confirmation_sent_at, email_status, ${VISIT_TEXTS},
+         invoice:invoices!jobs_invoice_id_fkey(email_status)`,
+      )
       .match({ user_id: businessId, status: 'pending', archived: false })
       .gte('scheduled_date', getBusinessToday())
       .in('email_status', UNDELIVERED)
       .order('scheduled_date')
       .limit(MOST_NOTICES),
   );
-  const untold = visits.filter((visit) => !textedAt(visit));
+  const untold = [];
+  for (const visit of visits) {
+    // An invoice that went ahead of its visit leaves the fate of its own mail there.
+    const isOfInvoice = UNDELIVERED.includes(visit.invoice?.email_status ?? '');
+    if (!isOfInvoice && !toldAt(visit) && !(await wasTextedHere(visit))) untold.push(visit);
+  }
   return { noticesLost: untold.length, noticeClientId: untold[0]?.client_id ?? null };
+}
+
+/** Whether the user has written to the client since, with this phone's own app. */
+async function wasTextedHere({
+  client_id,
+  confirmation_sent_at,
+}: Pick<Row<'jobs'>, 'client_id' | 'confirmation_sent_at'>): Promise<boolean> {
+  const texts = client_id ? await readTextHandoffs(client_id) : [];
+  return texts.some(({ at }) => Date.parse(at) > Date.parse(confirmation_sent_at ?? ''));
 }
 
 async function findOfflineNotes(): Finding {

@@ -33,14 +33,8 @@ export interface ToldVisit extends Pick<
 
 /** When the client was told of the visit's present day, by e-mail or by our latest text about the booking. */
 export function toldAt(visit: ToldVisit): string | null {
-  return wasNotified(visit) ? visit.confirmation_sent_at : textedAt(visit);
-}
-
-/** The same of texts alone. */
-export function textedAt({
-  scheduled_date,
-  texts,
-}: Pick<ToldVisit, 'scheduled_date' | 'texts'>): string | null {
+  const { scheduled_date, confirmation_sent_at, texts } = visit;
+  if (wasNotified(visit)) return confirmation_sent_at;
   const latest = texts
     .filter(({ kind, status }) => kind === 'reminder' && ['queued', 'sent', 'delivered'].includes(status))
     .sort((a, b) => compareTexts(a.sent_at ?? '', b.sent_at ?? ''))
