@@ -87,7 +87,12 @@ begin
       continue;
     end if;
 
-    -- Only the last choice of a time holds, and a notice that goes now takes the place of one for later.
+    -- Only the last choice of a time holds, and a notice that goes now takes the place of one for later. One of a move also
+    -- takes the place of a text that would remind the client within the hour.
+    update public.sms_messages set status = 'failed', error_code = 'cancelled'
+      where job_id = job.id and template = 'booking_confirmation' and status = 'scheduled'
+        and mail.send_after is null and (mail.details ->> 'isReschedule')::boolean
+        and scheduled_for <= stamp + interval '1 hour';
     delete from public.email_queue
       where job_id = job.id and kind = 'booking' and status = 'pending' and send_after > stamp and tried_at is null;
     insert into public.email_queue

@@ -240,6 +240,12 @@ begin
     return json_build_object('error', 'allowance_used');
   end if;
 
+  -- Who is told of a move now needs no e-mail that reminds them within the hour.
+  if asked.template = 'booking_reschedule' and asked.send_after is null then
+    perform public.drop_booking_mail(id) from public.email_queue
+      where job_id = asked.job_id and kind = 'booking' and status = 'pending' and tried_at is null
+        and scheduled_for <= now() + interval '1 hour';
+  end if;
   -- Only the last word about a booking holds.
   if is_booking then
     update public.sms_messages set status = 'failed', error_code = 'cancelled'
@@ -388,7 +394,7 @@ $$);
 /**
  * When a message goes whose visit has moved. One that became due by that waits for an hour, in which the move can be
  * undone or told in words of its own. What would go at night waits for the morning, or goes in the evening if the visit
- * begins before that.
+ * begins before that. Without an agreed time it may be the day's first, but is no reason to disturb anybody at night.
  */
 create function private.time_after_move(chosen timestamptz, visit public.jobs) returns timestamptz
   language plpgsql stable set search_path = '' as $$
@@ -396,6 +402,8 @@ declare
   zone constant text := private.zone_of(visit.user_id);
   in_an_hour constant timestamptz := now() + interval '1 hour';
   morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
+  evening timestamptz;
+  starts_at integer := lower(private.locked_minutes(visit));
 begin
   if chosen > in_an_hour or private.is_day_at(visit.user_id, in_an_hour) then
     return greatest(chosen, in_an_hour);
@@ -403,10 +411,12 @@ begin
   if morning < in_an_hour at time zone zone then
     morning := morning + interval '1 day';
   end if;
-  if visit.scheduled_date + coalesce(lower(private.locked_minutes(visit)), 0) * interval '1 minute' > morning then
+  evening := (morning - interval '11 hours 5 minutes') at time zone zone;
+  starts_at := coalesce(starts_at, case when evening > now() then 0 else 24 * 60 end);
+  if visit.scheduled_date + starts_at * interval '1 minute' > morning then
     return morning at time zone zone;
   end if;
-  return greatest(now(), (morning - interval '11 hours 5 minutes') at time zone zone);
+  return greatest(now(), evening);
 end $$;
 
 /**

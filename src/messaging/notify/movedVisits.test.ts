@@ -38,13 +38,24 @@ async function withReminder(hour: number, fields = {}) {
   };
   const moveTo = (day: string) =>
     phone.query('update jobs set scheduled_date = $1 where id = $2', day, ada.jobIds[0]);
-  return { ...ada, times, moveTo };
+  /** By which ways the client has been told, once everything that waits has gone. */
+  async function heard() {
+    await sendDueTexts(backend);
+    await sendQueuedMails(backend);
+    return backend.regions.AU.outbox
+      .list()
+      .filter(({ to }) => to === ada.email || to.endsWith(ada.phone!.slice(-8)))
+      .map(({ kind }) => kind)
+      .sort();
+  }
+  return { ...ada, times, moveTo, heard };
 }
 
 test.each([
   ['at two', 14, {}, /T15:/],
   ['in the evening', 20, {}, /T20:5/],
   ['in the evening, for ten', 20, { fixed_start_time: '10:00' }, /T08:00/],
+  ['at night', 22, {}, /T08:00/],
   ['at night, for seven', 22, { fixed_start_time: '7:00' }, /T22:/],
 ])(
   'a visit that is put on tomorrow %s is told of later, and not if it is put back',
@@ -58,7 +69,21 @@ test.each([
   },
 );
 
-test('the notice of a move takes the place of a reminder, and an older list tells nothing', async () => {
+test.each([
+  ['both', 'email sms'],
+  ['email', 'email'],
+  ['sms', 'sms'],
+] as const)('the notice of a move by %s takes the place of a reminder', async (channel, kinds) => {
+  const ada = await withReminder(14);
+  await ada.moveTo(inDays(1));
+  await sendNotices({ ...(await load(ada.jobIds)), kind: 'reschedule', choice: 'now', channel });
+  await phone.query(
+    `update email_queue set send_after = now() where status = 'pending' and send_after > now()`,
+  );
+  expect((await ada.heard()).join(' ')).toBe(kinds);
+});
+
+test('an older list tells nothing', async () => {
   const ada = await withReminder(14);
   const older = await load(ada.jobIds);
   await ada.moveTo(inDays(1));
@@ -69,11 +94,4 @@ test('the notice of a move takes the place of a reminder, and an older list tell
     textsRefused: new Map([['visit_moved', 1]]),
     emailsNotQueued: 1,
   });
-  await sendNotices({ ...(await load(ada.jobIds)), ...notice });
-  await sendDueTexts(backend);
-  await sendQueuedMails(backend);
-  const heard = backend.regions.AU.outbox
-    .list()
-    .filter(({ to }) => to === ada.email || to.endsWith(ada.phone!.slice(-8)));
-  expect(heard.map(({ kind }) => kind).sort()).toEqual(['email', 'sms']);
 });
