@@ -13,6 +13,7 @@ import {
   authEvents,
   checkSessionState,
   isAuthError,
+  isDefinitiveAuthFailure,
   sessionHealth,
   startSessionRecovery,
   stopSessionRecovery,
@@ -125,6 +126,15 @@ test.each<[string, { status: number; body: unknown }]>([
   await storage.set(key, JSON.stringify({ ...session, expires_at: 1 }));
   backend.faults.next({ path: '/auth/v1/token' }, answer);
   expect(await checkSessionState()).toBe('valid');
+});
+
+test('only the sign-in service can tell that a session is dead', async () => {
+  const answer = (body: object) => backend.faults.next({ path: '/auth/v1/user' }, { status: 403, body });
+  const { auth } = getClient();
+  answer({ message: 'Invalid API key' });
+  expect(isDefinitiveAuthFailure((await auth.getUser()).error)).toBe(false);
+  answer({ error_code: 'user_not_found', msg: 'User from sub claim in JWT does not exist' });
+  expect(isDefinitiveAuthFailure((await auth.getUser()).error)).toBe(true);
 });
 
 test('who is refused with a good session stays signed in', async () => {

@@ -30,7 +30,8 @@ const sharedOptions = {
 async function fetchForSession(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const response = await instrumentedFetch(input, init);
   const url = input instanceof Request ? input.url : String(input);
-  const asksForSession = /\/auth\/v1\/(token\?grant_type=refresh_token|user$)/.test(url);
+  const asksForUser = init?.method === 'GET' && url.endsWith('/auth/v1/user');
+  const asksForSession = asksForUser || url.includes('/auth/v1/token?grant_type=refresh_token');
   // It gives the session up for any refusal that doesn't sound like a server in trouble.
   if (asksForSession && !response.ok && (await isPassing(response)))
     return new Response(null, { status: 503 });
