@@ -285,7 +285,7 @@ test('members and days cost no requests, only jobs do: two for each 50', async (
   expect(cora!.missingDates).toEqual([TUESDAY]);
   expect(
     backend.faults.requests({ path: /^\/rest/ }).filter(({ method }) => method !== 'OPTIONS'),
-  ).toHaveLength(4 + 2 * 3);
+  ).toHaveLength(5 + 2 * 3);
 });
 
 test('who works ahead within their shift is paid those hours once', async () => {
@@ -301,12 +301,20 @@ test('who works ahead within their shift is paid those hours once', async () => 
   ]);
 });
 
-test('who had begun a job that was then given to a colleague is asked about', async () => {
-  const [{ began }] = await sql("select now() - interval '2 hours' as began"); // the database has its own clock
-  const job = aJob({ assigned_to: crew, started_at: began.toISOString() });
+test.each([
+  ['given to a colleague, and moved', { assigned_to: people.office.id, scheduled_date: '2025-01-20' }],
+  ['started again after a stop', { started_at: '2025-01-07T13:00Z', completed_at: null }],
+])('what was worked on a job is paid on its day once it is %s', async (_how, change) => {
+  const job = aJob({
+    assigned_to: crew,
+    scheduled_date: TUESDAY,
+    started_at: '2025-01-07T08:00Z',
+    completed_at: '2025-01-07T12:00Z',
+  });
   await backend.insert('jobs', [job]);
-  await sql('update jobs set assigned_to = $1 where id = $2', people.office.id, job.id);
+  const app = await backend.clientFor('owner');
+  await app.from('jobs').update(change).eq('id', job.id).throwOnError();
   const report = await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY);
   const cora = report.find(({ userId }) => userId === crew)!;
-  expect(cora.days).toMatchObject([{ date: '2025-01-06', helperMinutes: 120, reportNeedsPayReview: true }]);
+  expect(cora.days).toMatchObject([{ date: TUESDAY, payHours: 4, onSiteMinutes: 240 }]);
 });

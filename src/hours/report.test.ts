@@ -124,38 +124,6 @@ test.each<[string, Case]>([
     },
   ],
   [
-    'who began a job that was then given to somebody else, and did another one, is asked about',
-    {
-      jobs: [job('a', '12:00-14:00', { assigned_to: 'ana' }), job('b', '13:00-15:00')],
-      visits: [stay('tom', 'a', '08:00-12:00', { source: 'manual' })],
-      day: { payHours: 2, helperMinutes: 240, reportNeedsPayReview: true },
-    },
-  ],
-  [
-    'and not when that lay between their other jobs',
-    {
-      jobs: [job('a', undefined, { assigned_to: 'ana' }), job('b', '07:00-08:00'), job('c', '13:00-15:00')],
-      visits: [stay('tom', 'a', '08:00-12:00', { source: 'manual' })],
-      day: { payHours: 8, reportNeedsPayReview: false },
-    },
-  ],
-  [
-    'a job that was given away and came back has both times',
-    {
-      jobs: [job('a', '14:00-15:00')],
-      visits: [stay('tom', 'a', '08:00-12:00', { source: 'manual' })],
-      day: { onSiteMinutes: 300, payHours: 1, reportNeedsPayReview: true },
-    },
-  ],
-  [
-    'one that came back as its first worker had done it has their timer alone',
-    {
-      jobs: [job('a', '08:00-11:50')],
-      visits: [stay('tom', 'a', '08:00-12:00', { source: 'manual' })],
-      day: { onSiteMinutes: 230, reportNeedsPayReview: false },
-    },
-  ],
-  [
     'a job without a lead is the owner’s',
     {
       who: 'sam',

@@ -1,5 +1,4 @@
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
-import { instantOf, sameInstant } from '@/timer/rules';
 import { type JobTimeVisit, type Span, unionMinutes } from '@/timer/visits';
 import { byPair } from './byPair';
 import { rateOn } from '@/crew/teamDirectory';
@@ -18,8 +17,6 @@ interface DayWork {
   own: Span[];
   /** On jobs of others. */
   help: Span[];
-  /** Of these, on jobs that were then given to somebody else: no timer has them any more. */
-  former: Span[];
   ownBreakMinutes: number;
   helpBreakMinutes: number;
   helpedJobs: number;
@@ -30,7 +27,6 @@ interface DayWork {
 const noWork = (): DayWork => ({
   own: [],
   help: [],
-  former: [],
   ownBreakMinutes: 0,
   helpBreakMinutes: 0,
   helpedJobs: 0,
@@ -71,15 +67,9 @@ export function withTimesheetReportStats(
     const timer = plausibleSpan(job.started_at, job.completed_at);
     const timed = timer ? [lead, job.helper_id].filter((id) => id !== null && memberIds.has(id)) : [];
     for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...timed] as string[])) {
-      const ofWorkerHere = stays.filter(({ visit }) => visit.worker_id === worker);
-      // From before the job was given to somebody else, unless it came back with its timer.
-      const former = ofWorkerHere.filter(
-        ({ visit }) => visit.source === 'manual' && !sameInstant(visit.arrived_at, job.started_at),
-      );
       // The lead's own start and end of the job count for more than what their phone has noticed.
-      const visited = timer && worker === lead ? former : ofWorkerHere;
-      const isTimed = timed.includes(worker) && visited.length === former.length;
-      const spans = [...visited.map(({ span }) => span), ...(isTimed ? [timer!] : [])];
+      const visited = timer && worker === lead ? [] : stays.filter(({ visit }) => visit.worker_id === worker);
+      const spans = visited.length ? visited.map(({ span }) => span) : [timer!];
       const ofTimer = timer && breakFor(job.id, worker, job.started_at, job.completed_at);
       const ofVisits = sumOf(visited, ({ visit }) =>
         breakFor(visit.id, worker, visit.arrived_at, visit.departed_at),
@@ -87,7 +77,6 @@ export function withTimesheetReportStats(
       const breakMinutes = (ofTimer ?? ofVisits) && Math.min(ofTimer ?? ofVisits, unionMinutes(spans));
 
       const ofWorker = work.at(worker, day);
-      ofWorker.former.push(...former.map(({ span }) => span));
       if (worker === lead) {
         ofWorker.own.push(...spans);
         ofWorker.ownBreakMinutes += breakMinutes;
@@ -189,9 +178,7 @@ function withWork(
     }))
     .map((day): ReportDay => {
       const hasWork = day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
-      const { former = [] } = workByDay.get(day.date) ?? {};
-      const isPaid = day.payHours !== null && former.every((span) => isWithinPay(span, day));
-      return { ...day, reportNeedsPayReview: hasWork && !isPaid };
+      return { ...day, reportNeedsPayReview: hasWork && day.payHours === null };
     });
   return {
     ...section,
@@ -204,11 +191,7 @@ function withWork(
   };
 }
 
-/** Without the clock, the jobs' times are paid: from the first start to the last end. */
-const isWithinPay = ({ start, end }: Span, { paySource, shiftStart, shiftEnd }: TimesheetDay): boolean =>
-  paySource === 'shift' || (start >= instantOf(shiftStart) && end <= instantOf(shiftEnd));
-
-function figuresOf({ own, help, former: _former, ownBreakMinutes, helpBreakMinutes, ...counts } = noWork()) {
+function figuresOf({ own, help, ownBreakMinutes, helpBreakMinutes, ...counts } = noWork()) {
   const onSiteMinutes = unionMinutes(own);
   // Help during the member's own work isn't counted twice.
   const helperMinutes = Math.max(unionMinutes([...own, ...help]) - onSiteMinutes, 0);

@@ -7,6 +7,7 @@ import { loadTeamWithRates } from '@/crew/teamDirectory';
 import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
 import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
 import type { JobTimeVisit } from '@/timer/visits';
+import { loadFormerStays } from './formerStays';
 import { withTimesheetReportStats } from './report';
 import { buildSections, rangeDays } from './sections';
 import type { ReportSection } from './types';
@@ -44,14 +45,14 @@ export async function collectReportPages<Row extends { id: string }>(
   return rows;
 }
 
-/** Every visit of these jobs, whoever made it. */
+/** Every visit that a phone has recorded at these jobs, whoever made it. */
 async function fetchReportVisits(jobIds: readonly string[], businessId: string): Promise<JobTimeVisit[]> {
   const visits: JobTimeVisit[] = [];
   for (const calls of piecesOf(piecesOf(jobIds, IDS_A_CALL), CALLS_AT_A_TIME)) {
     const answers = await Promise.all(calls.map((ids) => fetchVisitPages(ids, READ_MS)));
     visits.push(...answers.flat());
   }
-  return visits.filter(({ user_id }) => user_id === businessId);
+  return visits.filter(({ user_id, source }) => user_id === businessId && source !== 'manual');
 }
 
 const fetchEntries = (businessId: string, first: string, last: string) =>
@@ -96,8 +97,12 @@ export async function loadTimesheetReport(
     fetchEntries(businessId, getBusinessDateOffset(first, -1), getBusinessDateOffset(last, DAYS_LATE)),
   ]);
   const entries = shifts.filter(({ scheduled_date: day }) => day >= first && day <= last);
-  const jobs = await fetchJobs(businessId, first, last);
-  const jobIds = jobs.map(({ id }) => id);
+  const [ownJobs, formerStays] = await Promise.all([
+    fetchJobs(businessId, first, last),
+    loadFormerStays(businessId, first, last),
+  ]);
+  const jobs = [...ownJobs, ...formerStays];
+  const jobIds = ownJobs.map(({ id }) => id);
   const [visits, breaks] = await Promise.all([
     fetchReportVisits(jobIds, businessId),
     withBreaks ? readAcceptedWorkBreaks(jobIds) : [],

@@ -79,7 +79,7 @@ export interface ReportDay extends TimesheetDay {
   /** On site, less the breaks. */
   workingMinutes: number;
   workingHelperMinutes: number;
-  /** There was work that no paid hours cover. */
+  /** There was work, but no paid hours. */
   reportNeedsPayReview: boolean;
 }
 

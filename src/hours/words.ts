@@ -29,10 +29,10 @@ export function shiftWords(day: ReportDay, zone: string): string {
 /** What the day is paid. Who may not see pay reads its hours. */
 export function payWords(day: ReportDay, seesPay: boolean): { text: string; isWarning?: boolean } {
   const { payHours, paySource, pay, reportNeedsPayReview } = day;
-  if (reportNeedsPayReview) {
+  if (payHours === null || !paySource) {
+    if (!reportNeedsPayReview) return { text: t('timesheets.noTimeRecorded') };
     return { text: t(seesPay ? 'timesheets.payNeedsReview' : 'timesheets.shiftMissingForWork') };
   }
-  if (payHours === null || !paySource) return { text: t('timesheets.noTimeRecorded') };
   const hours = duration(payHours * 60);
   if (!seesPay) return { text: hours };
   const source = t(SOURCES[paySource]);

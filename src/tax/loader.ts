@@ -7,6 +7,7 @@ import { readAmount } from '@/core/money';
 import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { IncompleteListError, type Options, type Query, readAllPages } from '@/core/readAllPages';
 import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { loadFormerStays } from '@/hours/formerStays';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { splitTax } from '../../supabase/functions/_shared/tax';
@@ -364,9 +365,10 @@ async function loadCrewEstimate(request: ReportRequest): Promise<CrewEstimate | 
       .gte('worked_on', firstDay)
       .lte('worked_on', lastDay)
       .order('id');
-  const [entryRows, jobRows] = await Promise.all([
+  const [entryRows, jobRows, formerStays] = await Promise.all([
     readReportPages(entries, isCurrent),
     readReportPages(jobs, isCurrent),
+    loadFormerStays(businessId, request.startKey ?? '2000-01-01', request.endKey ?? '2999-12-31'),
   ]);
-  return estimateCrewPay(members, jobRows, entryRows, businessId);
+  return estimateCrewPay(members, [...jobRows, ...formerStays], entryRows, businessId);
 }

@@ -67,8 +67,8 @@ create function private.is_job_of_others(job_id uuid) returns boolean
 $$;
 
 /**
- * A job that is given to somebody else while it is under way begins anew for them. The hours that were worked on it until
- * then stay with whoever did them.
+ * The timer of a job that is under way begins anew when the job is given to somebody else, and when it is started again
+ * after a stop. The hours that were worked on it until then stay with whoever did them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -78,14 +78,17 @@ begin
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
     cross join coalesce(old.completed_at, now()) departed
     where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
-      and (new.started_at is null or (worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true)
+      and (new.started_at >= old.completed_at and new.completed_at is null
+        or (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
+          and (new.started_at is null or (worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true))
     on conflict do nothing; -- the job timer knows of it
   return null;
 end $$;
 create trigger jobs_former_stays after update on jobs
   for each row when (
     old.started_at is not null and old.status = 'pending' and new.status = 'pending'
-    and (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
+    and (new.assigned_to, new.helper_id, new.started_at)
+      is distinct from (old.assigned_to, old.helper_id, old.started_at)
   )
   execute function private.keep_former_stays();
 
