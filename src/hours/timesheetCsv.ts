@@ -1,14 +1,11 @@
 import { twoDecimals } from '@/core/money';
+import { withoutFormula } from '@/core/spreadsheet';
 import { t } from '@/i18n/messages';
 import { splitShiftInstant } from './requests/shiftTime';
 import type { ReportDay, ReportSection, Viewer } from './types';
 
-/** A text cell. A spreadsheet would run a name that begins like a formula, so that gets an apostrophe. */
-export function csvClean(value: string): string {
-  const text = value.trim();
-  const harmless = /^[=+@-]/.test(text) ? `'${text}` : text;
-  return `"${harmless.replaceAll('"', '""')}"`;
-}
+/** A text cell */
+export const csvClean = (text: string): string => `"${withoutFormula(text.trim()).replaceAll('"', '""')}"`;
 
 function sourceWords({ entryId, entryAuto, entryAutoOut, shiftDerived }: ReportDay): string {
   if (!entryId) return shiftDerived ? t('timesheets.csvSourceJobTimes') : '';

@@ -1,6 +1,7 @@
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
 import { embeddedRow } from '@/core/embedded';
-import { readAmount, round2Money } from '@/core/money';
+import { readAmount, twoDecimals } from '@/core/money';
+import { withoutFormula } from '@/core/spreadsheet';
 import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
 import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
@@ -47,8 +48,8 @@ function incomeLine(row: IncomeRow, terms: TaxTerms, hasProvincialTax: boolean):
     textCell(row.service_type || t('dayClosure.service')),
     textCell(row.stripe_payment_intent_id),
     row.payment_status.toUpperCase(),
-    ...[total - allTax, tax, total, fee, terms.cfg.taxReclaimable ? net : net - allTax].map(amountCell),
-    ...(hasProvincialTax ? [amountCell(provincialTax)] : []),
+    ...[total - allTax, tax, total, fee, terms.cfg.taxReclaimable ? net : net - allTax].map(twoDecimals),
+    ...(hasProvincialTax ? [twoDecimals(provincialTax)] : []),
   ];
 }
 
@@ -78,7 +79,7 @@ export function generateExpenseCSV(
     return [
       dayCell(expense.date_incurred),
       textCell(expense.description),
-      ...[amount, tax, amount - tax].map(amountCell),
+      ...[amount, tax, amount - tax].map(twoDecimals),
       textCell(expense.vendor),
       textCell(known ? t(known.labelKey) : category || t('expenseCategories.uncategorised')),
       textCell(formatTaxLineForExport(getTaxLine(category, country))),
@@ -101,18 +102,11 @@ const fileName = (kind: string, start?: Date | null, end?: Date | null) =>
 const fileOf = (header: string, lines: readonly string[][]): string =>
   `${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
 
-/**
- * For texts that clients and shops write: a spreadsheet would run one that begins like a formula. The exports differ
- * in what they make of blanks before it, and each keeps its own rule, as accountants' imports rely on the files.
- */
+/** For texts that clients and shops write. */
 export function textCell(text: string | null): string {
-  const quoted = (text ?? '').replaceAll('"', '""');
-  const harmless = /^[=+\-@\t\r]/.test(quoted) ? `'${quoted}` : quoted;
+  const harmless = withoutFormula(text ?? '').replaceAll('"', '""');
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
 }
-
-/** `+ 0` makes a plain 0 of what would be written as "-0.00". */
-const amountCell = (amount: number): string => (round2Money(amount) + 0).toFixed(2);
 
 /** The business's day of a moment; a day stays as it is. */
 export function dayCell(value: string | null): string {

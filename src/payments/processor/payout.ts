@@ -1,5 +1,5 @@
 import { confirmDialog, longToast, toast, toastError } from '@/core/dialogs';
-import { fromCents } from '@/core/money';
+import { fromCents, twoDecimals } from '@/core/money';
 import { dateAndTime } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
@@ -32,7 +32,7 @@ function payoutMoney(minorUnits: number, currency: string): string {
   try {
     return new Intl.NumberFormat(undefined, { style: 'currency', currency: code }).format(amount);
   } catch {
-    return `${amount.toFixed(2)} ${code}`;
+    return `${twoDecimals(amount)} ${code}`;
   }
 }
 

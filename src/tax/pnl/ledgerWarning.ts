@@ -1,3 +1,4 @@
+import { withoutFormula } from '@/core/spreadsheet';
 import { inEnglish, t } from '@/i18n/messages';
 
 // For reports of a region whose backend doesn't record refunds yet: some may be missing from them.
@@ -13,6 +14,3 @@ export function appendReportCsvWarning(csv: string, columnCount: number, periodH
 }
 
 const quoted = (text: string): string => `"${withoutFormula(text).replaceAll('"', '""')}"`;
-
-/** A spreadsheet would run a text that begins like a formula: it gets an apostrophe. */
-export const withoutFormula = (text: string): string => text.replace(/^\s*(?=[=+\-@\t\r])/, "'");

@@ -3,7 +3,7 @@ import { shareCsv } from '@/core/shareCsv';
 import { t } from '@/i18n/messages';
 import { sharePdf } from '@/platform/print';
 import type { ProfitAndLoss } from '../types';
-import { withoutFormula } from './ledgerWarning';
+import { withoutFormula } from '@/core/spreadsheet';
 import { formatPnlMoney, type PnlExportContext, pnlNotes, pnlRows } from './statement';
 
 // The statement of profit and loss as files for the accountant. A statement that lacks a part raises

@@ -1,3 +1,4 @@
+import { fromCents, twoDecimals } from '@/core/money';
 import { textCell } from '@/tax/csv';
 import type { YearOdometer } from './odometer';
 import { mileageTaxYear, rateLabel } from './rates';
@@ -117,7 +118,7 @@ function totalsRows(
     texts.deduction,
     distanceCell(miles, unit),
     rateLabel(centsPerMile, unit),
-    currencySymbol + (cents / 100).toFixed(2),
+    currencySymbol + twoDecimals(fromCents(cents)),
   ];
   return [
     [texts.totalsTitle],
