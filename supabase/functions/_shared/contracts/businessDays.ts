@@ -1,29 +1,30 @@
-import { type DayText, dayTextOf, fromDayNumber, parseIsoDay, toDayNumber, weekdayOf } from './days.ts';
+import { Temporal } from 'temporal-polyfill';
+import { type DayText, parseIsoDay } from './days.ts';
 
 // Business days as the cooling-off rule of the United States counts them: all but Sundays and federal holidays.
 
-const [SUNDAY, MONDAY, THURSDAY, SATURDAY] = [0, 1, 4, 6];
+const [MONDAY, THURSDAY, SATURDAY, SUNDAY] = [1, 4, 6, 7];
 
-function nthWeekday(year: number, month: number, weekday: number, nth: number): number {
-  const first = toDayNumber({ year, month, day: 1 });
-  return first + ((weekday - weekdayOf(first) + 7) % 7) + (nth - 1) * 7;
+function nthWeekday(year: number, month: number, weekday: number, nth: number): string {
+  const first = Temporal.PlainDate.from({ year, month, day: 1 });
+  return first.add({ days: ((weekday - first.dayOfWeek + 7) % 7) + (nth - 1) * 7 }).toString();
 }
 
-function lastMondayOfMay(year: number): number {
-  const last = toDayNumber({ year, month: 5, day: 31 });
-  return last - ((weekdayOf(last) - MONDAY + 7) % 7);
+function lastMondayOfMay(year: number): string {
+  const last = Temporal.PlainDate.from({ year, month: 5, day: 31 });
+  return last.subtract({ days: last.dayOfWeek - MONDAY }).toString();
 }
 
 /** The date itself, and the weekday on which it is observed when it falls on a weekend. */
-function dateAndObserved(year: number, month: number, day: number): number[] {
-  const date = toDayNumber({ year, month, day });
-  const shift = { [SATURDAY]: -1, [SUNDAY]: 1 }[weekdayOf(date)] ?? 0;
-  return [date, date + shift];
+function dateAndObserved(year: number, month: number, day: number): string[] {
+  const date = Temporal.PlainDate.from({ year, month, day });
+  const days = { [SATURDAY]: -1, [SUNDAY]: 1 }[date.dayOfWeek] ?? 0;
+  return [date, date.add({ days })].map(String);
 }
 
-const holidaysByYear = new Map<number, Set<number>>();
+const holidaysByYear = new Map<number, Set<string>>();
 
-function federalHolidays(year: number): Set<number> {
+function federalHolidays(year: number): Set<string> {
   const known = holidaysByYear.get(year);
   if (known) return known;
   const [, newYearObserved] = dateAndObserved(year + 1, 1, 1);
@@ -45,22 +46,20 @@ function federalHolidays(year: number): Set<number> {
   return holidays;
 }
 
-const isHoliday = (dayNumber: number): boolean =>
-  federalHolidays(fromDayNumber(dayNumber).year).has(dayNumber);
+const isHoliday = (date: Temporal.PlainDate): boolean => federalHolidays(date.year).has(date.toString());
 
 export function isUsFederalHoliday(day: DayText): boolean {
   const date = parseIsoDay(day);
-  return date !== null && isHoliday(toDayNumber(date));
+  return date !== null && isHoliday(date);
 }
 
 /** The day itself doesn't count. */
 export function addBusinessDays(day: DayText, count: number): string | null {
-  const date = parseIsoDay(day);
+  let date = parseIsoDay(day);
   if (!date || !Number.isInteger(count) || count < 1) return null;
-  let current = toDayNumber(date);
   for (let left = count; left > 0;) {
-    current++;
-    if (weekdayOf(current) !== SUNDAY && !isHoliday(current)) left--;
+    date = date.add({ days: 1 });
+    if (date.dayOfWeek !== SUNDAY && !isHoliday(date)) left--;
   }
-  return dayTextOf(current);
+  return date.toString();
 }
