@@ -402,8 +402,9 @@ declare
   zone constant text := private.zone_of(visit.user_id);
   in_an_hour constant timestamptz := now() + interval '1 hour';
   morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
-  evening timestamptz;
-  starts_at integer := lower(private.locked_minutes(visit));
+  -- In minutes after midnight
+  starts_at constant integer := coalesce(lower(private.locked_minutes(visit)),
+    case when private.is_day_at(visit.user_id) then 0 else 24 * 60 end);
 begin
   if chosen > in_an_hour or private.is_day_at(visit.user_id, in_an_hour) then
     return greatest(chosen, in_an_hour);
@@ -411,12 +412,10 @@ begin
   if morning < in_an_hour at time zone zone then
     morning := morning + interval '1 day';
   end if;
-  evening := (morning - interval '11 hours 5 minutes') at time zone zone;
-  starts_at := coalesce(starts_at, case when evening > now() then 0 else 24 * 60 end);
   if visit.scheduled_date + starts_at * interval '1 minute' > morning then
     return morning at time zone zone;
   end if;
-  return greatest(now(), evening);
+  return greatest(now(), (morning - interval '11 hours 5 minutes') at time zone zone);
 end $$;
 
 /**

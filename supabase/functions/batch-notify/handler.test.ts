@@ -88,7 +88,7 @@ describe('while its mail waits', () => {
     await sendQueuedMails(backend);
     expect(visit.mails()).toMatchObject([
       {
-        body: expect.stringMatching(/Date: Wednesday, 4 March 2026\nTime: to be confirmed\n.*Gate, please/s),
+        body: expect.stringMatching(/Date: Wednesday, 4 March 2026\n\nGate, please/),
       },
     ]);
     expect(await visit.now()).toMatchObject({ resend_message_id: visit.mails()[0]!.id });
@@ -180,9 +180,9 @@ describe('for later', () => {
   });
 
   test.each([
-    [moveTo(dayIn(9)), /Time: to be confirmed/],
+    [moveTo(dayIn(9)), /Date: .+\n\n/],
     [`fixed_start_time = '9:05'`, /Time: about 9:05/],
-    [`notes = 'Gate'`, /Time: to be confirmed/],
+    [`notes = 'Gate'`, /Date: .+\n\n/],
   ])('after "%s" the client reads %s', async (change, time) => {
     const visit = await aFutureVisit();
     await visit.ask(inHours(24));

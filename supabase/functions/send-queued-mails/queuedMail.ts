@@ -40,7 +40,7 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   const isFresh = p_day === day && !hasWaited(created_at);
   const p_details = {
     ...details,
-    eta: lockedTimeOf(visit) ?? (isFresh ? details.eta : undefined),
+    eta: lockedTimeOf(visit) ?? (isFresh ? details.eta : null),
     // A visit that is back on the day that the client knows has not moved.
     isReschedule: details.isReschedule && ![details.previousDay, details.knownDay].includes(p_day),
   };

@@ -30,8 +30,8 @@ export interface BookingDetails {
   previousDay?: string;
   /** The day on which the client expected it: it may have moved before, and nobody told them. */
   knownDay?: string | null;
-  /** "HH:MM" */
-  eta?: string;
+  /** "HH:MM". Null when an estimate is no longer known: nobody will confirm a time either. */
+  eta?: string | null;
   note?: string;
 }
 
@@ -46,7 +46,7 @@ export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note 
   const details = present([
     trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
     `Date: ${date}`,
-    `Time: ${isTold ? `about ${time(eta)}` : 'to be confirmed'}`,
+    eta !== null && `Time: ${isTold ? `about ${time(eta)}` : 'to be confirmed'}`,
     trimmed(visit.address) && `Address: ${trimmed(visit.address)}`,
   ]);
   const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : 'Your visit is booked.';
