@@ -39,14 +39,14 @@ end $$;
 create function private.agree(visit public.jobs, agreed public.jobs, changed text[], follows boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
-  former jsonb := private.lines_of(json_populate_record(visit, visit.agreed));
-  lines jsonb := private.follow_lines(private.lines_of(visit), former, private.lines_of(agreed));
+  former public.jobs := json_populate_record(visit, visit.agreed);
+  lines jsonb := private.follow_lines(private.lines_of(visit), private.lines_of(former), private.lines_of(agreed));
 begin
   if follows and private.is_untouched(visit) then
     visit := private.with_columns(visit, agreed, array(
       select unnest('{duration_minutes, recurring_items}'::text[]) except select json_object_keys(visit.agreed)
       union select unnest(changed) except select unnest('{price, extra_items, unit_line_items}'::text[])));
-    if private.lines_of(agreed) <> former then
+    if (agreed.service_type, private.lines_of(agreed)) is distinct from (former.service_type, private.lines_of(former)) then
       visit := private.with_lines(visit, lines);
     end if;
   end if;

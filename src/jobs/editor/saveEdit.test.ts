@@ -404,7 +404,7 @@ describe('in a series with a hedge at every 2nd visit', () => {
     expect(await load()).toEqual([40, 100, 75, 115, 45, 115, 45, 115, 45]);
   });
 
-  test('a quantity changes no rhythm, also when the series ends', async () => {
+  test('a quantity changes no rhythm, also when its line gets another name or the series ends', async () => {
     await change(2, true, costs(0, 40, 1.5));
     expect(await load()).toEqual([40, 100, 60, 120, 60, 120, 60, 120, 60]);
     const lines = (place: number) =>
@@ -413,9 +413,10 @@ describe('in a series with a hedge at every 2nd visit', () => {
       ['Lawn mowing', 1.5, 60],
       ['Hedge', 1, 60],
     ]);
+    await change(2, true, ([mowing, ...extras]) => [{ ...mowing!, description: 'Lawn care' }, ...extras]);
     await change(4, false, { frequency: null });
     expect(await load()).toEqual([40, 100, 60, 120, 60]);
-    expect(lines(4)).toEqual([['Lawn mowing', 1.5, 60]]);
+    expect(lines(4)).toEqual([['Lawn care', 1.5, 60]]);
   });
 });
 
