@@ -158,7 +158,7 @@ function Amounts({ line, currencySymbol, onChange }: AmountsProps) {
         <Field
           label={t('quickAdd.qtyPlaceholder')}
           placeholder="1"
-          inputMode="numeric"
+          inputMode="decimal"
           value={shown('qty')}
           onChangeText={(text) => {
             const qty = withoutMinus(text);
