@@ -115,6 +115,21 @@ test('what the screen did not know of the job is looked up', async () => {
   );
 });
 
+test('a visit tells what it costs itself beside the total with extras of other visits', async () => {
+  const hedge = {
+    description: 'Hedge',
+    price: 80,
+    duration_minutes: 0,
+    every_n_visits: 4,
+    start_at_visit: 2,
+  };
+  const recurring_items = { base: { price: 40, duration_minutes: 45 }, items: [hedge] };
+  await open(await book({ frequency: 'Weekly', price: 40, visit_number: 1, recurring_items }));
+  screen.getByText(/This visit bills \$40\.00/);
+  await showAll();
+  screen.getByText(/This visit bills \$40\.00/);
+});
+
 test('two taps save once, and the caller hears of it before the editor closes', async () => {
   const job = await book();
   await open(job);

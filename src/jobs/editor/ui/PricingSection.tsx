@@ -78,7 +78,7 @@ function Line({ line }: { line: LineItem }) {
 }
 
 /** What this visit costs, when some extras come on other visits alone. */
-function VisitPrice({ editor: { job, edit } }: { editor: JobEditor }) {
+export function VisitPrice({ editor: { job, edit } }: { editor: JobEditor }) {
   const styles = useThemedStyles(makeStyles);
   const number = visitNumberOf(job);
   if (!buildTemplateFromLines(edit.lines, 0, number)) return null;

@@ -8,6 +8,7 @@ import { cadenceFrequencyOf, withLines } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 import { ClientName } from './ClientName';
 import { NotesSection } from './NotesSection';
+import { VisitPrice } from './PricingSection';
 
 interface Props {
   editor: JobEditor;
@@ -39,7 +40,12 @@ export function ServiceView({ editor, onShowAll }: Props) {
         hideBack
         confirmZeroPrice={false}
         showServiceChips={false}
-        notesSlot={<NotesSection editor={editor} />}
+        notesSlot={
+          <>
+            <VisitPrice editor={editor} />
+            <NotesSection editor={editor} />
+          </>
+        }
       >
         <Button
           variant="quiet"
