@@ -1,7 +1,8 @@
 // Every write of a job goes through this folder. It is sent after that job's earlier writes and waiting changes,
 // and the row that comes back goes into the phone's copy. So a member's own change is never a conflict.
 //
-//   writeJob          one job's columns, and the change may wait on the phone (Done, a note, a price, a move)
+//   writeJob          one job's columns, and the change may wait on the phone (Done, a skip, a move)
+//   writeEdit         the same for what a member has typed (a note, a price): they choose if others changed it too
 //   writeJobsAtOnce   the same for many jobs, in one request
 //   queueJobChange    a change that is only to be queued
 // and in writeOnline.ts, for what must reach the backend now or fail:
