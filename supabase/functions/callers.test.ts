@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { createRegionKeys, signToken } from '../../local/keys.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
@@ -56,3 +56,24 @@ test.each(names)('%s refuses a caller without a session before it does anything'
     expect(asked.filter((path) => path !== '/auth/v1/user')).toEqual([`/functions/v1/${name}`]);
   }
 });
+
+test.each(names)(
+  "%s doesn't begin without the address of our site, to which clients' links lead",
+  async (name) => {
+    const { url, keys, settings } = backend.regions.AU;
+    const { SITE_URL } = settings;
+    delete settings.SITE_URL;
+    onTestFinished(() => void (settings.SITE_URL = SITE_URL!));
+    const { auth } = await backend.clientFor('owner');
+    const token = (await auth.getSession()).data.session!.access_token;
+    backend.faults.reset();
+    const response = await fetch(`${url}/functions/v1/${name}`, {
+      method: 'POST',
+      headers: { apikey: keys.serviceRoleKey, authorization: `Bearer ${token}` },
+      body: '{}',
+    });
+    const { code, error } = await response.json();
+    expect(code ?? error).toBe('server_misconfigured');
+    expect(backend.faults.requests()).toHaveLength(1);
+  },
+);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
 import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
-import { PROCESSOR_MS } from '../_shared/cards/processor.ts';
+import { PROCESSOR_MS, refusal } from '../_shared/cards/processor.ts';
 import { merchantOf } from '../_shared/cards/terms.ts';
 import type { PaymentSheetAnswer, PaymentSheetRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
@@ -16,6 +16,8 @@ const reply = (answer: PaymentSheetAnswer) => Response.json(answer);
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
+  const publishableKey = env('CARDS_PUBLISHABLE_KEY');
+  if (!publishableKey) throw refusal('server_misconfigured');
   const { invoiceId } = await bodyOf(request, Body);
   const read = () => rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
   let invoice = await read();
@@ -29,7 +31,7 @@ export const handler: Handler = async (request, env) => {
     return reply({
       success: true,
       clientSecret: await openSheet(cards, invoice, merchant),
-      publishableKey: env('CARDS_PUBLISHABLE_KEY'),
+      publishableKey,
       merchantCountry: merchant.country ?? undefined,
       businessName: merchant.business_name ?? undefined,
     });

@@ -9,8 +9,8 @@ const Body = z.object({ invoiceId: z.guid() });
 /** Called when the visit of a draft has changed. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
-  const { invoiceId } = await bodyOf(request, Body);
   const server = serverClient(env);
+  const { invoiceId } = await bodyOf(request, Body);
   const read = server.from('invoices').select().eq('id', invoiceId).maybeSingle<DraftedInvoice>();
   const { data: invoice } = await read.throwOnError();
   if (invoice) await renewDraft(server, invoice);

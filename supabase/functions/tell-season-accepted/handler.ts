@@ -17,8 +17,8 @@ interface Plan {
 /** Tells the owner that a client has accepted the offer of a season: its first visit can be booked. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
-  const { planId } = await bodyOf(request, Body);
   const server = serverClient(env);
+  const { planId } = await bodyOf(request, Body);
   const { data: plan } = await server
     .from('seasonal_plans')
     .select(
