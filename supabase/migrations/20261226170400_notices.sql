@@ -41,6 +41,9 @@ $$;
  */
 create function private.queue_briefings(at timestamptz default now()) returns void
   language sql set search_path = '' as $$
+  -- What an outage has held up is no news the day after.
+  delete from public.notices
+    where sent_at is null and kind = 'briefing' and about <> (at at time zone private.zone_of(user_id))::date::text;
   insert into public.notices (user_id, kind, about, facts)
     select business.id, 'briefing', wall::date, (
       select json_build_object('count', count(*), 'revenue', coalesce(sum(price), 0), 'country', business.country)

@@ -102,6 +102,14 @@ test("today's briefing reaches the owner alone, in their language", async () => 
   expect(await delivered()).toEqual([]);
 });
 
+test("only today's briefing is left after an outage of three days", async () => {
+  await setBusiness(backend, { briefing_enabled: true, briefing_time: '06:00', tzid: 'America/Denver' });
+  for (const day of ['03', '04', '05'])
+    await region().db.query('select private.queue_briefings($1)', [`2026-03-${day}T13:00Z`]);
+  const { rows } = await region().db.query('select about from notices');
+  expect(rows).toEqual([{ about: '2026-03-05' }]);
+});
+
 test('the owner hears of a contract that its client has cancelled, and by when to refund, by e-mail too', async () => {
   const mailsFail = backend.faults.next(MAIL_SERVICE, 'cut', { times: Infinity });
   const client = aClient({ name: 'Ada Fern' });
