@@ -251,24 +251,31 @@ $$;
 
 /**
  * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order.
- * The whole queue is read for them, so it pays to take many.
+ * The whole queue is read for them, so it pays to take many. `p_from_mailboxes`: only of businesses that send from a
+ * mailbox of their own.
  */
-create function claim_queued_mails(p_most integer) returns json
+create function claim_queued_mails(p_most integer, p_from_mailboxes boolean default false) returns json
   language plpgsql set search_path = '' as $$
 declare
   mail record;
   businesses uuid[] := '{}';
   claimed json[] := '{}';
+  ended integer := 0;
 begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
   for mail in select * from private.due_mails() order by due_at loop
     -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
     -- be out of date by then; a notice that was never tried is worded anew.
     if mail.due_at < now() - interval '23 hours' and (mail.tried_at is not null or mail.is_own_words) then
-      perform public.record_client_mail(mail.id, null, 'failed');
+      -- An outage can leave more of them than one call has time for.
+      if ended < 300 then
+        perform public.record_client_mail(mail.id, null, 'failed');
+        ended := ended + 1;
+      end if;
       continue;
     end if;
-    continue when mail.business_id = any (businesses);
+    continue when mail.business_id = any (businesses) or p_from_mailboxes and not exists (
+      select from public.mailbox_senders where user_id = mail.business_id and status = 'active');
     businesses := businesses || mail.business_id;
     claimed := claimed || (
       select json_build_object(

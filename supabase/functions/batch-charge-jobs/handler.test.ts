@@ -415,6 +415,24 @@ test('an invoice that the mail service refuses is to be sent by the owner', asyn
   expect(await work.now()).toMatchObject(UNSENT);
 });
 
+test('invoices and charges wait while a service refuses our key, or we have lost it', async () => {
+  const [mailed, charged] = [await finishedWork(backend), await finishedWork(backend, {}, {}, {})];
+  await batch([mailed]);
+  await batch([charged], charging);
+  const { settings } = region();
+  const { CARDS_KEY } = settings;
+  delete settings.CARDS_KEY;
+  const refusal = { status: 401, body: { statusCode: 401, name: 'restricted_api_key' } };
+  const outage = backend.faults.next(MAIL_SERVICE, refusal, { times: Infinity });
+  await collect();
+  outage.release();
+  settings.CARDS_KEY = CARDS_KEY!;
+  await forgetTries(backend);
+  await collect();
+  expect(mailed.mails()).toHaveLength(1);
+  expect(await charged.now()).toMatchObject({ payment_status: 'paid' });
+});
+
 test.each([false, true])(
   'so is one whose text is refused, after a wait for credits: %s',
   async (hasWaited) => {

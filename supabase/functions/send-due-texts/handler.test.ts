@@ -126,13 +126,23 @@ test('a text that the service never reported is told as failed after an hour, un
   expect((await bea.rows())[0]).toMatchObject({ status: 'delivered', surfaced_at: null });
 });
 
-test('an outage of the service costs a run one text, and the others go afterwards', async () => {
+test.each([
+  ['An outage of the service costs a run one text', 503, [0, 1, 1]],
+  ['All texts wait while our key is refused', 401, [1, 1, 1]],
+])('%s, and the others go afterwards', async (_case, status, sent) => {
   const clients = [await aScheduledText(), await aScheduledText(), await aScheduledText()];
-  const outage = backend.faults.next(SMS_SERVICE, { status: 503 }, { times: Infinity });
+  const outage = backend.faults.next(SMS_SERVICE, { status }, { times: Infinity });
   await sendDueTexts(backend);
   outage.release();
   await sendDueTexts(backend);
-  expect(clients.map(({ texts }) => texts().length)).toEqual([0, 1, 1]);
+  expect(clients.map(({ texts }) => texts().length)).toEqual(sent);
+});
+
+test('a text that is refused with 403 holds up no others', async () => {
+  const clients = [await aScheduledText(), await aScheduledText()];
+  backend.faults.next(SMS_SERVICE, { status: 403 });
+  await sendDueTexts(backend);
+  expect(clients.map(({ texts }) => texts().length)).toEqual([0, 1]);
 });
 
 test('a text that has waited, and may just have gone, is not sent by hand as well', async () => {

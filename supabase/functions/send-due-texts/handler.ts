@@ -5,7 +5,7 @@ import { requireOwnServer } from '../_shared/scheduled.ts';
 import { heldUntil, isReminderTime, isToldTooLate, type VisitStart } from '../_shared/sendTime.ts';
 import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
 import { deliver } from '../_shared/sms/send.ts';
-import type { SmsOutcome } from '../_shared/sms/service.ts';
+import { hasSmsService, type SmsOutcome } from '../_shared/sms/service.ts';
 import { smsRefusal, type Texting, type TextingBusiness, textingBusiness } from '../_shared/sms/texting.ts';
 
 type DueText = TextSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
@@ -23,6 +23,7 @@ const POINTLESS = ['bad_request', 'job_not_found', 'invoice_not_found'];
 /** Each minute, sends the texts that waited for their time, for texting hours or for credits. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
+  if (!hasSmsService(env)) throw new Refusal('server_misconfigured');
   const texting = { server: serverClient(env), env };
   const end = Date.now() + MOST_MS;
   const { data } = await texting.server.rpc('texts_due').order('created_at').limit(MOST_TEXTS).throwOnError();

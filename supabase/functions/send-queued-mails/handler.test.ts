@@ -5,6 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableVisit, MAIL_EVENTS, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
+import { connectMailbox } from '../../../tests/support/mailboxes.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
@@ -62,13 +63,17 @@ describe.each([
     expect(visit.mails()).toHaveLength(1);
   });
 
-  test('a mail waits while the service takes no more', async () => {
-    const visit = await queued(kind);
-    const body = { statusCode: 429, name: 'daily_quota_exceeded' };
-    backend.faults.next(MAIL_SERVICE, { status: 429, body });
+  test.each([
+    ['takes no more', 429, 'daily_quota_exceeded'],
+    ['refuses our key', 401, 'restricted_api_key'],
+    ['refuses our address', 403, 'validation_error'],
+  ])('all mails wait while the service %s', async (_case, status, name) => {
+    const visits = [await queued(kind), await queued(kind)];
+    const outage = backend.faults.next(MAIL_SERVICE, { status, body: { statusCode: status, name } }, ALWAYS);
     expect(await sendQueuedMails(backend)).toEqual({ success: true, sent: 0 });
+    outage.release();
     await sendQueuedMails(backend);
-    expect(await visit.noted()).toEqual(['sent']);
+    expect(await Promise.all(visits.map(({ noted }) => noted()))).toEqual([['sent'], ['sent']]);
   });
 
   test('what somebody sends at night goes, but what has waited for the service goes in the morning', async () => {
@@ -157,6 +162,41 @@ test('the minute job leaves mails about invoices, and those for later, alone', a
     .poll(() => backend.faults.requests({ path: /send-queued-mails/ })[0]?.status, { timeout: 30_000 })
     .toBe(200);
   expect([due.mails().length, left.mails().length]).toEqual([1, 0]);
+});
+
+test("an owner's own mailbox sends while the service refuses our key", async () => {
+  const ours = await queued('own words');
+  const { db } = backend.regions.AU;
+  const neighbour = aClient({ user_id: people.stranger.id, email: 'cleo@clients.example' });
+  await backend.insert('clients', [neighbour]);
+  await connectMailbox(backend, 'gmail', { who: 'stranger' });
+  const message = { clientIds: [neighbour.id], message: 'Hello' };
+  await callFunction(backend, 'stranger', 'send-bulk-email', message);
+  backend.faults.next(MAIL_SERVICE, { status: 401, body: { name: 'restricted_api_key' } }, ALWAYS);
+  expect(await sendQueuedMails(backend)).toEqual({ success: true, sent: 1 });
+  expect(await ours.noted()).toEqual(['queued']);
+  await db.query('delete from mailbox_senders');
+});
+
+test('what a long outage has made out of date ends in several steps, and holds up no newer mail', async () => {
+  const { db } = backend.regions.AU;
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  await db.query(
+    `insert into client_messages (user_id, client_id, channel, body, delivery_status, recipient, created_at)
+     select $1, $2, 'email', 'Storm', 'queued', 'ada@clients.example', now() - interval '3 days'
+     from generate_series(1, 700)`,
+    [people.owner.id, client.id],
+  );
+  const next = await queued('own words');
+  const left = async () =>
+    (await db.query(`select from client_messages where body = 'Storm' and delivery_status = 'queued'`))
+      .rowCount;
+  const { rows } = await db.query('select claim_queued_mails(1) as mails');
+  expect([rows[0].mails, await left()]).toMatchObject([[{ recipient: next.client.email }], 400]);
+  await sendQueuedMails(backend);
+  await sendQueuedMails(backend);
+  expect(await left()).toBe(0);
 });
 
 test('only the server starts a run', async () => {

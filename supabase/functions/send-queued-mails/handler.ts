@@ -18,16 +18,20 @@ export const handler: Handler = async (request, env) => {
   let sent = 0;
   // Its answers tell how many it allows. Until then they go one after another.
   let perSecond: number | undefined;
+  let isOurServiceOut = false;
   while (Date.now() < end) {
     const p_most = perSecond ? perSecond * ROUND_S : 1;
-    const mails: QueuedMail[] = (await post.server.rpc('claim_queued_mails', { p_most }).throwOnError()).data;
+    const claim = post.server.rpc('claim_queued_mails', { p_most, p_from_mailboxes: isOurServiceOut });
+    const mails: QueuedMail[] = (await claim.throwOnError()).data;
     if (!mails.length) break;
     const outcomes = await sendAll(post, mails, perSecond ? 1000 / perSecond : 0);
     const taken = outcomes.filter((outcome) => outcome?.fate === 'sent');
     sent += taken.length;
     perSecond = taken.findLast((outcome) => outcome.perSecond)?.perSecond ?? perSecond;
     if (outcomes.some((outcome) => outcome?.fate === 'failed' && outcome.isBusy)) {
-      if (!taken.length) break;
+      if (!taken.length && isOurServiceOut) break;
+      // That can last: meanwhile the owners' own mailboxes go on.
+      isOurServiceOut ||= !taken.length;
       // What others send, such as reminders and a member's invoice, counts too.
       perSecond = perSecond && Math.ceil(perSecond / 2);
     }

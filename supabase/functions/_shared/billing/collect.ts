@@ -18,7 +18,13 @@ const CHARGES_AT_ONCE = 8;
 const LONGEST_WAIT_MS = 23 * 3_600_000;
 
 /** Another payment may be running, or the processor doesn't answer: the charge is tried again in a few minutes. */
-const PASSING = ['processor_unreachable', 'race_condition', 'checkout_active', 'invoice_changed'];
+const PASSING = [
+  'processor_unreachable',
+  'server_misconfigured',
+  'race_condition',
+  'checkout_active',
+  'invoice_changed',
+];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
 interface Work {

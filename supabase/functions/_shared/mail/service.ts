@@ -17,7 +17,7 @@ export interface Mail {
 
 /**
  * "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again.
- * `isFinal`: not even that, as the owner's mailbox knows no keys. `isBusy`: the service takes no more mails at
+ * `isFinal`: not even that, as the owner's mailbox knows no keys. `isBusy`: the service takes none of our mails at
  * present; nothing is wrong with this one. `perSecond`: how many it takes from all of us.
  */
 export type MailOutcome =
@@ -28,6 +28,8 @@ export type MailOutcome =
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;
 const PAUSES_MS = [0, 300, 1000];
+/** Our key is refused, may not send from our address, or has sent too much. */
+const OUR_TROUBLE = [401, 403, 429];
 
 export const oneLine = (text: string): string => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
 export const quotedName = (name: string): string => `"${oneLine(name.replace(/["<>\\]/g, ''))}"`;
@@ -40,7 +42,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
   const [baseUrl, key, address] = [env('MAIL_URL'), env('MAIL_KEY'), env('MAIL_FROM')];
   if (!baseUrl || !key || !address) {
     console.error('No mail can be sent without MAIL_URL, MAIL_KEY and MAIL_FROM.');
-    return { fate: 'failed' };
+    return { fate: 'failed', isBusy: true };
   }
   const { senderName, mailId, subject, ...rest } = mail;
   const message = {
@@ -65,7 +67,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
     }
     console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
     mayHaveGone ||= !isTurnedDown(error);
-    isBusy = error.statusCode === 429;
+    isBusy = OUR_TROUBLE.includes(error.statusCode ?? 0);
     if (isTurnedDown(error) && error.name !== 'rate_limit_exceeded') break;
   }
   return mayHaveGone ? { fate: 'unknown' } : { fate: 'failed', isBusy };

@@ -10,7 +10,7 @@ export const hasSmsService = (env: Env): boolean =>
 
 export type SmsOutcome =
   | { fate: 'sent'; sid: string }
-  /** Turned down: the receiver has answered STOP, we send too fast, or anything else. */
+  /** Turned down: the receiver has answered STOP, none of our texts go at present, or anything else. */
   | { fate: 'stopped' | 'busy' | 'failed' }
   /** The service may have taken it, and then says so in an event. */
   | { fate: 'unknown' };
@@ -45,7 +45,8 @@ export async function handToService(
     if (response.ok && sid) return { fate: 'sent', sid };
     console.warn(`The SMS service answered ${response.status}: ${code}`);
     if (response.ok || response.status >= 500 || response.status === 408) return { fate: 'unknown' };
-    if (response.status === 429) return { fate: 'busy' };
+    // Our key is refused, or we send too fast. 403 is about this one text.
+    if ([401, 429].includes(response.status)) return { fate: 'busy' };
     return { fate: code === UNSUBSCRIBED ? 'stopped' : 'failed' };
   } catch (error) {
     console.warn(`The SMS service gave no answer: ${(error as Error).name}`);
