@@ -48,7 +48,7 @@ export function anchoredInsertionOptions(
   const stopAsItStands = new Map(asItStands.map((stop) => [stop.entry.id, stop]));
 
   function problemsAt(index: number, run: TimedStop[]): RunDiagnostic[] {
-    const { start, leg } = run[index]!;
+    const { start, end, leg } = run[index]!;
     const problems = run.flatMap((stop) => stop.diagnostics).filter(isNew);
     const report = (code: RunDiagnostic['code'], jobId: string, minutes: number, time?: string) =>
       problems.push({ code, jobId, minutes: Math.max(Math.ceil(minutes), 0), time });
@@ -65,6 +65,11 @@ export function anchoredInsertionOptions(
     if (isPast || start - leg < (nextMinute ?? -Infinity))
       report('past_time', CANDIDATE, (nextMinute ?? DAY) + leg - start);
     if (index <= lastBegun) report('cannot_reach_pin', CANDIDATE, 0);
+    // Later work was done first, while there was time until this appointment.
+    for (const { entry, pin, duration } of stops.slice(0, Math.max(lastBegun, 0))) {
+      const isAhead = pin !== null && nextMinute !== null && pin >= nextMinute && !isProtectedWork(entry);
+      if (isAhead && start < pin + duration && pin < end) report('cannot_reach_pin', entry.id, end - pin);
+    }
 
     const seen = new Set<string>();
     return problems.filter(({ code, jobId, anchorId }) => {

@@ -83,8 +83,10 @@ export function dayLimits({ date, tzid }: RunDay) {
 export function goOnFrom(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };
   const last = stops.findLastIndex(({ entry }) => isProtectedWork(entry));
-  const passedOver = stops.slice(0, Math.max(last, 0)).filter(({ entry }) => !isProtectedWork(entry));
-  const passedOverMinutes = passedOver.reduce((sum, { duration }) => sum + duration, 0);
+  const passedOverMinutes = stops
+    .slice(0, Math.max(last, 0))
+    .filter(({ entry, pin }) => !isProtectedWork(entry) && (pin ?? 0) < now)
+    .reduce((sum, { duration }) => sum + duration, 0);
   return {
     runStart: last < 0 ? Math.max(runStart, now) : runStart,
     stops: stops.map((stop, index) => {

@@ -178,6 +178,15 @@ test.each<[string, Booking, string[]]>([
     ],
   ],
   [
+    'an agreed time during an appointment before which later work was done',
+    { run: aRun({ fixed_start_time: '15:00' }, done), on: today, time: '14:50' },
+    [
+      '0: ~ 14:50 - 15:20, 890, 930, manual, cannot_reach_pin 24, cannot_reach_pin 0, cannot_reach_pin 20',
+      '1: ~ 14:50 - 15:20, 890, 930, manual, cannot_reach_pin 44, cannot_reach_pin 0, cannot_reach_pin 20',
+      '2: ~ 14:50 - 15:20, 890, 930, manual, cannot_reach_pin 20',
+    ],
+  ],
+  [
     'a run that has not begun, after a missed appointment',
     { run: aRun({ fixed_start_time: '10:00', duration_minutes: 60 }), on: today, time: '14:40' },
     [
