@@ -67,6 +67,12 @@ export interface QueuedAction {
 export const isDone = ({ entityType, op, payload }: QueuedAction): boolean =>
   entityType === 'JOB' && (op === 'SEASONAL_COMPLETE' || (op === 'UPDATE' && payload.status === 'completed'));
 
+const WORK_COLUMNS = ['status', 'skip_reason', 'started_at', 'completed_at'];
+
+/** What a change tells of the work on a job. That counts whatever becomes of the member's edits of the job. */
+export const workIn = ({ payload }: QueuedAction): QueuedAction['payload'] =>
+  Object.fromEntries(Object.entries(payload).filter(([column]) => WORK_COLUMNS.includes(column)));
+
 /** Runs what reads, changes and writes the queue or the caches, one task after another. */
 export const inOrder = <T>(task: () => Promise<T>): Promise<T> => exclusively('tavrel offline data', task);
 

@@ -184,22 +184,24 @@ test.each<[string, { status: number; body: unknown }]>([
   expect(phone.toasts).toEqual([]);
 });
 
-test('a change whose words a firewall dislikes waits, and after a while holds up only its own job', async () => {
+test('a change whose words a firewall dislikes waits, and after a while holds up neither other jobs nor a Done', async () => {
   const [disliked, other] = [await phone.job(), await phone.job()];
   await updateJobOffline(disliked.id, { notes: 'drop table' }, disliked.updated_at);
   const page = { status: 403, body: '<html>Attention required!</html>' };
   const firewall = backend.faults.next({ ...WRITES, body: 'drop table' }, page, { times: Infinity });
   expect(await syncOfflineActions()).toBe(0);
   await updateJobOffline(disliked.id, { price: 70 }, disliked.updated_at);
+  await updateJobOffline(disliked.id, { status: 'completed' }, disliked.updated_at);
   await updateJobOffline(other.id, { price: 80 }, other.updated_at);
   expect(await syncOfflineActions()).toBe(0);
 
   vi.setSystemTime(Date.now() + 11 * 60_000);
   onTestFinished(() => void vi.useRealTimers());
-  expect(await syncOfflineActions()).toBe(1);
-  expect(await phone.read(other.id)).toMatchObject({ price: 80 });
-  firewall.release();
   expect(await syncOfflineActions()).toBe(2);
+  expect(await phone.read(other.id)).toMatchObject({ price: 80 });
+  expect(await phone.read(disliked.id)).toMatchObject({ status: 'completed', price: 70 });
+  firewall.release();
+  expect(await syncOfflineActions()).toBe(1);
   expect(await phone.read(disliked.id)).toMatchObject({ notes: 'drop table', price: 70 });
   expect(phone.toasts).toEqual([]);
 });
@@ -220,15 +222,15 @@ test('a change that the database refuses is set aside at the third time, and tho
   expect(await phoneOfClient(refused)).toBe('0400');
 });
 
-test('a Done counts though the edit before it is refused time and again', async () => {
+test.each([0, 3])('a Done counts though an edit before it is refused, after %i tries too', async (tries) => {
   const job = await phone.job();
   await updateJobOffline(job.id, { price: 1e12 }, job.updated_at);
-  for (let run = 1; run <= 3; run += 1) await syncOfflineActions();
+  for (let run = 1; run <= tries; run += 1) await syncOfflineActions();
   setOnline(false);
   await sendWaitingChanges(); // The app is opened without a signal.
   await updateJobOffline(job.id, { status: 'completed' }, job.updated_at);
   setOnline(true);
-  expect(await syncOfflineActions()).toBe(1);
+  for (let run = 1; run <= 3; run += 1) await syncOfflineActions();
   expect(await phone.read(job.id)).toMatchObject({ status: 'completed', price: 60 });
 });
 

@@ -190,7 +190,7 @@ test('a job whose booking got no answer takes later changes, except of what othe
 
 describe('work that a crew member did without a signal', () => {
   const [cora, omar] = [people.crew.id, people.office.id];
-  const times = { started_at: '2030-03-01T08:00:00+00:00', completed_at: '2030-03-01T09:00:00+00:00' };
+  const times = { started_at: '2025-03-01T08:00:00+00:00', completed_at: '2025-03-01T09:00:00+00:00' };
 
   /** Changes the job at the office in these steps, once it was done offline. */
   async function workOffline(job: Row<'jobs'>, ...steps: Partial<Row<'jobs'>>[]) {
@@ -201,13 +201,13 @@ describe('work that a crew member did without a signal', () => {
     await updateJobOffline(job.id, { status: 'completed', completed_at: times.completed_at });
     for (const step of steps) await phone.elsewhere(job.id, step);
   }
-  const booked = { scheduled_date: '2030-03-01', assigned_to: cora, helper_id: null };
+  const booked = { scheduled_date: '2025-03-01', assigned_to: cora, helper_id: null };
 
   test.each<[string, Partial<Row<'jobs'>>]>([
-    ['moved', { scheduled_date: '2030-03-03' }],
+    ['moved', { scheduled_date: '2025-03-03' }],
     ['repriced and described anew', { price: 80, description: 'Front only' }],
     ['given to somebody else, who has Cora along no more', { assigned_to: omar }],
-    ['given to somebody else for another day', { assigned_to: omar, scheduled_date: '2030-03-03' }],
+    ['given to somebody else for another day', { assigned_to: omar, scheduled_date: '2025-03-03' }],
   ])('counts as theirs, on its day, though the job was %s', async (_case, change) => {
     const job = await phone.job(booked);
     await workOffline(job, change);
@@ -222,7 +222,7 @@ describe('work that a crew member did without a signal', () => {
 
   test('needs no word when who was there too has marked it done', async () => {
     const job = await phone.job({ ...booked, helper_id: omar });
-    await workOffline(job, { status: 'completed', completed_at: '2030-03-01T09:02:00+00:00' });
+    await workOffline(job, { status: 'completed', completed_at: '2025-03-01T09:02:00+00:00' });
     const done = await phone.read(job.id);
     await syncOfflineActions();
     expect(await phone.read(job.id)).toEqual(done);

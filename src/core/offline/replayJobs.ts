@@ -2,14 +2,14 @@ import { longToast } from '@/core/dialogs';
 import type { Database, Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
-import { DataError, isDuplicateKey } from '@/core/net';
+import { DataError, isDuplicateKey, isOfflineFailure } from '@/core/net';
 import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
 import { t, tPlural } from '@/i18n/messages';
 import { completeChangedJob } from './changedJob';
 import { holds, isSame } from './compare';
 import { updateJobsWith } from './jobsUpdate';
 import { tellIfLandedOtherwise } from './landedJob';
-import { isDone, type MoveGuard, type QueuedAction } from './queue';
+import { isDone, type MoveGuard, type QueuedAction, workIn } from './queue';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
 import { replaySteps } from './steps';
@@ -198,6 +198,19 @@ async function followOthersFirst(action: QueuedAction, sender: Sender): Promise<
 
 async function updateJob(queued: QueuedAction, sender: Sender): Promise<Sent> {
   const action = await followOthersFirst(queued, sender);
+  try {
+    return await updateOrComplete(action, sender);
+  } catch (failure) {
+    const payload = workIn(action);
+    const hasMore = Object.keys(payload).length < Object.keys(action.payload).length;
+    if (!isDone(action) || !hasMore || isOfflineFailure(failure)) throw failure;
+    // An edit that is refused, such as a price, must not cost the Done that came with it.
+    const { row } = await updateOrComplete({ ...action, payload }, sender);
+    throw new FollowUpFailed(failure, row);
+  }
+}
+
+async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<Sent> {
   const sent = await sendUpdate(action, sender);
   if (!sent.isConflict || !isDone(action) || !action.baseUpdatedAt) return sent;
   if (isDoneTogether(action, sent.row, sender)) return { row: sent.row };

@@ -18,52 +18,57 @@ export interface Outcome {
   kept?: Partial<QueuedAction>;
 }
 
-/** The member's changes of a job that wait behind this one. */
-const changesAfter = (
-  actions: QueuedAction[],
-  { actionId, userId }: QueuedAction,
-  jobId = '',
-): QueuedAction[] =>
-  actions
-    .slice(actions.findIndex((other) => other.actionId === actionId) + 1)
-    .filter((later) => later.entityId === jobId && later.userId === userId && later.status === 'queued');
+/** The member's changes of a job that wait before and behind this one. */
+function changesBeside(actions: QueuedAction[], { actionId, userId }: QueuedAction, jobId: string) {
+  const place = actions.findIndex((other) => other.actionId === actionId);
+  const areOfJob = (some: QueuedAction[]) =>
+    some.filter((other) => other.entityId === jobId && other.userId === userId && other.status === 'queued');
+  return {
+    before: areOfJob(actions.slice(0, Math.max(place, 0))),
+    after: areOfJob(actions.slice(place + 1)),
+  };
+}
 
 const TIMER_COLUMNS = ['started_at', 'completed_at'];
 
 /** A time that the timer couldn't set, as others have changed the job, still arrives with the Done behind it. */
 export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): boolean =>
   Object.keys(action.payload).every((column) => TIMER_COLUMNS.includes(column)) &&
-  changesAfter(actions, action, action.entityId).some(isDone);
+  changesBeside(actions, action, action.entityId).after.some(isDone);
 
 /**
- * Later changes of the job build on the row that this one made, under the id that the backend gave it. But not
+ * Waiting changes of the job build on the row that this one made, under the id that the backend gave it. But not
  * when others have changed what they change too: that is a conflict.
  */
 export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnown }: Outcome): void {
   const { actionId, entityType, entityId, op, payload } = action;
   if (entityType !== 'JOB') return;
   if (!stands && typeof payload.started_at === 'string') {
-    for (const later of changesAfter(actions, action, entityId)) later.startedAt = payload.started_at;
+    for (const later of changesBeside(actions, action, entityId).after) later.startedAt = payload.started_at;
   }
   if (!row?.id) return;
   for (const other of actions) if (other.actionId !== actionId) rename(other, entityId, row.id);
 
   if (!stands) return;
 
-  for (const later of changesAfter(actions, action, row.id)) {
-    const seen = Object.entries(later.seen ?? {}).map(([column, value]) => {
+  const { before, after } = changesBeside(actions, action, row.id);
+  // One that had to be passed must not come back over what this has set since.
+  const isReplaced = (passed: QueuedAction) =>
+    Object.keys(passed.payload).some((column) => column in payload);
+  for (const other of [...before.filter((passed) => !isReplaced(passed)), ...after]) {
+    const seen = Object.entries(other.seen ?? {}).map(([column, value]) => {
       const stored = row[column as keyof typeof row];
       return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };
     });
     if (wasAsKnown) {
       // A change on another version was made on a screen that had missed what others did.
-      if (later.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
+      if (other.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
     } else {
-      const isOlder = Date.parse(later.baseUpdatedAt ?? '') < Date.parse(action.baseUpdatedAt ?? '');
+      const isOlder = Date.parse(other.baseUpdatedAt ?? '') < Date.parse(action.baseUpdatedAt ?? '');
       if (isOlder || seen.some(({ column, stored, value }) => !isSame(column, stored, value))) continue;
     }
-    later.baseUpdatedAt = row.updated_at;
-    later.seen = Object.fromEntries(seen.map(({ column, stored }) => [column, stored]));
+    other.baseUpdatedAt = row.updated_at;
+    other.seen = Object.fromEntries(seen.map(({ column, stored }) => [column, stored]));
   }
 }
 
