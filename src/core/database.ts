@@ -532,7 +532,7 @@ export type Database = {
           job_id: string | null;
           invoice_id: string | null;
           contract_id: string | null;
-          kind: 'booking' | 'invoice' | 'invoice_reminder' | 'contract';
+          kind: 'booking' | 'invoice' | 'invoice_reminder' | 'contract' | 'autopay';
           subject: string;
           body: string;
           status: 'pending' | 'sent' | 'delivered' | 'opened' | 'bounced' | 'failed';
@@ -932,8 +932,9 @@ export type Database = {
         {
           invoice_id: string;
           user_id: string;
-          way: 'charge' | 'email' | 'sms' | 'both' | 'declined';
+          way: 'charge' | 'email' | 'sms' | 'both' | 'declined' | 'asked';
           created_at: string;
+          begun_at: string | null;
           tried_at: string | null;
         },
         'invoice_id' | 'user_id' | 'way',
@@ -1283,7 +1284,8 @@ export type Database = {
             | 'contract'
             | 'unmatched_payment'
             | 'disputed_payment'
-            | 'missed_files';
+            | 'missed_files'
+            | 'mail_limit';
           about: string;
           facts: Json;
           due_at: string;
@@ -2435,6 +2437,10 @@ export type Database = {
           p_ignored: boolean | null;
         };
         Returns: undefined;
+      };
+      count_client_mail: {
+        Args: { p_business_id: string | null };
+        Returns: string | null;
       };
       count_hit: {
         Args: {

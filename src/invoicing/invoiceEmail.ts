@@ -8,7 +8,10 @@ import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emai
 export interface EmailOutcome {
   /** "unconfirmed" may have gone out: the owner is asked to check before sending again. */
   kind: 'sent' | 'unconfirmed' | 'failed';
-  /** Why it failed. With "sent" it is "throttled" when the same e-mail had just gone, so that no second one did. */
+  /**
+   * Why it failed. With "sent" it is "throttled" when the same e-mail had just gone, so that no second one did, and
+   * "waiting" when it can't go yet, and will by itself.
+   */
   code?: string;
   /** With "throttled": "queued" while that e-mail is still on its way. */
   reason?: string;

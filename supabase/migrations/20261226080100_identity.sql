@@ -168,7 +168,7 @@ create trigger profiles_version before update on profiles
   for each row execute function private.set_version();
 create trigger profiles_server_columns before insert or update on profiles
   for each row execute function private.keep_server_columns(
-    'country', 'onboarding_complete', 'invoice_setup_complete', 'card_payments_disabled',
+    'created_at', 'country', 'onboarding_complete', 'invoice_setup_complete', 'card_payments_disabled',
     'online_payments_disabled', 'referral_fee_credits', 'stripe_account_id', 'stripe_platform',
     'stripe_payout_interval', 'stripe_onboarded', 'stripe_bank_debits', 'stripe_requirements_due',
     'stripe_pending_balance_cents', 'stripe_status_synced_at', 'routing_key');

@@ -31,8 +31,47 @@ begin
     returning id into hit;
   return hit;
 end $$;
-revoke execute on function count_hit from public, anon, authenticated;
-grant execute on function count_hit to service_role;
+
+/**
+ * How many e-mails the business may send its clients within 24 hours; null for any number. All businesses share our
+ * sending address. The mail service would close it for all if somebody signed up to write to thousands of strangers.
+ */
+create function private.mails_a_day(business uuid) returns integer
+  language sql stable set search_path = '' as $$
+  select 200 from public.profiles
+  where id = business and created_at > now() - interval '14 days' and not stripe_onboarded
+$$;
+
+/** Asked before a mail is taken from a queue: there it waits for its turn, and isn't tried in vain. */
+create function private.may_mail(business uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select coalesce((
+    select sum(times) from public.rate_hits
+    where kind = 'newcomer_mail' and subject = business::text and created_at > now() - interval '24 hours')
+    < private.mails_a_day(business), true)
+$$;
+
+/** Counts a mail to a client, as `count_hit` does. With the last one of the day, the owner learns that others will wait. */
+create function count_client_mail(p_business_id uuid) returns uuid
+  language plpgsql set search_path = '' as $$
+declare
+  most integer := private.mails_a_day(p_business_id);
+  hit uuid;
+begin
+  if most is null then
+    return gen_random_uuid();
+  end if;
+  hit := public.count_hit('newcomer_mail', p_business_id::text, most, 24 * 60);
+  if not private.may_mail(p_business_id) then
+    insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
+      values (p_business_id, 'mail_limit', current_date, json_build_object('most', most), now(), now())
+      on conflict do nothing;
+  end if;
+  return hit;
+end $$;
+
+revoke execute on function count_hit, count_client_mail from public, anon, authenticated;
+grant execute on function count_hit, count_client_mail to service_role;
 
 -- Who comes again deletes their own old ones. The longest limit counts 30 days.
 select cron.schedule('forget-rate-hits', '10 15 * * *', $$

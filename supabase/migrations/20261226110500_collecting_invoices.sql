@@ -4,9 +4,12 @@
 create table invoices_to_collect (
   invoice_id uuid primary key,
   user_id uuid not null references profiles on delete cascade deferrable,
-  -- "declined": its charge has failed, so that it goes out as without a card.
-  way text not null check (way in ('charge', 'email', 'sms', 'both', 'declined')),
+  -- "declined": its charge has failed, so that it goes out as without a card. "asked": a member has sent it by e-mail,
+  -- perhaps again, which had to wait.
+  way text not null check (way in ('charge', 'email', 'sms', 'both', 'declined', 'asked')),
   created_at timestamptz not null default now(),
+  -- When it was first tried, unless it surely didn't go then
+  begun_at timestamptz,
   tried_at timestamptz,
   constraint invoices_to_collect_invoice_id_fkey
     foreign key (invoice_id, user_id) references invoices (id, user_id) on delete cascade deferrable
@@ -199,17 +202,18 @@ begin
   return to_json(taken);
 end $$;
 
-/** Whether it may go now, and nobody works on it at present. */
+/** Whether it may go now, and nobody works on it at present. Of a new business, mails may have to wait for the next day. */
 create function private.is_free(work public.invoices_to_collect) returns boolean
   language sql stable set search_path = '' as $$
   select coalesce(work.tried_at < now() - interval '3 minutes', true)
     and (private.is_just_asked(work.created_at) or private.is_day_at(work.user_id))
+    and (work.way in ('charge', 'sms') or private.may_mail(work.user_id))
 $$;
 
 /** Takes an invoice that is to be charged, or else one to be sent, so that no other run does. */
 create function claim_invoice_to_collect(p_charges boolean) returns setof invoices_to_collect
   language sql set search_path = '' as $$
-  update public.invoices_to_collect set tried_at = now()
+  update public.invoices_to_collect set tried_at = now(), begun_at = coalesce(begun_at, now())
     where invoice_id = (
       select invoice_id from public.invoices_to_collect work
       where private.is_free(work) and (way = 'charge') = p_charges
@@ -253,7 +257,7 @@ begin
   insert into public.invoices_to_collect (invoice_id, user_id, way, created_at)
     values (new.id, new.user_id, 'declined', now() - interval '1 hour')
     on conflict (invoice_id) do update
-      set way = excluded.way, created_at = excluded.created_at, tried_at = excluded.tried_at;
+      set way = excluded.way, created_at = excluded.created_at, begun_at = null, tried_at = null;
   return null;
 end $$;
 create trigger invoices_declined after update of status on invoices

@@ -159,7 +159,7 @@ begin
           select day::integer from jsonb_path_query(reminder_schedule_days::jsonb, '$[*] ? (@ >= 1 && @ <= 90)') day)
         else '{3, 7, 10}' end as days
       from public.profiles
-      where reminder_enabled and private.is_day_at(id)
+      where reminder_enabled and private.is_day_at(id) and private.may_mail(id)
         and ($1 is null or id = (select user_id from public.invoices where id = $1))
       offset 0
   ) business

@@ -235,11 +235,13 @@ create function private.due_mails()
     ) waiting
     where due_at <= now()
       and (tried_at is null or tried_at + greatest(interval '1 minute', tried_at - due_at) <= now())
+  ),
+  -- Asked once for each business, not for each mail.
+  business as materialized (
+    select business_id, private.is_day_at(business_id) as is_day from (select distinct business_id from mail) waiting
+    where private.may_mail(business_id)
   )
-  select * from mail
-  where private.is_just_asked(due_at) or business_id in (
-    -- Asked once for each business, not for each mail.
-    select business_id from (select distinct business_id from mail offset 0) business where private.is_day_at(business_id))
+  select mail.* from mail join business using (business_id) where is_day or private.is_just_asked(due_at)
 $$;
 
 /** Null puts a mail back as untried. */
@@ -265,8 +267,11 @@ begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
   for mail in select * from private.due_mails() order by due_at loop
     -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
-    -- be out of date by then; a notice that was never tried is worded anew.
-    if mail.due_at < now() - interval '23 hours' and (mail.tried_at is not null or mail.is_own_words) then
+    -- be out of date by then, but not those of a new business that had to wait for their turn, as its owner was told; a
+    -- notice that was never tried is worded anew.
+    if mail.due_at < now() - interval '23 hours' and (mail.tried_at is not null or mail.is_own_words and not exists (
+        select from public.notices
+        where user_id = mail.business_id and kind = 'mail_limit' and due_at > now() - interval '2 days')) then
       -- An outage can leave more of them than one call has time for.
       if ended < 300 then
         perform public.record_client_mail(mail.id, null, 'failed');

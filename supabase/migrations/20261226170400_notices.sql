@@ -4,7 +4,7 @@ create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
   kind text not null check (kind in (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
-    'missed_files')),
+    'missed_files', 'mail_limit')),
   -- The day, or the id of the invoice, the note, the answer, the bank's payment, the visit, the contract, the payment by
   -- card or the e-mail that brought the files
   about text not null,

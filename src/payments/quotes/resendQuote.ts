@@ -26,8 +26,8 @@ export async function resendQuote(
     return false;
   }
   try {
-    const { kind, message } = await emailQuote(id);
-    if (kind === 'sent') toast(t('quotes.resent'));
+    const { kind, code, message } = await emailQuote(id);
+    if (kind === 'sent') toast(t(code === 'waiting' ? 'invoices.emailWaits' : 'quotes.resent'));
     else if (kind === 'unconfirmed') longToast(t('quotes.resendUnconfirmed'));
     else toastError(failureText || message || t('quotes.resendError'));
     return true;

@@ -385,8 +385,8 @@ test('a mail that may have gone a day ago is not sent again, and its invoice is 
   await collect();
   outage.release();
   await forgetTries(backend);
-  for (const table of ['invoices_to_collect', 'email_queue'])
-    await sql(`update ${table} set created_at = created_at - interval '25 hours'`);
+  await sql(`update invoices_to_collect set begun_at = begun_at - interval '25 hours'`);
+  await sql(`update email_queue set created_at = created_at - interval '25 hours'`);
   await collect();
   expect([work.mails().length, await work.now()]).toMatchObject([1, UNSENT]);
 });

@@ -61,13 +61,27 @@ async function mailSetupLink(
   // The app calls this for one client after another when the owner invites all of them.
   await limitQueuedMails(post.server, [client.user_id], 1);
   const mail = { to, ...invitation(client, link) };
-  const { fate } = await sendClientMail(post, {
+  const fingerprint = fingerprintOf(mail);
+  const outcome = await sendClientMail(post, {
     ...mail,
     business: link.business,
-    key: `autopay/${fingerprintOf(mail)}`,
+    key: `autopay/${fingerprint}`,
   });
-  if (fate === 'sent') return { success: true };
-  return mailRefused(fate === 'failed' ? 'email_failed' : 'email_unconfirmed');
+  if (outcome.fate === 'sent') return { success: true };
+  if (outcome.fate === 'unknown') return mailRefused('email_unconfirmed');
+  if (!outcome.isBusy) return mailRefused('email_failed');
+  // It goes with the other waiting mails, once however often it is asked for.
+  const waiting = {
+    id: fingerprint.slice(0, 32),
+    merchant_id: client.user_id,
+    client_id: client.id,
+    kind: 'autopay',
+    recipient: to,
+    subject: mail.subject,
+    body: mail.text,
+  };
+  await post.server.from('email_queue').upsert(waiting, { ignoreDuplicates: true }).throwOnError();
+  return { success: true };
 }
 
 function invitation(client: Client, { url, card_url, max_amount_cents, business }: SetupLink) {

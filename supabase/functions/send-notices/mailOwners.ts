@@ -12,6 +12,7 @@ const Notice = z.discriminatedUnion('kind', [
     facts: z.object({ cents: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
   }),
   z.object({ kind: z.literal('missed_files'), facts: z.object({ en: Words, es: Words }) }),
+  z.object({ kind: z.literal('mail_limit'), facts: z.object({ most: z.number() }) }),
 ]);
 
 interface Mailed {
@@ -68,6 +69,7 @@ function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
   const { language } = owner;
   const { kind, facts } = Notice.parse(notice);
   if (kind === 'missed_files') return facts[language];
+  if (kind === 'mail_limit') return MAIL_LIMIT_WORDS[language](facts.most);
   if (kind === 'contract') {
     const { title, body } = contractWords(facts, language);
     return { subject: title, text: body };
@@ -79,6 +81,17 @@ function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
   }[language];
   return PAYMENT_WORDS[kind][language]({ amount: amountText(cents, owner), invoice, client });
 }
+
+const MAIL_LIMIT_WORDS = {
+  en: (most: number) => ({
+    subject: 'Further emails to your clients go out tomorrow',
+    text: `You have sent your clients ${most} emails within a day. That is the most for a business in its first two weeks with Tavrel, so that nobody can misuse it for spam. Whatever you send now waits, and goes out by itself from tomorrow on: nothing is lost. There is no limit once your account for card payments is set up.`,
+  }),
+  es: (most: number) => ({
+    subject: 'Los demás correos a tus clientes saldrán mañana',
+    text: `Enviaste ${most} correos a tus clientes en un día. Es el máximo para un negocio en sus primeras dos semanas con Tavrel, para que nadie lo use para enviar spam. Lo que envíes ahora queda en espera y sale solo a partir de mañana: no se pierde nada. El límite desaparece en cuanto tu cuenta para cobrar con tarjeta esté lista.`,
+  }),
+};
 
 interface Payment {
   amount: string;

@@ -105,6 +105,8 @@ export const invoices: Translation<typeof english> = {
   deliveryRecordFailed:
     'No se pudo actualizar el historial de envíos. El enlace de la factura sigue listo para enviar.',
   emailAlreadyQueued: 'El correo de esta factura ya va en camino. Saldrá en un momento.',
+  emailWaits:
+    'El correo aún no puede salir. Queda en espera y se envía solo, por lo general a más tardar mañana.',
   emailed: 'Enviada por correo',
   emailedSms: 'Enviada por correo y SMS',
   empty: 'No hay trabajos.',

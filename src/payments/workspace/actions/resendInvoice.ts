@@ -114,6 +114,7 @@ async function email({ invoice }: Resend): Promise<void> {
   const { kind, code, reason } = await withAuthRetry(() => sendInvoiceEmail(invoice.id));
   if (kind === 'unconfirmed') throw new Error(t('invoices.resendUnconfirmed'));
   if (kind === 'failed') throw new Error(t('invoiceWizard.emailSendFailedGeneric'));
+  if (code === 'waiting') return toast(t('invoices.emailWaits'));
   if (code !== 'throttled') toastSuccess(t('invoiceWizard.invoiceSent'));
   else toast(t(reason === 'queued' ? 'invoices.emailAlreadyQueued' : 'invoices.resendRecently'));
 }

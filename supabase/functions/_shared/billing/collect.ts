@@ -29,8 +29,9 @@ const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
 interface Work {
   invoice_id: string;
-  way: 'charge' | 'email' | 'sms' | 'both' | 'declined';
+  way: 'charge' | 'email' | 'sms' | 'both' | 'declined' | 'asked';
   created_at: string;
+  begun_at: string;
   tried_at: string;
 }
 
@@ -61,6 +62,11 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
     console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
     return 'later';
   });
+  if (outcome === 'busy') {
+    // Its mail surely hasn't gone, so it can wait for as long as it takes.
+    const untried = post.server.from('invoices_to_collect').update({ tried_at: null, begun_at: null });
+    await untried.match({ invoice_id, tried_at }).throwOnError();
+  }
   if (outcome === 'later' || outcome === 'busy') return outcome;
   const { error } = await post.server.rpc('end_collecting', {
     p_invoice_id: invoice_id,
@@ -72,12 +78,14 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
 }
 
 async function collect(post: Post, work: Work): Promise<Outcome> {
-  const { invoice_id, way, created_at } = work;
-  if (Date.now() - Date.parse(created_at) > LONGEST_WAIT_MS) return way === 'charge' ? 'refused' : 'done';
+  const { invoice_id, way, created_at, begun_at } = work;
+  const waitedSince = Date.parse(way === 'charge' ? created_at : begun_at);
+  if (Date.now() - waitedSince > LONGEST_WAIT_MS) return way === 'charge' ? 'refused' : 'done';
   const read = post.server.from('invoices').select().eq('id', invoice_id);
   const { data: invoice } = await read
     .single<PayableInvoice & { last_sent_at: string | null; sent_via: string | null }>()
     .throwOnError();
+  if (way === 'asked') return send(post, invoice, { ...work, way: 'email' });
   // The owner was faster, or an earlier run was ended right after it had sent the invoice. Whoever got it by hand
   // may pay it in another way, so it isn't charged any more either.
   const isMailLeft = way === 'both' && invoice.sent_via === 'sms';

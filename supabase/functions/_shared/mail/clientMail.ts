@@ -26,10 +26,24 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html
 const usable = (address?: string | null) => z.email().safeParse(address?.trim()).data;
 
 /**
- * Sends every e-mail to a client: in the business's name, and answers go to the business. It leaves from the owner's
- * own mailbox if one is connected, and from our address if that surely didn't send it. Never throws.
+ * Sends every e-mail to a client, unless its business has sent as many as it may today: then it is like a busy mail
+ * service. Never throws.
  */
 export async function sendClientMail(post: Post, letter: ClientMail): Promise<MailOutcome> {
+  const { server } = post;
+  const { data: hit } = await server.rpc('count_client_mail', { p_business_id: letter.business.id });
+  if (!hit) return { fate: 'failed', isBusy: true };
+  const outcome = await handOver(post, letter);
+  // Another try counts anew.
+  if (outcome.fate !== 'sent') await server.from('rate_hits').delete().eq('id', hit);
+  return outcome;
+}
+
+/**
+ * In the business's name, and answers go to the business. It leaves from the owner's own mailbox if one is connected,
+ * and from our address if that surely didn't send it.
+ */
+async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   const { business, key, cc, pdfUrl, ...words } = letter;
   const copy = usable(cc);
   const mail: Mail = {

@@ -45,12 +45,16 @@ export async function sendNotedMail(
   const isGivenUp = mayRepeat && outcome.fate === 'unknown' && outcome.isFinal;
   if (isUnknown && !isGivenUp) return { fate: 'unknown', found };
 
-  const { error } = await server.rpc('record_client_mail', {
-    p_mail_id: id,
-    p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
-    p_status: outcome.fate,
-  });
+  const isBusy = outcome.fate === 'failed' && outcome.isBusy;
+  // Each try would be listed in the client's history.
+  const { error } = isBusy
+    ? await server.from('email_queue').delete().eq('id', id)
+    : await server.rpc('record_client_mail', {
+        p_mail_id: id,
+        p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
+        p_status: outcome.fate,
+      });
   // The mail's fate stands all the same, and the service's event will write it.
   if (error) console.error(`Mail ${id} could not be noted as ${outcome.fate}: ${error.message}`);
-  return { fate: outcome.fate, found, isBusy: outcome.fate === 'failed' && outcome.isBusy };
+  return { fate: outcome.fate, found, isBusy };
 }

@@ -21,7 +21,7 @@ export interface MailRefused {
     | 'rate_limit'
     | 'internal_error';
   error?: string;
-  /** With "email_failed": the mail service takes no more mails at present, and nothing is wrong with this one. */
+  /** With "email_failed": no more mails are taken at present, and nothing is wrong with this one. */
   isBusy?: boolean;
 }
 
@@ -37,10 +37,12 @@ export interface InvoiceEmailRequest {
 
 /**
  * "throttled": this very mail has gone out, and no second one did. "recent": within the last minute. "queued": by
- * a call that was still running, or that never learned the outcome.
+ * a call that was still running, or that never learned the outcome. "waiting": no more mails are taken at present, and
+ * it goes by itself later.
  */
 export type InvoiceEmailAnswer =
   | { success: true; code?: 'throttled'; reason?: 'recent' | 'queued' }
+  | { success: true; code: 'waiting' }
   | MailRefused;
 
 export interface SetupEmailRequest {

@@ -49,7 +49,7 @@ export async function deliver(run: SavedRun, channel: SendChannel, { mark }: Rep
     email_unconfirmed: !!email?.unconfirmed,
     sms_notice: !!textNotice,
   });
-  const emailNotice = email && !wasEmailed ? t(emailTrouble(email)) : null;
+  const emailNotice = email && (!wasEmailed || email.code === 'waiting') ? t(emailTrouble(email)) : null;
   if (emailNotice) longToast(emailNotice, hasFailed(email) ? 'error' : 'info');
   const message = emailNotice ?? textNotice ?? t(DONE_TEXTS[channel], { noun: nounOf(request.isQuote) });
   return { kind: 'finished', message, wasEmailed };
@@ -59,6 +59,7 @@ const hasFailed = (email?: EmailSendResult): boolean => !!email && !email.succes
 
 function emailTrouble({ unconfirmed, code }: EmailSendResult): TextKey {
   if (unconfirmed) return 'invoiceWizard.emailUnconfirmedAfterSave';
+  if (code === 'waiting') return 'invoices.emailWaits';
   return code === 'missing_client_email'
     ? 'invoiceWizard.emailFailedNoAddress'
     : 'invoiceWizard.emailFailedAfterSave';

@@ -4,10 +4,11 @@ import { t } from '@/i18n/messages';
 import { queueJobChange } from '@/jobs/writes/writeJob';
 import { links } from '@/platform/links';
 import { freshBackend } from '../../../../../tests/support/backend';
+import { runServerJob } from '../../../../../tests/support/billing';
 import { withCardAccount } from '../../../../../tests/support/cards';
 import { aVisitToBill, documentsOf } from '../../../../../tests/support/invoiceSending';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
-import { aMailableInvoice } from '../../../../../tests/support/mail';
+import { aMailableInvoice, MAIL_SERVICE } from '../../../../../tests/support/mail';
 import { offlinePhone } from '../../../../../tests/support/offlinePhone';
 
 const backend = freshBackend();
@@ -100,6 +101,17 @@ test('the text speaks of an e-mail only when one went', async () => {
   expect(phone.toasts).toEqual([wizard.now.doneMessage]);
   expect(wizard.told.onInvoiceDelivered).not.toHaveBeenCalled();
   expect(await invoices()).toMatchObject([{ sent_via: 'sms' }]);
+});
+
+test('an e-mail that has to wait its turn is not said to have gone', async () => {
+  const { wizard, invoices } = await openVisit();
+  const busy = { status: 429, body: { statusCode: 429, name: 'daily_quota_exceeded' } };
+  backend.faults.next(MAIL_SERVICE, busy);
+  await act(() => wizard.now.runProcessing('email'));
+  expect(wizard.now).toMatchObject({ step: 'done', doneMessage: t('invoices.emailWaits') });
+  expect(await invoices()).toMatchObject([{ status: 'sent', last_sent_at: null }]);
+  await runServerJob(backend, 'collect-invoices');
+  expect(await invoices()).toMatchObject([{ status: 'sent', last_sent_at: expect.any(String) }]);
 });
 
 test.each([

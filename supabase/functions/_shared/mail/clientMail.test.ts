@@ -1,0 +1,131 @@
+import { Temporal } from 'temporal-polyfill';
+import { beforeEach, expect, test } from 'vitest';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { finishedWork, runServerJob } from '../../../../tests/support/billing.ts';
+import { READY_TO_BILL, setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
+import { callFunction } from '../../../../tests/support/functions.ts';
+import { aMailableInvoice, aMailableVisit } from '../../../../tests/support/mail.ts';
+import { people } from '../../../../tests/support/people.ts';
+import { zoneAt } from '../../../../tests/support/sms.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+const sql = (query: string, ...values: unknown[]) => backend.regions.AU.db.query(query, values);
+const call = (name: string, body: object) => callFunction(backend, 'owner', name, body);
+
+const tzid = zoneAt(12);
+const today = Temporal.Now.plainDateISO(tzid);
+
+/** A new business without a verified card account, which may send so many more mails today. */
+async function leaveMails(left: number) {
+  await setBusiness(backend, { tzid, ...READY_TO_BILL, stripe_onboarded: false });
+  await sql('truncate rate_hits');
+  await sql(
+    `insert into rate_hits (kind, subject, times) values ('newcomer_mail', $1, $2)`,
+    people.owner.id,
+    199 - left,
+  );
+  await sql('select count_client_mail($1)', people.owner.id);
+}
+
+async function runAll() {
+  for (const job of ['send-queued-mails', 'collect-invoices', 'send-payment-reminders'])
+    await runServerJob(backend, job);
+}
+
+async function letDayPass() {
+  for (const table of ['rate_hits', 'email_queue', 'client_messages', 'invoices_to_collect'])
+    await sql(`update ${table} set created_at = created_at - interval '24 hours'`);
+  await sql(`update notices set about = about::date - 1, due_at = due_at - interval '24 hours'`);
+  await sql('update invoices set issue_date = issue_date - 1, due_date = due_date - 1');
+}
+
+beforeEach(async () => {
+  await sql(`update invoices set status = 'void', invoice_number = null`);
+  await sql('delete from notices');
+  await leaveMails(0);
+});
+
+const ROADS = {
+  async 'a booking notice'() {
+    const visit = await aMailableVisit(backend);
+    return [visit, await call('batch-notify', { jobIds: [visit.job.id] })];
+  },
+  async 'own words'() {
+    const visit = await aMailableVisit(backend);
+    return [visit, await call('send-bulk-email', { clientIds: [visit.client.id], message: 'Hello' })];
+  },
+  async 'an invoice'() {
+    const bill = await aMailableInvoice(backend, { status: 'draft' });
+    return [bill, await call('send-invoice-email', { invoiceId: bill.invoice.id })];
+  },
+  async 'an invoice that is sent again'() {
+    const bill = await aMailableInvoice(backend, { last_sent_at: '2025-01-06T00:00:00Z', sent_via: 'sms' });
+    return [bill, await call('send-invoice-email', { invoiceId: bill.invoice.id })];
+  },
+  async 'an invoice of a whole day'() {
+    const work = await finishedWork(backend);
+    return [work, await call('batch-charge-jobs', { jobIds: [work.job.id], forceInvoice: true })];
+  },
+  async 'a reminder'() {
+    const days = {
+      issue_date: today.subtract({ days: 3 }).toString(),
+      due_date: today.add({ days: 4 }).toString(),
+    };
+    return [await aMailableInvoice(backend, days), { success: true }];
+  },
+  async 'an AutoPay invitation'() {
+    const visit = await aMailableVisit(backend);
+    const clientId = visit.client.id;
+    await setBusiness(backend, { stripe_onboarded: true });
+    const { url: setupUrl } = await call('stripe-create-setup-link', { clientId, autoPayLimit: 120 });
+    await setBusiness(backend, { stripe_onboarded: false });
+    return [visit, await call('send-autopay-setup-email', { clientId, setupUrl })];
+  },
+} satisfies Record<string, () => Promise<[{ mails: () => unknown[] }, { success: boolean }]>>;
+
+test.each(Object.entries(ROADS))(
+  'above the mails that a new business may send in a day, %s waits for the next one',
+  async (_road, send) => {
+    const [{ mails }, answer] = await send();
+    expect(answer).toMatchObject({ success: true });
+    await runAll();
+    expect(mails()).toEqual([]);
+    await letDayPass();
+    await runAll();
+    await runAll();
+    expect(mails()).toHaveLength(1);
+  },
+);
+
+test.each<[string, string, number]>([
+  ['a new business', '', 1],
+  ['one with a verified card account', 'stripe_onboarded = true', 3],
+  ['one that is 14 days old', `created_at = now() - interval '14 days'`, 3],
+])('with one mail left, %s %s sends %i of 3', async (_business, change, expected) => {
+  await leaveMails(1);
+  if (change) await sql(`update profiles set ${change} where id = $1`, people.owner.id);
+  const visits = [
+    await aMailableVisit(backend),
+    await aMailableVisit(backend),
+    await aMailableVisit(backend),
+  ];
+  await call('send-bulk-email', { clientIds: visits.map(({ client }) => client.id), message: 'Hello' });
+  await runAll();
+  expect(visits.flatMap(({ mails }) => mails())).toHaveLength(expected);
+  await sql('update profiles set created_at = now()');
+});
+
+test('the owner is told, and can’t make the business older', async () => {
+  await sql('delete from notices');
+  await leaveMails(1);
+  const app = await backend.clientFor('owner');
+  await app.from('profiles').update({ created_at: '2020-01-01' }).eq('id', people.owner.id).throwOnError();
+  const bills = [await aMailableInvoice(backend), await aMailableInvoice(backend)];
+  const answers = [];
+  for (const { invoice } of bills) answers.push(await call('send-invoice-email', { invoiceId: invoice.id }));
+  expect(answers).toEqual([{ success: true }, { success: true, code: 'waiting' }]);
+  await runServerJob(backend, 'send-notices');
+  const told = backend.regions.AU.outbox.list().filter(({ to }) => to === people.owner.email);
+  expect(told).toMatchObject([{ subject: 'Further emails to your clients go out tomorrow' }]);
+});
