@@ -50,6 +50,10 @@ export function runsOnAfterUndo(
   return !!started_at && now - stop <= SLIP_MS && !others.some(isNext);
 }
 
+/** Whether a job that is open again still has the stop of its timer. */
+export const keepsStop = (work: LedWork, others: readonly LedWork[] = []): boolean =>
+  !!work.started_at && !runsOnAfterUndo(work, others);
+
 function timerStopOf({ scheduled_date: day, completed_at }: Work, today: string, zone: string) {
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);

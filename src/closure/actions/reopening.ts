@@ -4,6 +4,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
+import { keepsStop } from '@/jobs/workEnd';
 import { NotSentError, updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { pulseSelection } from '@/platform/haptics';
 import { without, withRow } from './rows';
@@ -26,24 +27,24 @@ export async function undoCompletion(closure: Closure, job: ClosureJob): Promise
 
   setUninvoicedJobs(without(job.id));
   pulseSelection();
-  const refusal = await reopen(job.id);
+  const refusal = await reopen(job);
   if (!refusal) return;
   setUninvoicedJobs(withRow(job));
   setNotice(refusal);
 }
 
 /** Returns why it failed, in words for the user. */
-async function reopen(id: string): Promise<string | null> {
+async function reopen(job: ClosureJob): Promise<string | null> {
   const patch = {
     status: 'pending',
-    completed_at: null,
+    ...(!keepsStop(job) && { completed_at: null }),
     skip_reason: null,
     payment_status: 'unpaid',
     paid_at: null,
   } as const;
   try {
     const reopened = await updateJobsOnline(
-      [id],
+      [job.id],
       patch,
       (update) =>
         update

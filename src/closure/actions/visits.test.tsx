@@ -211,6 +211,11 @@ test('a finished job is reopened, unless a payment has begun since', async () =>
   expect(day.now.notice).toBe(t('dayClosure.undoAlreadyPaid'));
   expect(await phone.read(free.id)).toMatchObject({ status: 'pending', completed_at: null });
   expect(await phone.read(settling.id)).toMatchObject({ status: 'completed', payment_status: 'processing' });
+
+  // Long after it, nobody is still there: the timer would count until the next “Done”.
+  const timed = await phone.job({ ...done, started_at: '2025-04-03T06:00:00+00:00' });
+  await openClosure({ uninvoicedJobs: [timed] }).tap(({ handleUndoJob }) => handleUndoJob(timed));
+  expect(await phone.read(timed.id)).toMatchObject({ status: 'pending', completed_at: done.completed_at });
 });
 
 test('a row that is deleted leaves its list, and one that can’t be comes back to it', async () => {

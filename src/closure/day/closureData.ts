@@ -18,7 +18,8 @@ const WENT_OUT = [
   { referencedTable: 'sent_invoice' },
 ] as const;
 
-const UNINVOICED_COLUMNS = `id, price, service_type, extras, extra_items, scheduled_date, completed_at,
+const UNINVOICED_COLUMNS =
+  `id, price, service_type, extras, extra_items, scheduled_date, started_at, completed_at,
   pass_fees_to_client, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
   assigned_to, helper_id, visit_number, recurring_items, unit_line_items, property_id, lat, lng,
   location_address, archived, invoice_id,

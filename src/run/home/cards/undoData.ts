@@ -3,7 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
 import { isMoneyCommitted, type JobUpdate } from '@/jobs/job';
-import { runsOnAfterUndo } from '@/jobs/workEnd';
+import { keepsStop } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 /** Null while nobody is signed in, or the session can't be read. */
@@ -62,9 +62,6 @@ const reopened = (keepsStop: boolean): JobUpdate => ({
 });
 
 type Times = Pick<DoneVisit, 'assigned_to' | 'started_at' | 'completed_at'>;
-
-const keepsStop = (visit: Times, dayJobs: readonly Times[]): boolean =>
-  !!visit.started_at && !runsOnAfterUndo(visit, dayJobs);
 
 /** A job that was paid meanwhile stays as it is. */
 export async function reopenVisit(
