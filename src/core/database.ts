@@ -1009,6 +1009,7 @@ export type Database = {
           removed_at: string | null;
           ignored: boolean;
           correction_revision: number;
+          is_former: boolean;
         },
         'user_id' | 'job_id' | 'worker_id' | 'arrived_at',
         [

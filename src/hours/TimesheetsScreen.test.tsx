@@ -14,6 +14,7 @@ import '../../tests/support/screens.ts';
 import { findAndPress, press } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
+import type { Row } from '@/core/database';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedMemberPermissions, setCachedRole, setCachedTzid } from '@/core/identity';
 import { pause } from '@/core/net';
@@ -301,19 +302,27 @@ test('who works ahead within their shift is paid those hours once', async () => 
   ]);
 });
 
-test.each([
-  ['given to a colleague, and moved', { assigned_to: people.office.id, scheduled_date: '2025-01-20' }],
-  ['started again after a stop', { started_at: '2025-01-07T13:00Z', completed_at: null }],
-])('what was worked on a job is paid on its day once it is %s', async (_how, change) => {
+const openAgain = { status: 'pending', started_at: null, completed_at: null } as const;
+const moved = { scheduled_date: '2025-01-20' };
+
+test.each<[string, Partial<Row<'jobs'>>, ...Partial<Row<'jobs'>>[]]>([
+  ['given to a colleague, and moved', {}, { assigned_to: people.office.id, ...moved }],
+  ['started again after a stop', {}, { started_at: '2025-01-07T13:00Z', completed_at: null }],
+  ['moved after it was skipped half-done', { status: 'skipped' }, { ...openAgain, ...moved }],
+  ['moved, and done there', {}, moved, { status: 'completed', completed_at: '2025-01-20T11:00Z' }],
+])('what was worked on a job is paid on its day once it is %s', async (_how, fields, ...changes) => {
   const job = aJob({
     assigned_to: crew,
     scheduled_date: TUESDAY,
     started_at: '2025-01-07T08:00Z',
     completed_at: '2025-01-07T12:00Z',
+    ...fields,
   });
+  const seen = { user_id: business_id, job_id: job.id, worker_id: crew, arrived_at: job.started_at! };
   await backend.insert('jobs', [job]);
+  await backend.insert('job_time_logs', [{ ...seen, departed_at: job.completed_at }]);
   const app = await backend.clientFor('owner');
-  await app.from('jobs').update(change).eq('id', job.id).throwOnError();
+  for (const change of changes) await app.from('jobs').update(change).eq('id', job.id).throwOnError();
   const report = await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY);
   const cora = report.find(({ userId }) => userId === crew)!;
   expect(cora.days).toMatchObject([{ date: TUESDAY, payHours: 4, onSiteMinutes: 240 }]);

@@ -16,7 +16,7 @@ export async function loadFormerStays(
     getClient()
       .from('job_time_logs')
       .select('id, worker_id, arrived_at, departed_at, corrected_arrived_at, corrected_departed_at')
-      .match({ user_id: businessId, source: 'manual', ignored: false })
+      .match({ user_id: businessId, is_former: true, ignored: false })
       .is('removed_at', null)
       // Wherever the business is
       .gte('arrived_at', getBusinessDateOffset(first, -1))

@@ -18,6 +18,8 @@ create table job_time_logs (
   removed_at timestamptz,
   ignored boolean not null default false,
   correction_revision integer not null default 0,
+  -- The job's own timer no longer tells of it.
+  is_former boolean not null default false,
   unique (job_id, worker_id, arrived_at)
 );
 create index on job_time_logs (user_id, arrived_at);
@@ -37,7 +39,7 @@ create policy "own are changed" on job_time_logs for update using (
 create trigger job_time_logs_server_columns before insert or update on job_time_logs
   for each row execute function private.keep_server_columns(
     'estimated', 'corrected_arrived_at', 'corrected_departed_at', 'corrected_at', 'corrected_by', 'removed_at',
-    'ignored', 'correction_revision');
+    'ignored', 'correction_revision', 'is_former');
 
 /**
  * Whether somebody can have been at work from `arrived` to `departed`, or be there still when that is null.
@@ -67,28 +69,34 @@ create function private.is_job_of_others(job_id uuid) returns boolean
 $$;
 
 /**
- * The timer of a job that is under way begins anew when the job is given to somebody else, and when it is started again
- * after a stop. The hours that were worked on it until then stay with whoever did them.
+ * The timer of a job that isn't done yet begins anew when the job is given to somebody else, is started again after a stop,
+ * or is done on another day. The hours that were worked on it until then stay with whoever did them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare
+  departed timestamptz := coalesce(old.completed_at, now());
+  is_still_told boolean := coalesce(
+    new.completed_at - new.started_at <= interval '12 hours', new.started_at < departed, false);
 begin
-  insert into public.job_time_logs (user_id, job_id, worker_id, arrived_at, departed_at, source)
-    select old.user_id, old.id, worker, old.started_at, departed, 'manual'
+  insert into public.job_time_logs as seen (user_id, job_id, worker_id, arrived_at, departed_at, source, is_former)
+    select old.user_id, old.id, worker, old.started_at, departed, 'manual', true
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
-    cross join coalesce(old.completed_at, now()) departed
     where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
-      and (new.started_at >= old.completed_at and new.completed_at is null
-        or (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
-          and (new.started_at is null or (worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true))
-    on conflict do nothing; -- the job timer knows of it
+      and (is_still_told and worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true
+    -- The worker's phone has seen it, and started the timer by it.
+    on conflict (job_id, worker_id, arrived_at) do update
+      set is_former = true, departed_at = coalesce(seen.departed_at, excluded.departed_at);
   return null;
 end $$;
 create trigger jobs_former_stays after update on jobs
   for each row when (
-    old.started_at is not null and old.status = 'pending' and new.status = 'pending'
-    and (new.assigned_to, new.helper_id, new.started_at)
-      is distinct from (old.assigned_to, old.helper_id, old.started_at)
+    old.started_at is not null and old.status <> 'completed'
+    and (new.assigned_to, new.helper_id, new.started_at, new.completed_at)
+      is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at)
+    -- Else its times were taken back by hand.
+    and (new.started_at is not null
+      or (new.assigned_to, new.helper_id, new.status) is distinct from (old.assigned_to, old.helper_id, old.status))
   )
   execute function private.keep_former_stays();
 
