@@ -1,5 +1,4 @@
 import { getClient } from '@/core/backend/state';
-import { getBusinessDateOffset } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { dataOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
@@ -9,7 +8,7 @@ import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
 import type { JobTimeVisit } from '@/timer/visits';
 import { loadFormerStays } from './formerStays';
 import { withTimesheetReportStats } from './report';
-import { buildSections, rangeDays } from './sections';
+import { buildSections, daysAround, rangeDays } from './sections';
 import type { ReportSection } from './types';
 
 const READ_MS = 15_000;
@@ -17,9 +16,6 @@ const JOBS_PAGE_MS = 20_000;
 const PAGE_ROWS = 1000;
 const MOST_ROWS = 100_000;
 const CALLS_AT_A_TIME = 5;
-/** How long after its day a job may still be caught up on. */
-const DAYS_LATE = 14;
-
 /**
  * All rows of a table, or a failure. `readPage` returns up to `size` rows whose ids follow `afterId`, in the order of
  * their ids: so nobody's hours are missed or counted twice while others add and delete rows.
@@ -92,21 +88,23 @@ export async function loadTimesheetReport(
   withBreaks: boolean,
   today: string,
 ): Promise<ReportSection[]> {
-  const [members, shifts] = await Promise.all([
+  const around = daysAround(first, last);
+  const [members, entries] = await Promise.all([
     loadTeamWithRates(businessId, READ_MS),
-    fetchEntries(businessId, getBusinessDateOffset(first, -1), getBusinessDateOffset(last, DAYS_LATE)),
+    fetchEntries(businessId, ...around),
   ]);
-  const entries = shifts.filter(({ scheduled_date: day }) => day >= first && day <= last);
   const [ownJobs, formerStays] = await Promise.all([
-    fetchJobs(businessId, first, last),
-    loadFormerStays(businessId, first, last),
+    fetchJobs(businessId, ...around),
+    loadFormerStays(businessId, ...around),
   ]);
-  const jobs = [...ownJobs, ...formerStays];
-  const jobIds = ownJobs.map(({ id }) => id);
+  const isShown = (day: string | null) => !!day && day >= first && day <= last;
+  const allJobs = [...ownJobs, ...formerStays];
+  const jobs = allJobs.filter(({ scheduled_date }) => isShown(scheduled_date));
+  const jobIds = ownJobs.filter(({ scheduled_date }) => isShown(scheduled_date)).map(({ id }) => id);
   const [visits, breaks] = await Promise.all([
     fetchReportVisits(jobIds, businessId),
     withBreaks ? readAcceptedWorkBreaks(jobIds) : [],
   ]);
-  const sections = buildSections(members, jobs, entries, rangeDays(first, last), today, shifts);
+  const sections = buildSections(members, allJobs, entries, rangeDays(first, last), today, isShown);
   return withTimesheetReportStats(sections, jobs, visits, businessId, members, breaks);
 }

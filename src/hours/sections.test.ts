@@ -117,7 +117,7 @@ test.each<[string, Case]>([
           completed_at: at('16:00', '2025-01-05'),
         }),
       ],
-      day: { payHours: 8, paySource: 'on_site' },
+      day: { payHours: 8, paySource: 'job_times', shiftMinutes: 420 },
     },
   ],
   [
@@ -151,12 +151,51 @@ test.each<[string, Case]>([
       day: { payHours: 3, paySource: 'job_times' },
     },
   ],
+  [
+    'who clocks on after a job has begun that was left over is paid once too',
+    {
+      otherClock: clocked('07:00', '15:00', { scheduled_date: '2025-01-07' }),
+      jobs: [jobOf(['06:55', '12:00'])],
+      day: { payHours: 0 },
+    },
+  ],
+  [
+    'where the time on site is paid, two jobs at once are paid once',
+    {
+      clock: clocked('13:00', null),
+      jobs: [jobOf(['08:00', '12:00']), jobOf(['09:00', '10:00'])],
+      day: { payHours: 4, paySource: 'on_site' },
+    },
+  ],
 ])('%s', (_case, { clock, otherClock, jobs = [], day }) => {
-  const entries = clock ? [clock] : [];
-  const shifts = otherClock ? [...entries, otherClock] : entries;
-  const [section] = buildSections([tom], jobs, entries, [MONDAY], undefined, shifts);
+  const entries = [clock, otherClock].flatMap((entry) => entry ?? []);
+  const [section] = buildSections([tom], jobs, entries, [MONDAY], undefined, (date) => date === MONDAY);
   if (day) expect(section!.days).toEqual([expect.objectContaining(day)]);
   else expect(section).toBeUndefined();
+});
+
+test('a job that was left over is paid once where the next day has no clock, also in reports that end between', () => {
+  const [tuesday, isMonday] = ['2025-01-07', (day: string) => day === MONDAY];
+  const onTuesday = (from: string, to: string, scheduled_date = tuesday) =>
+    jobOf(['08:00', '09:00'], {
+      scheduled_date,
+      started_at: at(from, tuesday),
+      completed_at: at(to, tuesday),
+    });
+  const jobs = [
+    onTuesday('08:00', '09:00'),
+    onTuesday('09:10', '10:00', MONDAY),
+    onTuesday('11:00', '12:00', MONDAY),
+    onTuesday('12:10', '15:00'),
+    onTuesday('15:10', '16:10', MONDAY),
+  ];
+  const [section] = buildSections([tom], jobs, []);
+  expect(section!.days.map(({ date, payHours }) => [date, payHours])).toEqual([
+    [MONDAY, 1],
+    [tuesday, 7],
+  ]);
+  const [monday] = buildSections([tom], jobs, [], [MONDAY], undefined, isMonday);
+  expect(monday!.days).toEqual([section!.days[0]]);
 });
 
 test('each day is paid by the rate of that day, and without one it has hours but no pay', () => {

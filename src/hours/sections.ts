@@ -1,9 +1,9 @@
-import { daysFrom, isIsoDay } from '@/core/businessDay';
+import { daysFrom, getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { compareNames } from '@/core/compareTexts';
 import { round2Money } from '@/core/money';
 import { rateOn } from '@/crew/teamDirectory';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
-import type { Span } from '@/timer/visits';
+import { type Span, unionMinutes } from '@/timer/visits';
 import { byPair } from './byPair';
 import type { ClockEntry, TimesheetDay, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
 
@@ -15,19 +15,26 @@ export function rangeDays(first: string, last: string): string[] {
   return daysFrom(first, MOST_DAYS).filter((day) => day <= last);
 }
 
+/** How long after its day a job may still be caught up on. */
+const DAYS_LATE = 14;
+
+/** The first and last day of the records that say what these days are paid. */
+export const daysAround = (first: string, last: string): [first: string, last: string] => [
+  getBusinessDateOffset(first, -1),
+  getBusinessDateOffset(last, DAYS_LATE),
+];
+
 /** What is known of one member's day. */
 interface DayRecords {
   own: TimesheetJob[];
   helped: TimesheetJob[];
   entry?: ClockEntry;
-  /** Clocked on other days. */
-  otherShifts: Span[];
 }
 
 /**
  * A section for each member with work or clock entries, and for each active one without any on the expected days.
- * Days after `lastDay` are never missing: they are still to come. `shifts` may reach further than the days of the report,
- * as a job is also done before or after its day.
+ * Days after `lastDay` are never missing: they are still to come. The records may reach further than the days that are
+ * shown, as a job is also done before or after its day, in a shift that is paid there.
  */
 export function buildSections(
   members: readonly TimesheetMember[],
@@ -35,9 +42,9 @@ export function buildSections(
   entries: readonly ClockEntry[],
   expectedDays: readonly string[] = [],
   lastDay?: string,
-  shifts = entries,
+  isShown: (day: string) => boolean = () => true,
 ): TimesheetSection[] {
-  const records = byPair((): DayRecords => ({ own: [], helped: [], otherShifts: [] }));
+  const records = byPair((): DayRecords => ({ own: [], helped: [] }));
   for (const entry of entries) records.at(entry.user_id, entry.scheduled_date).entry = entry;
   for (const job of jobs) {
     const { assigned_to: lead, helper_id: helper, scheduled_date: day } = job;
@@ -45,21 +52,11 @@ export function buildSections(
     if (day && helper && helper !== lead) records.at(helper, day).helped.push(job);
   }
 
-  for (const { user_id, scheduled_date, clock_in, clock_out } of shifts) {
-    const shift = spanOf(clock_in, clock_out);
-    if (!shift) continue;
-    for (const [day, { otherShifts }] of records.of(user_id)) {
-      if (day !== scheduled_date) otherShifts.push(shift);
-    }
-  }
-
   const countedDays = expectedDays.filter((day) => !lastDay || day <= lastDay);
   return members
     .flatMap((member) => {
       const recorded = records.of(member.user_id);
-      const days = [...recorded.keys()]
-        .sort()
-        .flatMap((date) => dayOf(date, recorded.get(date)!, rateOn(date, member)) ?? []);
+      const days = daysOf(member, recorded).filter(({ date }) => isShown(date));
       // A day with jobs that nobody began has no row, but isn't missing either.
       const missingDates = countedDays.filter((day) => !recorded.has(day));
       return days.length || (member.is_active && missingDates.length)
@@ -70,6 +67,24 @@ export function buildSections(
       (a, b) =>
         Number(b.role === 'admin') - Number(a.role === 'admin') || compareNames(a.displayName, b.displayName),
     );
+}
+
+function daysOf(member: TimesheetMember, recorded: ReadonlyMap<string, DayRecords>): TimesheetDay[] {
+  const shifts = [...recorded].flatMap(([date, { entry }]) => {
+    const span = spanOf(entry?.clock_in ?? null, entry?.clock_out ?? null);
+    return span ? [{ date, span }] : [];
+  });
+  const days: TimesheetDay[] = [];
+  // The last day first: what was left over was done within the shift of a later one.
+  for (const date of [...recorded.keys()].sort().reverse()) {
+    const otherShifts = shifts.filter((shift) => shift.date !== date).map(({ span }) => span);
+    const day = dayOf(date, recorded.get(date)!, rateOn(date, member), otherShifts);
+    if (!day) continue;
+    days.unshift(day);
+    const derived = day.shiftDerived && spanOf(day.shiftStart, day.shiftEnd);
+    if (derived) shifts.push({ date, span: derived });
+  }
+  return days;
 }
 
 export function sectionOf(
@@ -126,24 +141,25 @@ const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) 
 /** Null when nothing was recorded that day. */
 function dayOf(
   date: string,
-  { own, helped, entry, otherShifts }: DayRecords,
+  { own, helped, entry }: DayRecords,
   rate: number | null,
+  otherShifts: readonly Span[],
 ): TimesheetDay | null {
   const [ownSpans, helpedSpans] = [spansOf(own), spansOf(helped)];
-  const minutesIn = (spans: Span[]) =>
-    sumOf(spans, ({ start, end }) => Math.round((end - start) / MINUTE_MS));
-  const [onSiteMinutes, helperMinutes] = [minutesIn(ownSpans), minutesIn(helpedSpans)];
+  const [onSiteMinutes, helperMinutes] = [unionMinutes(ownSpans), unionMinutes(helpedSpans)];
   const completed = own.filter(({ status }) => status === 'completed');
   if (!entry && !onSiteMinutes && !helperMinutes && !completed.length) return null;
 
-  const jobs = [...own, ...helped];
-  const unpaid = jobs.filter(({ started_at }) => {
-    const began = instantOf(started_at);
-    return !otherShifts.some(({ start, end }) => began >= start && began < end);
+  const spans = [...ownSpans, ...helpedSpans];
+  // Start and clock are rarely tapped at the same moment: most of a job decides.
+  const unpaid = spans.filter((span) => {
+    const middle = (span.start + span.end) / 2;
+    return !otherShifts.some(({ start, end }) => middle >= start && middle < end);
   });
   const shift = shiftOf(entry, unpaid);
-  const ownPay = paidHoursOf(shift, minutesIn(spansOf(unpaid)));
-  const isPaidElsewhere = ownPay.payHours === null && unpaid.length < jobs.length;
+  const shiftMinutes = entry ? shift.shiftMinutes : sumOf(shiftsIn(unpaid), wholeMinutes);
+  const ownPay = paidHoursOf({ ...shift, shiftMinutes }, unionMinutes(unpaid));
+  const isPaidElsewhere = ownPay.payHours === null && unpaid.length < spans.length;
   const pay = isPaidElsewhere ? { payHours: 0, paySource: 'shift' as const } : ownPay;
   return {
     date,
@@ -165,14 +181,15 @@ function dayOf(
 type Shift = Pick<TimesheetDay, 'shiftStart' | 'shiftEnd' | 'shiftDerived' | 'shiftMinutes'>;
 
 /** As clocked. What the clock doesn't know is taken from the times of the jobs. */
-function shiftOf(entry: ClockEntry | undefined, jobs: readonly TimedJob[]): Shift {
+function shiftOf(entry: ClockEntry | undefined, jobs: readonly Span[]): Shift {
   const clockIn = entry?.clock_in ?? null;
   if (entry?.clock_out) {
     const span = spanOf(clockIn, entry.clock_out);
     const shiftMinutes = span && wholeMinutes(span);
     return { shiftStart: clockIn, shiftEnd: entry.clock_out, shiftDerived: false, shiftMinutes };
   }
-  const span = entry ? shiftSince(instantOf(clockIn), jobs) : shiftOfJobs(jobs);
+  const shifts = entry ? shiftSince(instantOf(clockIn), jobs) : shiftsIn(jobs);
+  const span = shifts.sort((a, b) => b.end - b.start - (a.end - a.start))[0];
   if (!span) return { shiftStart: clockIn, shiftEnd: null, shiftDerived: false, shiftMinutes: null };
   return {
     shiftStart: clockIn ?? new Date(span.start).toISOString(),
@@ -186,18 +203,27 @@ function shiftOf(entry: ClockEntry | undefined, jobs: readonly TimedJob[]): Shif
 const LONGEST_SHIFT_MS = AUTOTIMER_RULES.maxRealVisitMs;
 
 /** Who forgot to clock off worked until the last job that they began in that shift. */
-function shiftSince(start: number, jobs: readonly TimedJob[]): Span | null {
-  const spans = spansOf(jobs).filter((span) => span.start - start <= LONGEST_SHIFT_MS);
-  const end = Math.max(...spans.map((span) => span.end));
-  return end > start ? { start, end } : null;
+function shiftSince(start: number, jobs: readonly Span[]): Span[] {
+  const ends = jobs.filter((job) => job.start - start <= LONGEST_SHIFT_MS).map(({ end }) => end);
+  const end = Math.max(...ends);
+  return end > start ? [{ start, end }] : [];
 }
 
-/** From the first start to the last end; null when these are not of one day. */
+/** Each from the first start to the last end of jobs that one person can have done without a night between. */
+function shiftsIn(jobs: readonly Span[]): Span[] {
+  const shifts: Span[] = [];
+  for (const { start, end } of [...jobs].sort((a, b) => a.start - b.start)) {
+    const last = shifts.at(-1);
+    if (last && end - last.start <= LONGEST_SHIFT_MS) last.end = Math.max(last.end, end);
+    else shifts.push({ start, end });
+  }
+  return shifts;
+}
+
+/** Null when the jobs' times are not of one day. */
 export function shiftOfJobs(jobs: readonly TimedJob[]): Span | null {
-  const spans = spansOf(jobs);
-  const start = Math.min(...spans.map((span) => span.start));
-  const end = Math.max(...spans.map((span) => span.end));
-  return end - start <= LONGEST_SHIFT_MS && end > start ? { start, end } : null;
+  const shifts = shiftsIn(spansOf(jobs));
+  return shifts.length === 1 ? shifts[0]! : null;
 }
 
 /** What is left is the owner's pay, so they have no rate. */

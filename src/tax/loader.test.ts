@@ -204,6 +204,16 @@ test('the crew’s pay is estimated from its own hours, and a report stands with
     crewUnavailable: false,
     crew: { total: 90, members: [{ userId: people.crew.id, hours: 3 }] },
   });
+  // It was left over, and done within the first shift of July.
+  const leftOver = {
+    scheduled_date: '2025-06-29',
+    started_at: '2025-07-01T00:30Z',
+    completed_at: '2025-07-01T01:30Z',
+  };
+  await backend.insert('jobs', [done({ assigned_to: people.crew.id, ...leftOver })]);
+  expect(await load({ includeCrew: true, startKey: '2025-06-01', endKey: '2025-06-30' })).toMatchObject({
+    crew: { total: 60, members: [{ hours: 2 }] },
+  });
 
   backend.faults.next({ path: '/rest/v1/time_entries' }, { status: 500 });
   expect(await load({ includeCrew: true })).toMatchObject({ crewUnavailable: true, crew: null });

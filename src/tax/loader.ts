@@ -8,6 +8,7 @@ import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { IncompleteListError, type Options, type Query, readAllPages } from '@/core/readAllPages';
 import { loadTeamWithRates } from '@/crew/teamDirectory';
 import { loadFormerStays } from '@/hours/formerStays';
+import { daysAround } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { splitTax } from '../../supabase/functions/_shared/tax';
@@ -339,7 +340,8 @@ async function loadCrew(request: ReportRequest): Promise<CrewFigures> {
 
 async function loadCrewEstimate(request: ReportRequest): Promise<CrewEstimate | null> {
   const { businessId, isCurrent } = request;
-  const [firstDay, lastDay] = [request.startKey ?? '-infinity', request.endKey ?? 'infinity'];
+  const [first, last] = [request.startKey ?? '2000-01-01', request.endKey ?? '2999-12-31'];
+  const [firstDay, lastDay] = daysAround(first, last);
   const members = await loadTeamWithRates(businessId);
   const crewIds = members.map(({ user_id }) => user_id).filter((userId) => userId !== businessId);
   if (!crewIds.length) return null;
@@ -368,7 +370,8 @@ async function loadCrewEstimate(request: ReportRequest): Promise<CrewEstimate | 
   const [entryRows, jobRows, formerStays] = await Promise.all([
     readReportPages(entries, isCurrent),
     readReportPages(jobs, isCurrent),
-    loadFormerStays(businessId, request.startKey ?? '2000-01-01', request.endKey ?? '2999-12-31'),
+    loadFormerStays(businessId, firstDay, lastDay),
   ]);
-  return estimateCrewPay(members, [...jobRows, ...formerStays], entryRows, businessId);
+  const isCounted = (day: string) => day >= first && day <= last;
+  return estimateCrewPay(members, [...jobRows, ...formerStays], entryRows, businessId, isCounted);
 }

@@ -52,11 +52,12 @@ export function estimateCrewPay(
   jobs: readonly TimesheetJob[],
   entries: readonly ClockEntry[],
   ownerId: string,
+  isCounted?: (day: string) => boolean,
 ): CrewEstimate | null {
   const crew = members.filter((member) => member.user_id !== ownerId);
   if (!crew.length) return null;
   return estimateOf(
-    buildSections(crew, jobs, entries)
+    buildSections(crew, jobs, entries, [], undefined, isCounted)
       .filter((section) => section.totalPayHours > 0)
       .map(memberPay),
   );
