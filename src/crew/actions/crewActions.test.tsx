@@ -10,6 +10,7 @@ import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedDisplayName } from '@/core/identity';
+import { mergeServerJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
@@ -169,14 +170,25 @@ describe('on an older list', () => {
   test.each([
     ['mine', 0, 'Bins go out'],
     ['a colleague’s', 1, 'Key under the pot'],
-  ])('of two notes the member keeps %s', async (_whose, choice, notes) => {
+    ['mine, without a signal', 0, 'Bins go out'],
+  ])('of two notes the member keeps %s', async (whose, choice, notes) => {
     const id = await book();
     const run = await open();
     await phone.elsewhere(id, { notes: 'Key under the pot' });
+    if (whose.endsWith('signal')) {
+      await mergeServerJobs([await phone.read(id)]);
+      setOnline(false);
+      backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
+    }
     const ask = vi.fn(async () => choice);
     __registerDialogHost(ask);
     run.tap(id, 'onNotesChange', 'Bins go out');
     await until(() => expect(ask).toHaveBeenCalledOnce());
+    if (whose.endsWith('signal')) {
+      await until(async () => expect(await getQueue()).toHaveLength(1));
+      backend.faults.reset();
+      await reconnect();
+    }
     await until(async () => expect(await phone.read(id)).toMatchObject({ notes }));
     await until(() => expect(run.job(id)).toMatchObject({ notes }));
     expect(phone.toasts).toEqual([]);

@@ -43,7 +43,11 @@ export async function writeEdit(
       const written = await writeJob({ ...change, patch: sent, known, seen }, options);
       return written === 'refused' ? undefined : written;
     },
-    read: async () => (await readJobRows([change.id]))[0] ?? null,
+    read: async () => {
+      const [row] = await readJobRows([change.id]);
+      // Without a signal the phone's copy may know what others did.
+      return row ?? ((await findCached(change.id)) as Row<'jobs'> | undefined) ?? null;
+    },
   });
   if (typeof saved === 'string') return { written: saved, patch: sent };
   if (saved) return { written: 'sent', patch: {} };
@@ -55,6 +59,8 @@ async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
   const columns = [...NOTES.columns, ...WORK.columns].filter((column) => job[column] !== undefined);
   const shown: Shown = Object.fromEntries(columns.map((column) => [column, job[column]]));
   if (!job.updated_at) return shown;
-  const copy = (await getCachedJobs()).find((cached) => cached.id === id);
+  const copy = await findCached(id);
   return { ...shown, updated_at: copy && holds(copy, shown) ? copy.updated_at : job.updated_at };
 }
+
+const findCached = async (id: string) => (await getCachedJobs()).find((job) => job.id === id);
