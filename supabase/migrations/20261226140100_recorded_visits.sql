@@ -70,14 +70,16 @@ $$;
 
 /**
  * The timer of a job that isn't done yet begins anew when the job is given to somebody else, is started again after a stop,
- * or is done on another day. The hours that were worked on it until then stay with whoever did them.
+ * or is moved to another day. The hours that were worked on it until then stay with whoever did them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  is_still_told boolean := coalesce(
-    new.completed_at - new.started_at <= interval '12 hours', new.started_at < departed, false);
+  -- A stop stays with a job that is moved, until the job is begun or done on its new day.
+  is_still_told boolean := coalesce(new.completed_at - new.started_at <= interval '12 hours',
+    new.started_at < departed and (new.scheduled_date = old.scheduled_date
+      or new.scheduled_date <= (new.started_at at time zone private.zone_of(new.user_id))::date), false);
 begin
   insert into public.job_time_logs as seen (user_id, job_id, worker_id, arrived_at, departed_at, source, is_former)
     select old.user_id, old.id, worker, old.started_at, departed, 'manual', true
@@ -86,14 +88,15 @@ begin
       and (is_still_told and worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true
     -- The worker's phone has seen it, and started the timer by it.
     on conflict (job_id, worker_id, arrived_at) do update
-      set is_former = true, departed_at = coalesce(seen.departed_at, excluded.departed_at);
+      set is_former = true,
+        departed_at = coalesce(case seen.source when 'auto' then seen.departed_at end, excluded.departed_at);
   return null;
 end $$;
 create trigger jobs_former_stays after update on jobs
   for each row when (
     old.started_at is not null and old.status <> 'completed'
-    and (new.assigned_to, new.helper_id, new.started_at, new.completed_at)
-      is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at)
+    and (new.assigned_to, new.helper_id, new.started_at, new.completed_at, new.scheduled_date)
+      is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at, old.scheduled_date)
     -- Else its times were taken back by hand.
     and (new.started_at is not null
       or (new.assigned_to, new.helper_id, new.status) is distinct from (old.assigned_to, old.helper_id, old.status))

@@ -136,6 +136,15 @@ begin
       from public.jobs j
       join public.job_time_logs v on v.job_id = j.id and v.user_id = j.user_id
       where j.user_id = p_business_id and j.worked_on between p_start and p_end and not j.archived
+        and v.worker_id = p_worker_id and v.removed_at is null and not v.ignored and not v.is_former
+      union all
+      -- The job may be another day's by now.
+      select 'visit', v.id, v.job_id, day, began_at
+      from public.job_time_logs v
+      join public.jobs j on j.id = v.job_id and j.user_id = v.user_id and not j.archived
+      cross join coalesce(v.corrected_arrived_at, v.arrived_at) began_at
+      cross join lateral (select (began_at at time zone private.zone_of(p_business_id))::date) on_site (day)
+      where v.user_id = p_business_id and v.is_former and day between p_start and p_end
         and v.worker_id = p_worker_id and v.removed_at is null and not v.ignored
     ), shifts as (
       select t.id, t.scheduled_date as day

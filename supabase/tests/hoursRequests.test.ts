@@ -150,6 +150,20 @@ test('a day has its shift, then its work by time, also when the shift is missing
   expect([...first, ...rest]).toEqual(lines);
 });
 
+test('what was worked on a job before it was moved stays on its day', async () => {
+  await backend.insert('job_time_logs', [
+    { ...visit, id: randomUUID(), arrived_at: `${DAY}T09:00:00Z`, is_former: true },
+  ]);
+  await sql('update jobs set scheduled_date = $1, started_at = null, completed_at = null', [NEXT_DAY]);
+  const lines = await linesOf('crew', { to: NEXT_DAY });
+  expect(lines.map((line) => [line.scheduled_date, line.target_kind, line.start_at?.slice(11, 13)])).toEqual([
+    [DAY, 'shift', '07'],
+    [DAY, 'visit', '09'],
+    [NEXT_DAY, 'shift', undefined],
+    [NEXT_DAY, 'visit', '07'],
+  ]);
+});
+
 test.each<[Kind, number]>([
   ['shift', 0],
   ['job_timer', 15],

@@ -222,6 +222,7 @@ test.each([
   ['somebody else, and its helper stays', { assigned_to: owner.id }, [crew, office]],
   ['its helper', { assigned_to: office.id, helper_id: null }, [crew]],
   ['its lead alone', { helper_id: null }, [office]],
+  ['another day', { scheduled_date: '2100-01-01' }, [crew, office]],
 ])('who has begun a visit keeps the hours when it is given to %s', async (_whom, change, workers) => {
   const started_at = new Date(Date.now() - 7_200_000).toISOString();
   const job = aJob({ assigned_to: crew.id, helper_id: office.id, started_at });
