@@ -63,9 +63,9 @@ test('on a run that is behind, the server tells a client the time that the card 
   const sam = await samsBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
   const phone = await sam.phoneOf('Sam');
-  await jobAction(phone, 'Pia', 'Message Client');
-  // The day was planned from 07:30, which brings Pia to 10:38. It is nine, and nothing is begun.
-  await sees(sheet(phone), /ETA ~ 12:\d\d pm/);
+  await jobAction(phone, 'Lee', 'Message Client');
+  // The day was planned from 07:30, which brings Lee to 08:11. It is nine, and nothing is begun.
+  await sees(sheet(phone), /ETA ~ 9:4\d am/);
 });
 
 test("a phone that is added from within a message shows on the client's page", async () => {
