@@ -77,8 +77,9 @@ create table profiles (
   briefing_enabled boolean not null default true,
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
-  reminder_schedule_days json,
-  reminder_operator_notify_day integer not null default 14
+  -- A text with "\u0000" is json, but no jsonb, as which the reminders of all businesses read it.
+  reminder_schedule_days json check (jsonb_typeof(reminder_schedule_days::jsonb) = 'array'),
+  reminder_operator_notify_day integer not null default 14 check (reminder_operator_notify_day between 0 and 90)
 );
 create index on profiles (stripe_account_id) where stripe_account_id is not null;
 

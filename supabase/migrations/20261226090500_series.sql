@@ -345,7 +345,8 @@ create trigger jobs_visit_over after update of status on jobs
 
 /**
  * Series grow also while no visit is done: one that goes on in the spring would leave its weeks free for others. By
- * night, as the business's own changes wait meanwhile, and a business at a time, so that they wait for no other.
+ * night, as the business's own changes wait meanwhile, and a business at a time, so that they wait for no other, and what
+ * fails for one doesn't end the run.
  */
 create procedure private.grow_all_series()
   language plpgsql as $$
@@ -355,12 +356,16 @@ begin
   for business in
     select id from public.profiles where extract(hour from now() at time zone private.zone_of(id)) = 2 order by id
   loop
-    perform private.grow_series(last.id)
-      from public.jobs last
-      where user_id = business and frequency is not null and seasonal_plan_id is null
-        and (scheduled_date < current_date
-          or recurrence_anchor_date + private.frequency_days(frequency) < current_date + 56)
-        and not exists (select from public.jobs where user_id = business and recurrence_source_id = last.id);
+    begin
+      perform private.grow_series(last.id)
+        from public.jobs last
+        where user_id = business and frequency is not null and seasonal_plan_id is null
+          and (scheduled_date < current_date
+            or recurrence_anchor_date + private.frequency_days(frequency) < current_date + 56)
+          and not exists (select from public.jobs where user_id = business and recurrence_source_id = last.id);
+    exception when others then
+      raise warning 'The series of % have not grown: %', business, sqlerrm;
+    end;
     commit;
   end loop;
 end $$;

@@ -55,9 +55,11 @@ export const handler: Handler = async (request, env) => {
     const { data: notices } = await server.rpc('claim_notices', { p_most: AT_ONCE }).throwOnError();
     if (!notices.length) break;
     await Promise.all(
-      notices.map((notice: { user_id: string }) =>
-        sendPush({ server, env }, notice.user_id, pushFor(Notice.parse(notice))),
-      ),
+      notices.map((notice: { user_id: string; kind: string; about: string }) => {
+        const { data: known, error } = Notice.safeParse(notice);
+        if (known) return sendPush({ server, env }, notice.user_id, pushFor(known));
+        console.error(`The notice of ${notice.kind} ${notice.about} has no words: ${error.message}`);
+      }),
     );
   }
   await followPushes({ server, env }, end);
