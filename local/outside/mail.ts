@@ -9,7 +9,8 @@ import type { OutboxMessage } from './outbox.ts';
 
 export type MailReport = 'delivered' | 'bounced' | 'complained' | 'suppressed';
 
-const Addresses = z.union([z.email().transform((one) => [one]), z.array(z.email()).min(1)]);
+const Address = z.email({ pattern: z.regexes.html5Email });
+const Addresses = z.union([Address.transform((one) => [one]), z.array(Address).min(1)]);
 const Email = z.object({
   from: z.string().regex(/^([^<>\r\n]+ <[^<>\s]+@[^<>\s]+>|[^<>\s]+@[^<>\s]+)$/),
   to: Addresses,

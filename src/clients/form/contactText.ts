@@ -1,3 +1,4 @@
+import { isEmailAddress } from '../../../supabase/functions/_shared/emailAddress';
 import type { ClientPhone } from '../types';
 
 export const PHONE_LABELS = ['Personal', 'Work', 'Other'] as const;
@@ -6,7 +7,7 @@ export const MOST_PHONES = 4;
 export const cleanPhone = (text: string): string => text.replace(/[^\d+]/g, '');
 
 /** No address at all passes too. */
-export const isLikelyEmail = (text: string): boolean => /^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(text.trim());
+export const isLikelyEmail = (text: string): boolean => !text.trim() || isEmailAddress(text.trim());
 
 export const makeEmptyPhone = (isDefault = false): ClientPhone => ({
   label: 'Personal',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isReceiptForwardingLive, isSenderAddress, receiptForwardAddress } from './addresses';
+import { isReceiptForwardingLive, receiptForwardAddress } from './addresses';
 
 test.each([
   ['AU', 'K7M2', 'expenses+auk7m2@receipts.tavrel.example'],
@@ -13,15 +13,4 @@ test.each([
 ])('in %s the key %j makes the address %j', (country, key, address) => {
   expect(receiptForwardAddress(country, key)).toBe(address);
   if (address) expect(isReceiptForwardingLive(country)).toBe(true);
-});
-
-test.each([
-  ['shop@green.example', true],
-  ['shop@green', false],
-  ['shop@.example', false],
-  ['shop@green.', false],
-  ['Shop <shop@green.example>', false],
-  ['a@b@green.example', false],
-])('"%s" can be a sender: %s', (text, expected) => {
-  expect(isSenderAddress(text)).toBe(expected);
 });

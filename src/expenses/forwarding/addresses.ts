@@ -15,5 +15,3 @@ export function receiptForwardAddress(
   if (!code || !isReceiptForwardingLive(code) || !/^[a-z\d]+$/i.test(routingKey ?? '')) return null;
   return `expenses+${code}${routingKey}`.toLowerCase() + `@${settings.receiptMailDomain()}`;
 }
-
-export const isSenderAddress = (text: string): boolean => /^[^\s@<>]+@[^\s@<>]+\.[^\s@<>]+$/.test(text);

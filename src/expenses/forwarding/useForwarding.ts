@@ -8,7 +8,8 @@ import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { storage } from '@/platform/storage';
-import { isReceiptForwardingLive, isSenderAddress, receiptForwardAddress } from './addresses';
+import { isEmailAddress } from '../../../supabase/functions/_shared/emailAddress';
+import { isReceiptForwardingLive, receiptForwardAddress } from './addresses';
 import { fetchForwarding, saveSenders } from './forwardingData';
 
 /** "1" or "0", for all who use the phone. */
@@ -84,7 +85,7 @@ export function useForwarding(country: string | null) {
 
   async function addSender(): Promise<void> {
     const sender = typed.trim().toLowerCase();
-    if (!isSenderAddress(sender)) {
+    if (!isEmailAddress(sender)) {
       setMessage(t('expenses.senderInvalidEmail'));
       return;
     }

@@ -21,7 +21,7 @@ const send = ({ invoice }: { invoice: { id: string } }, who: PersonName | 'nobod
   callFunction(backend, who, 'send-invoice-email', { invoiceId: invoice.id });
 
 test('a draft goes to the billing address with its copy, and it and its visit are marked', async () => {
-  await setBusiness(backend, { business_name: 'Field <&> "Daughters"', email: 'olive@test.example' });
+  await setBusiness(backend, { business_name: 'Field <&> "Daughters"', email: 'olive&jo@test.example' });
   const bill = await aMailableInvoice(
     backend,
     { status: 'draft', share_token: null, invoice_note: '<img src=x>' },
@@ -34,7 +34,7 @@ test('a draft goes to the billing address with its copy, and it and its visit ar
     from: '"Field & Daughters" <mail@tavrel.example>',
     to: 'pay@clients.example',
     cc: 'son@clients.example',
-    replyTo: 'olive@test.example',
+    replyTo: 'olive&jo@test.example',
   });
   const now = await bill.now();
   expect(mail!.body).toContain(`/invoice?t=${now.share_token}\n`);

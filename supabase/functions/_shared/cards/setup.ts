@@ -1,6 +1,7 @@
 import type Stripe from 'stripe';
 import { z } from 'zod';
 import { usualLimit } from '../billing/autopayLimit.ts';
+import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
 import { toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
@@ -124,7 +125,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
   // The business may have switched cards off since the link was sent.
   const methods = byCard && offered.includes('card') ? ['card' as const] : offered;
   const most: number | null = link.max_amount_cents;
-  const email = z.email().safeParse(client.invoice_email || client.email).data;
+  const email = usableAddress(client.invoice_email || client.email);
   const session = await processorOf(cards)
     .checkout.sessions.create({
       mode: 'setup',

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { z } from 'zod';
 import type { Env } from '../answer.ts';
 import { type Business, businessNameOf } from '../documents/records.ts';
+import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
 import { sendOnce } from './mailOnce.ts';
 import { senderOf, sendThrough } from './ownMailbox.ts';
@@ -21,9 +21,6 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html
   /** Where the PDF is made that an owner's own mailbox sends along. */
   pdfUrl?: string;
 }
-
-/** The service refuses a whole mail for one malformed address. */
-const usable = (address?: string | null) => z.email().safeParse(address?.trim()).data;
 
 /**
  * Sends every e-mail to a client, unless its business has sent as many as it may today: then it is like a busy mail
@@ -45,15 +42,15 @@ export async function sendClientMail(post: Post, letter: ClientMail): Promise<Ma
  */
 async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   const { business, key, cc, pdfUrl, ...words } = letter;
-  const copy = usable(cc);
+  const copy = usableAddress(cc);
   const mail: Mail = {
     ...words,
     senderName: businessNameOf(business),
-    replyTo: usable(business.email),
+    replyTo: usableAddress(business.email),
     cc: copy?.toLowerCase() === words.to.toLowerCase() ? undefined : copy,
   };
   try {
-    const to = usable(mail.to);
+    const to = usableAddress(mail.to);
     const mailbox = to && (await senderOf(post, business.id));
     if (mailbox) {
       const send = () => sendThrough(post, mailbox, { ...mail, to }, pdfUrl);

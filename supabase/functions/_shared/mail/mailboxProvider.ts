@@ -2,6 +2,7 @@ import { Buffer } from 'node:buffer';
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import type { Env } from '../answer.ts';
+import { isEmailAddress } from '../emailAddress.ts';
 import type { MailboxKind } from './mailboxWire.ts';
 
 // How Google and Microsoft let an owner's mailbox send for us: by OAuth 2.0 with PKCE, and one call for each mail.
@@ -135,7 +136,7 @@ export async function redeem(
   return { email: emailIn(tokens.id_token), keys: maySend ? keysFrom(tokens, tokens.refresh_token!) : null };
 }
 
-const Address = z.email().optional().catch(undefined);
+const Address = z.string().refine(isEmailAddress).optional().catch(undefined);
 const Identity = z.object({ email: Address, preferred_username: Address });
 
 /** It came from the provider itself, so its signature needs no check. */
