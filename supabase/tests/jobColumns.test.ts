@@ -21,7 +21,10 @@ test('each column of a visit, also one that is added, belongs to its series or i
     id: randomUUID(),
     user_id: people.owner.id,
     client_id: client.id,
-    address_text: '2 Back Lane',
+    // Later visits are booked at its address.
+    address_text: 'some',
+    lat: 1.5,
+    lng: 1.5,
   };
   await backend.insert('clients', [client]);
   await backend.insert('client_properties', [place]);
