@@ -1,3 +1,4 @@
+import { toast } from '@/core/dialogs';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
@@ -44,6 +45,7 @@ async function emailQuote(id: string): Promise<void> {
   const { kind, code } = await withAuthRetry(() => sendInvoiceEmail(id));
   if (kind === 'unconfirmed') throw new UnconfirmedEmailError(t('quotes.resendUnconfirmed'));
   if (kind === 'failed') throw new Error(t('quickAdd.emailSendFailed', { status: code || 'error' }));
+  if (code === 'waiting') toast(t('invoices.emailWaits'));
 }
 
 const quoteText = (

@@ -28,10 +28,8 @@ export async function nudge(closure: Closure, invoice: OverdueInvoice): Promise<
   const channel = phone && email ? await askChannel() : email ? 'email' : 'sms';
   if (!channel) return;
   if (channel !== 'sms' && email) {
-    const failure = await emailReminder(invoice.id);
-    if (failure || channel === 'email') {
-      return closure.setNotice(failure ?? t('dayClosure.reminderSent', { email }));
-    }
+    const { notice, hasFailed } = await emailReminder(invoice.id, email);
+    if (hasFailed || channel === 'email') return closure.setNotice(notice);
   }
   if (!phone) return closure.setNotice(t('jobCard.noPhoneBody'));
   await textReminder(closure, invoice, phone);
@@ -50,14 +48,16 @@ async function askChannel(): Promise<(typeof CHANNELS)[number] | undefined> {
   return CHANNELS[chosen ?? -1];
 }
 
-/** Returns what went wrong, in words for the user. */
-async function emailReminder(invoiceId: string): Promise<string | null> {
+/** Returns how it went, in words for the user. */
+async function emailReminder(invoiceId: string, email: string) {
   try {
-    const { success, unconfirmed } = await sendEmail(invoiceId);
-    if (success) return null;
-    return t(unconfirmed ? 'invoiceWizard.emailUnconfirmed' : 'dayClosure.reminderEmailFailed');
+    const { success, unconfirmed, code } = await sendEmail(invoiceId);
+    const notice = success
+      ? t(code === 'waiting' ? 'invoices.emailWaits' : 'dayClosure.reminderSent', { email })
+      : t(unconfirmed ? 'invoiceWizard.emailUnconfirmed' : 'dayClosure.reminderEmailFailed');
+    return { notice, hasFailed: !success };
   } catch (failure) {
-    return humanizeDbError(failure, t('dayClosure.reminderEmailFailed'));
+    return { notice: humanizeDbError(failure, t('dayClosure.reminderEmailFailed')), hasFailed: true };
   }
 }
 

@@ -131,6 +131,11 @@ describe('a reminder', () => {
     expect(texts).toHaveLength(1);
   });
 
+  test('is not said to have gone while its e-mail waits', async () => {
+    backend.faults.next(MAIL, { status: 200, body: { success: true, code: 'waiting' } });
+    expect(await remind({})).toEqual({ notice: t('invoices.emailWaits'), mails: 0 });
+  });
+
   test('carries no pay link while online payments are off', async () => {
     const fields = { share_token: null, stripe_pay_url: 'https://pay.example/1' };
     await remind({ email: null, phone: number }, fields);
