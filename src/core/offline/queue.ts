@@ -73,6 +73,8 @@ const WORK_COLUMNS = ['status', 'skip_reason', 'started_at', 'completed_at'];
 export const workIn = ({ payload }: QueuedAction): QueuedAction['payload'] =>
   Object.fromEntries(Object.entries(payload).filter(([column]) => WORK_COLUMNS.includes(column)));
 
+export const hasWork = (action: QueuedAction): boolean => Object.keys(workIn(action)).length > 0;
+
 /** Runs what reads, changes and writes the queue or the caches, one task after another. */
 export const inOrder = <T>(task: () => Promise<T>): Promise<T> => exclusively('tavrel offline data', task);
 

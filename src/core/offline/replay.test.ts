@@ -206,6 +206,22 @@ test('a change whose words a firewall dislikes waits, and after a while holds up
   expect(phone.toasts).toEqual([]);
 });
 
+test('a Done never passes the start of its job', async () => {
+  const job = await phone.job();
+  const started_at = '2025-01-06T08:00:00+00:00';
+  const guard = { startedAt: null, running: false };
+  await updateJobOffline(job.id, { started_at }, job.updated_at, undefined, undefined, guard);
+  await updateJobOffline(job.id, { status: 'completed' }, job.updated_at);
+  const page = { status: 403, body: '<html>Attention required!</html>' };
+  backend.faults.next(WRITES, page, { times: 2 });
+  await syncOfflineActions();
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await syncOfflineActions()).toBe(0);
+  expect(await syncOfflineActions()).toBe(2);
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed', started_at });
+});
+
 test('a change that the database refuses is set aside at the third time, and those behind it go on', async () => {
   const [refused, next] = [await savedClient(), await savedClient()];
   await updateClientOffline(refused, { phone: '0400' });

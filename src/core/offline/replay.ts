@@ -11,7 +11,7 @@ import { network } from '@/platform/network';
 import { listenersOf } from '../store';
 import { type CachedJob, getDataCacheEpoch, readRows } from './caches';
 import { canWait } from './canWait';
-import { inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue, workIn } from './queue';
+import { hasWork, inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
 import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
@@ -95,8 +95,11 @@ async function run(): Promise<number> {
   /** The job of each change that somebody else's stands in the way of, by the change's `actionId`. */
   const conflicts = new Map<string, string>();
   const jobsBefore = await readRows<CachedJob>('JOB');
-  /** The rows of changes that go on waiting while others pass, and the work on the same job. */
-  const passedIds = new Set<string>();
+  /** They go on waiting while others pass. */
+  const passed: QueuedAction[] = [];
+  /** Work passes the edits of its job, but a Done not the start. */
+  const isBehind = (action: QueuedAction) =>
+    passed.some((other) => other.entityId === action.entityId && (hasWork(other) || !hasWork(action)));
   /** Never sent, unless this run gets to them. */
   const untouched = new Set(newIds);
   let applied = 0;
@@ -126,7 +129,7 @@ async function run(): Promise<number> {
       const { businessId: itsBusiness = businessId, entityId, payload } = action;
       const builtOn = [entityId, ...Object.values(payload)];
       if (itsBusiness !== businessId || builtOn.some((value) => refusedIds.has(value))) continue;
-      if (passedIds.has(entityId) && !Object.keys(workIn(action)).length) continue;
+      if (isBehind(action)) continue;
       if (mustSettleBefore(action) && !(await store(false))) return;
       if (!(await sender.checkSignIn())) isOtherSignIn = true;
       if (!isCurrent()) return;
@@ -141,7 +144,7 @@ async function run(): Promise<number> {
       if (outcome.result !== 'failed') continue;
       if (!outcome.canBePassed && outcome.kept?.status !== 'error') return;
       if (outcome.stands) continue;
-      if (outcome.canBePassed) passedIds.add(entityId);
+      if (outcome.canBePassed) passed.push(action);
       if (action.op === 'CREATE') refusedIds.add(entityId);
     }
   }
