@@ -194,6 +194,8 @@ test('a job that was left over is paid once where the next day has no clock, als
     [MONDAY, 1],
     [tuesday, 7],
   ]);
+  const [leftOver] = buildSections([tom], jobs.slice(0, 4), [])[0]!.days;
+  expect(leftOver).toMatchObject({ payHours: 0, paySource: 'job_times' });
   const [monday] = buildSections([tom], jobs, [], [MONDAY], undefined, isMonday);
   expect(monday!.days).toEqual([section!.days[0]]);
 });

@@ -5,7 +5,14 @@ import { rateOn } from '@/crew/teamDirectory';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 import { type Span, unionMinutes } from '@/timer/visits';
 import { byPair } from './byPair';
-import type { ClockEntry, TimesheetDay, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
+import type {
+  ClockEntry,
+  PaySource,
+  TimesheetDay,
+  TimesheetJob,
+  TimesheetMember,
+  TimesheetSection,
+} from './types';
 
 const MOST_DAYS = 62;
 
@@ -69,20 +76,25 @@ export function buildSections(
     );
 }
 
+interface PaidShift extends Span {
+  date: string;
+  paySource: PaySource;
+}
+
 function daysOf(member: TimesheetMember, recorded: ReadonlyMap<string, DayRecords>): TimesheetDay[] {
-  const shifts = [...recorded].flatMap(([date, { entry }]) => {
+  const shifts = [...recorded].flatMap(([date, { entry }]): PaidShift[] => {
     const span = spanOf(entry?.clock_in ?? null, entry?.clock_out ?? null);
-    return span ? [{ date, span }] : [];
+    return span ? [{ ...span, date, paySource: 'shift' }] : [];
   });
   const days: TimesheetDay[] = [];
   // The last day first: what was left over was done within the shift of a later one.
   for (const date of [...recorded.keys()].sort().reverse()) {
-    const otherShifts = shifts.filter((shift) => shift.date !== date).map(({ span }) => span);
+    const otherShifts = shifts.filter((shift) => shift.date !== date);
     const day = dayOf(date, recorded.get(date)!, rateOn(date, member), otherShifts);
     if (!day) continue;
     days.unshift(day);
     const derived = day.shiftDerived && spanOf(day.shiftStart, day.shiftEnd);
-    if (derived) shifts.push({ date, span: derived });
+    if (derived) shifts.push({ ...derived, date, paySource: 'job_times' });
   }
   return days;
 }
@@ -143,7 +155,7 @@ function dayOf(
   date: string,
   { own, helped, entry }: DayRecords,
   rate: number | null,
-  otherShifts: readonly Span[],
+  otherShifts: readonly PaidShift[],
 ): TimesheetDay | null {
   const [ownSpans, helpedSpans] = [spansOf(own), spansOf(helped)];
   const [onSiteMinutes, helperMinutes] = [unionMinutes(ownSpans), unionMinutes(helpedSpans)];
@@ -152,15 +164,17 @@ function dayOf(
 
   const spans = [...ownSpans, ...helpedSpans];
   // Start and clock are rarely tapped at the same moment: most of a job decides.
-  const unpaid = spans.filter((span) => {
+  const paidIn = (span: Span) => {
     const middle = (span.start + span.end) / 2;
-    return !otherShifts.some(({ start, end }) => middle >= start && middle < end);
-  });
+    return otherShifts.find(({ start, end }) => middle >= start && middle < end);
+  };
+  const unpaid = spans.filter((span) => !paidIn(span));
   const shift = shiftOf(entry, unpaid);
   const shiftMinutes = entry ? shift.shiftMinutes : sumOf(shiftsIn(unpaid), wholeMinutes);
   const ownPay = paidHoursOf({ ...shift, shiftMinutes }, unionMinutes(unpaid));
-  const isPaidElsewhere = ownPay.payHours === null && unpaid.length < spans.length;
-  const pay = isPaidElsewhere ? { payHours: 0, paySource: 'shift' as const } : ownPay;
+  const elsewhere = spans.map(paidIn).find((shift) => shift);
+  const isPaidThere = elsewhere && ownPay.payHours === null;
+  const pay = isPaidThere ? { payHours: 0, paySource: elsewhere.paySource } : ownPay;
   return {
     date,
     entryId: entry?.id ?? null,
