@@ -161,5 +161,5 @@ const styles = StyleSheet.create({
   list: { gap: Spacing.sm, padding: Spacing.md, paddingTop: 0 },
   title: { marginTop: Spacing.sm },
   box: { gap: Spacing.xs, padding: Spacing.md, borderRadius: Radius.md },
-  confirm: { marginHorizontal: Spacing.md, marginTop: Spacing.sm },
+  confirm: { margin: Spacing.md, marginTop: Spacing.sm },
 });
