@@ -112,7 +112,7 @@ test('a day that can’t be read shows no other day’s work in its place', asyn
   await sees('Review & send (2)');
   const cut = backend.faults.next(JOBS, 'cut', { times: Infinity });
   press('Next day');
-  await sees(t('common.connectionRetry'));
+  await sees(t('calendar.loadDayFailed'));
   expect(screen.queryByText(/^Review & send|^Ada/)).toBeNull();
   cut.release();
   press('Retry');

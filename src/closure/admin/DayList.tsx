@@ -88,7 +88,7 @@ export function DayList({ closure, date, onNotify }: Props) {
         refreshing ? (
           <Loading key="loading" />
         ) : (
-          <LoadFailed key="failed" message={t('common.connectionRetry')} onRetry={day.loadClosureDay} />
+          <LoadFailed key="failed" message={t('calendar.loadDayFailed')} onRetry={day.loadClosureDay} />
         ),
       ];
     }

@@ -8,7 +8,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedTzid } from '@/core/identity';
-import { currencySymbol, wholeAmount } from '@/core/money';
+import { amountText, wholeAmount } from '@/core/money';
 import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { loadTeamPayRates } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
@@ -48,7 +48,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
       {data || failure ? null : (
         <ActivityIndicator aria-label={t('common.loading')} color={colors.textSecondary} />
       )}
-      {failure ? <RetryRow message={failure} onRetry={() => void reload()} /> : null}
+      {failure ? <RetryRow message={t('timesheets.couldNotRefresh')} onRetry={() => void reload()} /> : null}
       {crewDayRows(dayJobs, names, data ?? NO_CLOCK).map((row) => (
         <MemberCard
           key={row.id}
@@ -106,7 +106,7 @@ function SpreadWarning({ highest, lowest }: NonNullable<ReturnType<typeof priceS
   const words = ({ clientName, service_type, price }: HomeJob) => ({
     client: clientName,
     service: service_type,
-    amount: currencySymbol() + price,
+    amount: amountText(price),
   });
   return (
     <View style={[styles.card, styles.warning]}>

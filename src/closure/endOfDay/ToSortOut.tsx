@@ -94,7 +94,7 @@ export function ToSortOut(props: Props) {
           onPress={props.onOverdue}
         />
       ) : null}
-      {failed ? <RetryRow message={t('common.connectionRetry')} onRetry={data.reload} /> : null}
+      {failed ? <RetryRow message={t('calendar.loadDayFailed')} onRetry={data.reload} /> : null}
     </Section>
   );
 }

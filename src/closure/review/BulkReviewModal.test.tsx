@@ -68,7 +68,7 @@ test('a review that was closed while it opened never shows its jobs in the next 
 test('without work to bill it says so and closes, but not when the work can’t be read', async () => {
   const cut = backend.faults.next(JOBS, 'cut', { times: Infinity });
   const { onClose } = open();
-  await sees(t('common.connectionRetry'));
+  await sees(t('phaseM1.loadFailed'));
   expect(onClose).not.toHaveBeenCalled();
   cut.release();
   press('Retry');

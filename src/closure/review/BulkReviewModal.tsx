@@ -150,7 +150,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
         banners={[notice]}
         footer={<Button variant="quiet" label={t('common.close')} onPress={onClose} />}
       >
-        {hasFailed ? <LoadFailed message={t('common.connectionRetry')} onRetry={data.reload} /> : <Loading />}
+        {hasFailed ? <LoadFailed message={t('phaseM1.loadFailed')} onRetry={data.reload} /> : <Loading />}
       </ReviewPage>
     );
   }

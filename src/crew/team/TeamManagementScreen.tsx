@@ -65,7 +65,7 @@ export function TeamManagementScreen({ navigation }: ScreenProps<'TeamManagement
         ListHeaderComponent={
           <View style={styles.buttons}>
             {team.failure && members.length ? (
-              <RetryRow message={team.failure} onRetry={() => void reload()} />
+              <RetryRow action="" message={t('phaseB3.teamDirectoryRetry')} onRetry={() => void reload()} />
             ) : null}
             <Button label={t('team.addMember')} onPress={form.open} />
             <Button
@@ -103,7 +103,10 @@ export function TeamManagementScreen({ navigation }: ScreenProps<'TeamManagement
 /** In the place of the list. */
 function Nobody({ team: { isLoaded, failure, reload } }: { team: Team }) {
   const texts = useTextStyles();
-  if (failure) return <LoadFailed message={failure} onRetry={() => void reload()} />;
+  if (failure)
+    return (
+      <LoadFailed title={t('calendar.crewLoadFailed')} message={failure} onRetry={() => void reload()} />
+    );
   if (!isLoaded) return <Loading />;
   return (
     <View style={styles.nobody}>
