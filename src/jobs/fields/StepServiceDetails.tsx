@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
@@ -12,7 +12,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { useLoad } from '@/app/ui/useLoad';
 import type { LocationOption } from '@/clients/properties/properties';
 import { getCachedBusinessId, getCachedCountry, isOffice } from '@/core/identity';
-import { amountWithCents, twoDecimals } from '@/core/money';
+import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -96,10 +96,11 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
 
   // Only the chips and the client's quotes ask for them.
   const needsServices = showServiceChips || !!clientId;
-  const { data: services = [], reload: reloadServices } = useLoad(
-    async () => (needsServices ? loadServices() : []),
-    [needsServices],
-  );
+  const {
+    data: services,
+    failure,
+    reload: reloadServices,
+  } = useLoad(async () => (needsServices ? loadServices() : []), [needsServices]);
   const { data: quotes = [] } = useLoad(() => loadQuotes(clientId), [clientId]);
   const [usedQuoteId, setUsedQuoteId] = useState<string>();
   const [isAdding, setIsAdding] = useState(false);
@@ -141,7 +142,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     const name = items[0]?.description;
     if (name === undefined) return;
     setService(name);
-    const minutes = services.find(({ service_name }) => service_name === name)?.duration_minutes;
+    const minutes = services?.find(({ service_name }) => service_name === name)?.duration_minutes;
     if (minutes && minutes > 0) setDuration(String(minutes));
     setLines(items);
     const placeId = placeIdOf(quote);
@@ -223,7 +224,14 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
         {showServiceChips ? (
           <Section title={t('quickAdd.selectService')} aside={addButton}>
             <ChipRow label={t('quickAdd.selectService')}>
-              {services.map((service) => (
+              {services || failure ? null : (
+                <ActivityIndicator
+                  aria-label={t('common.loading')}
+                  color={styles.hint.color}
+                  style={styles.loading}
+                />
+              )}
+              {services?.map((service) => (
                 <Chip
                   key={service.id}
                   label={service.service_name}
@@ -260,7 +268,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
           <UsualTime {...props} onUse={setDuration} />
           {lines.length > 1 ? (
             <Text style={styles.total}>
-              {t('quickAdd.total', { symbol, amount: twoDecimals(sumLines(lines)) })}
+              {t('quickAdd.total', { symbol, amount: amountWithCents(sumLines(lines), '') })}
             </Text>
           ) : null}
         </Section>
@@ -353,6 +361,8 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     content: { gap: Spacing.lg, padding: Spacing.md },
+    // As high as the services that follow.
+    loading: { height: 48 },
     // Above what follows, for the lists of services.
     lines: { zIndex: 1 },
     hint: { flexShrink: 1, ...textStyles(colors).hint },
