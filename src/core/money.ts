@@ -44,11 +44,19 @@ export function moneyText(amount: unknown): string {
 /** "$40", but "$12.50" */
 export const amountText = (amount: unknown): string => currencySymbol() + moneyText(amount);
 
-/** "$150" for 149.50 */
-export const wholeAmount = (amount: number): string => currencySymbol() + Math.round(amount);
+/** "1,250.50" of "1250.50" */
+const grouped = (figure: string): string => figure.replace(/\B(?=(\d{3})+(?!\d))/g, ',');
 
-/** "$40.00" */
+/** "$1,150" for 1149.50 */
+export const wholeAmount = (amount: number, symbol = currencySymbol()): string =>
+  symbol + grouped(String(Math.round(amount)));
+
+/** "$1,040.00" */
 export const amountWithCents = (amount: number, symbol = currencySymbol()): string =>
+  symbol + grouped(twoDecimals(amount));
+
+/** "$1040.00", as texts to clients, expenses and statements have it */
+export const ungroupedAmount = (amount: number, symbol = currencySymbol()): string =>
   symbol + twoDecimals(amount);
 
 /** "$1,200" or "$10.50" of so many cents, the same in every language. */

@@ -1,5 +1,5 @@
 import type { Database } from '@/core/database';
-import { fromCents, twoDecimals } from '@/core/money';
+import { fromCents, amountWithCents } from '@/core/money';
 import { settings } from '@/core/settings';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -57,7 +57,7 @@ export function setupItems(profile: BusinessProfile, clientCount: number | null)
       title: t('home.setupAutoPayoutTitle'),
       subtitle: t('home.setupAutoPayoutSubtitle', {
         symbol: getCurrencySymbol(profile.country),
-        amount: twoDecimals(fromCents(pendingCents)),
+        amount: amountWithCents(fromCents(pendingCents), ''),
       }),
       ctaLabel: t(isUs ? 'home.setupOpenPayouts' : 'home.setupOpenStripePayoutSettings'),
       action: isUs

@@ -5,7 +5,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
-import { twoDecimals } from '@/core/money';
+import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -102,7 +102,7 @@ function Summary({ client, query, isArchive, hasAutopay, isSeasonal, owed, addre
           <Text style={[styles.fact, styles.owed]}>
             {t('phase5.owedAmount', {
               symbol: getCurrencySymbol(getCachedCountry()),
-              amount: twoDecimals(owed),
+              amount: amountWithCents(owed, ''),
             })}
           </Text>
         ) : null}

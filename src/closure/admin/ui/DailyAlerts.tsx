@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { Section } from '@/app/ui/Section';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { currencySymbol, wholeAmount } from '@/core/money';
+import { amountText, wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { skipReasonLabel } from '@/run/cards/cardStatus';
 import type { DayClosureJobRow } from '../../day/jobRows';
@@ -53,7 +53,7 @@ function Outliers({ highest, lowest, noteCount }: OutlierProps) {
   const words = ({ clientName, serviceType, price }: DayClosureJobRow) => ({
     client: clientName,
     service: serviceType,
-    amount: currencySymbol() + price,
+    amount: amountText(price),
   });
   return (
     <Section title={t('dayClosure.outlierCheck')}>

@@ -1,10 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedCountry } from '@/core/identity';
+import { currencySymbol, wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { ensureLegibleColor } from '@/run/cards/crewColors';
 import { formatHours } from '@/scheduling/capacity';
 import { capacityOfRuns, type RunWorkload } from '@/scheduling/runWorkload';
@@ -24,7 +23,7 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const { seeFinances } = useOfficePermissions();
-  const symbol = getCurrencySymbol(getCachedCountry());
+  const symbol = currencySymbol();
   const badge = (
     <SyncBadge {...sync} isOffline={data.isOffline} onOpenNotes={() => navigation.navigate('BushJournal')} />
   );
@@ -36,10 +35,10 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
         {seeFinances ? (
           <View>
             <Text style={styles.note}>{t('home.earnedToday')}</Text>
-            <Text style={styles.earned}>{symbol + Math.round(earnedToday)}</Text>
+            <Text style={styles.earned}>{wholeAmount(earnedToday)}</Text>
             {prepaidToday > 0 ? (
               <Text style={styles.note}>
-                {t('home.prepaidExtra', { symbol, amount: Math.round(prepaidToday) })}
+                {t('home.prepaidExtra', { symbol, amount: wholeAmount(prepaidToday, '') })}
               </Text>
             ) : null}
           </View>
@@ -48,7 +47,7 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
           {badge}
           {seeFinances ? (
             <Text style={styles.booked}>
-              {t('home.bookedLine', { count: bookedCount, symbol, amount: Math.round(bookedToday) })}
+              {t('home.bookedLine', { count: bookedCount, symbol, amount: wholeAmount(bookedToday, '') })}
             </Text>
           ) : null}
           <Capacity workload={counts.workload} dayMinutes={data.dayCapacityMinutes} />

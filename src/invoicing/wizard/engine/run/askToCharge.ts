@@ -1,5 +1,5 @@
 import { confirmDialog } from '@/core/dialogs';
-import { round2Money, twoDecimals } from '@/core/money';
+import { round2Money, amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { confirmCharge } from '@/payments/confirmCharge';
@@ -18,7 +18,7 @@ export async function askToCharge(
     title: t('invoiceWizard.confirmChargeTitle'),
     message: t('invoiceWizard.confirmChargeBody', {
       symbol: getCurrencySymbol(profile.country),
-      amount: twoDecimals(total),
+      amount: amountWithCents(total, ''),
       name: client?.name?.trim() || t('term.client'),
     }),
     confirmText: t('term.charge'),
