@@ -1,6 +1,6 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
-import { amountWithCents, readAmount, withDecimalPoint } from '@/core/money';
+import { ungroupedAmount, moneyText, readAmount, withDecimalPoint } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { taxName } from '@/i18n/tax';
 import {
@@ -36,7 +36,7 @@ export const MOST_VENDOR_CHARACTERS = 200;
 export const openForm = (expense: Expense | null): ExpenseForm => ({
   description: expense?.description ?? '',
   vendor: expense?.vendor ?? '',
-  amount: expense?.amount ? String(expense.amount) : '',
+  amount: expense?.amount ? moneyText(expense.amount) : '',
   date: expense?.date_incurred || getBusinessToday(),
   category: expense?.category ?? null,
   isCategoryPicked: false,
@@ -93,6 +93,6 @@ export function priceText(expense: Expense): string {
   const taxText =
     gst_amount === null
       ? code && t(gstCodeTexts(code, country).labelKey, { tax })
-      : `${tax} ${amountWithCents(gst_amount)}`;
-  return [amountWithCents(readAmount(amount)), taxText].filter(Boolean).join(' · ');
+      : `${tax} ${ungroupedAmount(gst_amount)}`;
+  return [ungroupedAmount(readAmount(amount)), taxText].filter(Boolean).join(' · ');
 }

@@ -3,6 +3,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
+import { moneyText } from '@/core/money';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { askToAccept } from '../askToAccept';
@@ -47,7 +48,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
     change({
       ...(description && { description }),
       ...(vendor && { vendor: vendorOf(vendor) }),
-      ...(amount && { amount: String(amount), taxAmount: tax.tax_amount ?? null }),
+      ...(amount && { amount: moneyText(amount), taxAmount: tax.tax_amount ?? null }),
       ...(date && { date }),
       ...(tax.tax_included !== undefined && { isTaxIncluded: tax.tax_included, taxCode: null }),
     });
