@@ -16,26 +16,36 @@ interface Props extends TextInputProps {
   /** How high it grows with its text; more scrolls. */
   maxHeight?: number;
   isWrong?: boolean;
+  /** Shows the label above the text too, for want of a title that says what it is. */
+  keepsLabel?: boolean;
   /** Beside the text, or below it on a narrow screen. */
   children?: ReactNode;
 }
 
 const KEYPADS = ['decimal', 'numeric', 'tel'];
 
-export function Field({ label, before, after, lines, maxHeight, isWrong, children, ...props }: Props) {
+export function Field(all: Props) {
+  const { label, before, after, lines, maxHeight, isWrong, keepsLabel, children, ...props } = all;
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const [isFocused, setIsFocused] = useState(false);
+  const isLabelled = keepsLabel && !!props.value;
+  const isWrapping = !!children || isLabelled;
   return (
     <View
       style={[
         styles.frame,
-        children ? styles.wrapping : null,
+        isWrapping && styles.wrapping,
         isFocused && styles.focused,
         isWrong && styles.wrong,
         props.editable === false && styles.dimmed,
       ]}
     >
+      {isLabelled ? (
+        <Text aria-hidden numberOfLines={1} style={styles.label}>
+          {label}
+        </Text>
+      ) : null}
       {before ? <Text style={[styles.affix, styles.before]}>{before}</Text> : null}
       <TextInput
         aria-label={label}
@@ -59,7 +69,8 @@ export function Field({ label, before, after, lines, maxHeight, isWrong, childre
         }}
         style={[
           styles.input,
-          children ? styles.besideOthers : null,
+          isWrapping && styles.besideOthers,
+          isLabelled && styles.belowLabel,
           lines ? { ...styles.text, minHeight: lines * 22 + 28, maxHeight } : null,
         ]}
       />
@@ -118,5 +129,14 @@ const makeStyles = (colors: ThemePalette) =>
       color: colors.textPrimary,
     },
     besideOthers: { flexBasis: 160 },
+    label: {
+      width: '100%',
+      paddingTop: 6,
+      paddingHorizontal: Spacing.md,
+      fontSize: 12,
+      lineHeight: 14,
+      color: colors.textSecondary,
+    },
+    belowLabel: { minHeight: 30 }, // so the frame stays as high as it was
     text: { paddingVertical: 14, lineHeight: 22, textAlignVertical: 'top' },
   });

@@ -26,11 +26,12 @@ export function BankDetails(form: FormProps) {
   return (
     <>
       <Labelled label={t('settings.bankDetails')}>
-        <ProfileField {...form} name="bank_name" label={t('onboarding.bankName')} />
+        <ProfileField {...form} keepsLabel name="bank_name" label={t('onboarding.bankName')} />
         <View style={styles.row}>
           <View style={styles.third}>
             <ProfileField
               {...accountForm}
+              keepsLabel
               name="bank_bsb"
               label={routingLabelFor(country)}
               inputMode="numeric"
@@ -39,6 +40,7 @@ export function BankDetails(form: FormProps) {
           <View style={styles.twoThirds}>
             <ProfileField
               {...accountForm}
+              keepsLabel
               name="bank_account"
               label={t('onboarding.accountNumber')}
               inputMode="numeric"

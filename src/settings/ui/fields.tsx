@@ -38,6 +38,7 @@ interface ProfileFieldProps extends FormProps, TextInputProps {
   name: TextName;
   label: string;
   isWrong?: boolean;
+  keepsLabel?: boolean;
 }
 
 /** Edits one text of the settings. */

@@ -37,6 +37,7 @@ export function StepDescription({ description, setDescription, vendor, setVendor
       />
       {setVendor ? (
         <Field
+          keepsLabel
           label={t('expenses.vendorPlaceholder')}
           autoCapitalize="words"
           maxLength={MOST_VENDOR_CHARACTERS}
