@@ -16,6 +16,8 @@ test.each<[Partial<OptimizeRouteResult>, RegExp]>([
   [{ reason: 'lock_too_tight', ...lock }, /^error: .*Omar.*$/],
   [{ reason: 'locks_changed' }, /^info: A locked time changed.*\nreload$/],
   [{ reason: 'road_times_capped' }, /^info: This month's road-time allowance.*$/],
+  // Omar's pending job is locked.
+  [{ reason: 'no_jobs' }, /^info: No shorter route.*$/],
   [{ reason: 'no_home' }, /^Add your home.*\nsettings$/],
   [{ reason: 'rpc_error' }, /^error: Couldn't optimise.*$/],
 ])('%j', async (result, expected) => {

@@ -12,7 +12,7 @@ interface Afterwards {
   openSettings: () => void;
 }
 
-/** Tells the user what the optimiser did with the day, or why it did nothing. */
+/** Tells the user what the optimiser did with the day's jobs, or why it did nothing. */
 export async function reportOptimised(
   result: OptimizeRouteResult,
   jobs: readonly HomeJob[],
@@ -42,7 +42,10 @@ export async function reportOptimised(
       if (await askToSetHome()) openSettings();
       return;
     case 'no_jobs':
-      return toastError(t('runHeader.optimizeNoJobs'));
+      // Those that are locked or under way can't move.
+      return jobs.some(({ status }) => status === 'pending')
+        ? longToast(t('runHeader.optimizeAlreadyBest'))
+        : toastError(t('runHeader.optimizeNoJobs'));
     case 'no_user':
     case 'fetch_error':
     case 'rpc_error':

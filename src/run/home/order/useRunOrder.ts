@@ -145,7 +145,8 @@ function useOptimising({ data, day, tzid, filter, navigation }: HomeScope, home:
       }));
       const { ok, changed, reason = null } = result;
       logger.logEvent('route_optimize_result', { ok, changed, reason, direction });
-      await reportOptimised(result, data.rawJobs, {
+      const dayJobs = data.rawJobs.filter(({ scheduled_date }) => scheduled_date === day);
+      await reportOptimised(result, dayJobs, {
         reload: data.fetchRemoteData,
         openSettings: () => navigation.navigate('Settings', { section: 'profile' }),
       });
