@@ -74,7 +74,9 @@ export function WeatherChip({ lat, lng, date, tz, country, onRainyDay, stacked }
         style={({ pressed }) => [styles.chip, stacked && styles.stacked, pressed && styles.pressed]}
       >
         <Icon name={weatherIcon(code)} size={20} color={styles.temp.color} />
-        <Text style={styles.temp}>{temp}</Text>
+        <Text maxFontSizeMultiplier={stacked ? 1.2 : undefined} style={styles.temp}>
+          {temp}
+        </Text>
       </Pressable>
       <Sheet
         legacyLight

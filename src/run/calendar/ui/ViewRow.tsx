@@ -38,6 +38,7 @@ export function ViewRow({ calendar }: { calendar: Calendar }) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', gap: 6, paddingHorizontal: 12 },
+  // Large text takes two lines.
+  row: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 6, paddingHorizontal: 12 },
   gap: { flex: 1 },
 });

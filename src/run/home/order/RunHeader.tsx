@@ -37,8 +37,8 @@ export function RunHeader({
 }: Props) {
   const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
   const styles = useThemedStyles(makeStyles);
-  const { width } = useWindowDimensions();
-  const isNarrow = width < NARROW_BELOW;
+  const { width, fontScale } = useWindowDimensions();
+  const isNarrow = width < NARROW_BELOW * fontScale;
   const [isPlanning, setIsPlanning] = useState(false);
   const day = shortDay(date, locale);
 
