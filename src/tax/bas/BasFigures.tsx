@@ -6,6 +6,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import type { BasReport } from './basData';
@@ -66,7 +67,9 @@ export function BasFigures({ businessId, start, end, canLodge, revision, isFull,
       {warnings.map((warning) => (
         <View key={warning.code} style={styles.alert}>
           <Icon name="alert-circle-outline" size={18} color={styles.warning.color} />
-          <Text style={[styles.warning, styles.alertText]}>{basWarningText(warning, exactDollars)}</Text>
+          <Text style={[styles.warning, styles.alertText]}>
+            {basWarningText({ ...warning, ends: warning.ends && mediumDay(warning.ends) }, exactDollars)}
+          </Text>
         </View>
       ))}
       <View style={styles.divider} />
