@@ -123,7 +123,9 @@ declare
   targets uuid[] := array(select (value ->> 'client_id')::uuid from jsonb_array_elements(p_plan -> 'updated'));
   gone uuid;
   adds jsonb;
+  change jsonb;
   changes jsonb[] := '{}';
+  unchanged integer := 0;
   added uuid[];
   properties uuid[];
 begin
@@ -154,7 +156,12 @@ begin
   end if;
 
   for adds in select jsonb_array_elements(p_plan -> 'updated') loop
-    changes := array_append(changes, private.add_to_client(adds));
+    change := private.add_to_client(adds);
+    changes := array_append(changes, change);
+    -- The list may hold nothing that the business didn't know of the client.
+    if change = '[]' and adds -> 'properties' = '[]' then
+      unchanged := unchanged + 1;
+    end if;
   end loop;
 
   with inserted as (
@@ -181,7 +188,9 @@ begin
     status = 'confirmed',
     decisions = p_decisions::json,
     answer = json_build_object(
-      'imported', cardinality(added), 'updated', cardinality(targets), 'skipped', p_plan -> 'skipped'),
+      'imported', cardinality(added),
+      'updated', cardinality(targets) - unchanged,
+      'skipped', (p_plan ->> 'skipped')::integer + unchanged),
     undo_state = json_build_object(
       'added', added, 'properties', properties, 'changes', jsonb_path_query_array(to_jsonb(changes), '$[*][*]'),
       'reverted', '[]'::json, 'hard_deleted', 0, 'archived', 0)

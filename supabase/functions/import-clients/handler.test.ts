@@ -178,9 +178,9 @@ describe('a client of several addresses', () => {
         notes: schedule,
       },
     ]);
-    expect((await read(pasted(HOME, RENTAL))).groups).toMatchObject([
-      { changes: { address_text: null, note_line: null } },
-    ]);
+    const again = await read(pasted(HOME, RENTAL));
+    expect(again.groups).toMatchObject([{ changes: { address_text: null, note_line: null } }]);
+    expect(await again.confirm()).toMatchObject({ imported: 0, updated: 0, skipped: 1 });
     expect(await undo()).toMatchObject({ hard_deleted: 1, archived: 0 });
     expect(await properties()).toEqual([]);
   });
