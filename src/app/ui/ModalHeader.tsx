@@ -45,12 +45,12 @@ export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderPro
       </View>
       <View style={styles.titles}>
         {title ? (
-          <Text role="heading" numberOfLines={subtitle ? 1 : 2} style={styles.title}>
+          <Text role="heading" numberOfLines={2} style={styles.title}>
             {title}
           </Text>
         ) : null}
         {subtitle ? (
-          <Text numberOfLines={1} style={styles.subtitle}>
+          <Text numberOfLines={2} style={styles.subtitle}>
             {subtitle}
           </Text>
         ) : null}
@@ -71,6 +71,7 @@ const makeStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: Spacing.sm,
       paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.xs,
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
       backgroundColor: colors.bgCard,
@@ -79,7 +80,7 @@ const makeStyles = (colors: ThemePalette) =>
     icon: { marginLeft: Spacing.xs - Spacing.md },
     // Both sides are as wide, so that the title stands in the middle. Only long words on one of them push it aside.
     side: { flexGrow: 1, alignItems: 'flex-start' },
-    room: { width: 64 },
+    room: { width: 48 },
     end: { alignItems: 'flex-end' },
     titles: { flexShrink: 1 },
     title: { ...textStyles(colors).title, textAlign: 'center' },
