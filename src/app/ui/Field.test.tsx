@@ -8,3 +8,10 @@ test('a text that is longer than the field takes by now is not cut off', () => {
   rerender(<Field label="Notes" maxLength={6} value="Gate" />);
   expect(screen.getByLabelText('Notes')).toHaveProperty('maxLength', 6);
 });
+
+test('the label that stood in the place of the text is kept above it', () => {
+  const { rerender } = render(<Field keepsLabel label="BSB" value="" />);
+  expect(screen.queryByText('BSB')).toBeNull();
+  rerender(<Field keepsLabel label="BSB" value="062-000" />);
+  screen.getByText('BSB');
+});

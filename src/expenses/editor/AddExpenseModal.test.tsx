@@ -145,7 +145,9 @@ test.each([
   open();
   await findAndPress(/^Choose from Gallery/);
   await screen.findByDisplayValue('Blade');
-  await toCategories();
+  await findAndPress('Next');
+  await screen.findByDisplayValue('599.50');
+  await findAndPress('Next');
   await findAndPress(category);
   await findAndPress('Next');
   await findAndPress('Today — Save');

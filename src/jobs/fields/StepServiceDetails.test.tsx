@@ -96,6 +96,15 @@ afterEach(() => {
   clearAllAuthCaches();
 });
 
+test('while the list of services is on its way, that shows', async () => {
+  const slow = backend.faults.next({ path: '/rest/v1/user_services' }, 'stall');
+  render(<Host />);
+  await screen.findByLabelText('Loading…');
+  slow.release();
+  await screen.findByRole('button', { name: 'Mowing' });
+  expect(screen.queryByLabelText('Loading…')).toBeNull();
+});
+
 test('a tapped service brings its line and length, and lets go of a quote', async () => {
   render(<Host clientId={rae.id} duration="25" />);
   await findAndPress(/^Quote #1001\. Hedging \+ Green waste\. \$80\.00\. Tap to use/);
