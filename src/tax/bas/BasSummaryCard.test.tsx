@@ -108,6 +108,11 @@ test('without a signal it says so and loads again; what the backend says is show
   await screen.findByText('1A GST on sales');
 });
 
+test('the end of a period that is not over is a date in words', async () => {
+  render(card({ startKey: '2100-07-01', endKey: '2100-09-30' }));
+  await screen.findByText(/^This period has not finished yet \(Sep 30, 2100\)/);
+});
+
 test('who may not lodge can still export', async () => {
   render(card({ canLodge: false }));
   await findAndPress('Export BAS workpapers (CSV)');
