@@ -1,6 +1,6 @@
 import { bankFeedCountry, isAuBankFeeds } from '@/bankfeed/region';
 import { getRegion } from '@/core/backend/state';
-import { getCachedCountry, isAdmin, isOwner } from '@/core/identity';
+import { getCachedCountry, isStaff, isOwner } from '@/core/identity';
 import { settings } from '@/core/settings';
 import { paymentSheetCapable } from '@/payments/paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
@@ -11,13 +11,13 @@ import { canPickDocuments } from '@/platform/documents';
 type Id = string | null | undefined;
 
 export const canTakePayment = (userId: Id): boolean =>
-  !!userId && settings.inPersonPaymentUserIds().includes(userId) && isAdmin() && paymentSheetCapable();
+  !!userId && settings.inPersonPaymentUserIds().includes(userId) && isStaff() && paymentSheetCapable();
 
 export const canReconcile = (userId: Id): boolean => !!userId && canPickDocuments();
 
 export const canUploadContractPdf = (): boolean => canPickDocuments();
 
-export const canUseContracts = (businessId: Id): boolean => !!businessId && isAdmin();
+export const canUseContracts = (businessId: Id): boolean => !!businessId && isStaff();
 
 /** The region's backend alone isn't enough: it serves businesses of other countries too. */
 export const isUsBankFeedBusiness = (): boolean => getRegion() === 'US' && getCachedCountry() === 'US';
@@ -28,4 +28,4 @@ export const canSeeBankFeedSample = (userId: Id): boolean =>
 export const canLinkBank = (userId: Id): boolean => !!userId && isOwner() && bankFeedCountry() !== null;
 
 export const canSeeBankFeedWalkthrough = (userId: Id): boolean =>
-  !!userId && isAdmin() && bankFeedCountry() !== null;
+  !!userId && isStaff() && bankFeedCountry() !== null;

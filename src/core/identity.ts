@@ -233,7 +233,7 @@ export const isOperator = () => identity.role === 'operator';
 export const isOffice = () => identity.role === 'office';
 
 /** The owner, or a member of the office. What is the owner's alone asks `isOwner`. */
-export function isAdmin(): boolean {
+export function isStaff(): boolean {
   const { role, businessId, userId } = identity;
   if (role) return role === 'admin' || role === 'office';
   return !businessId || businessId === userId;

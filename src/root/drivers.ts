@@ -6,7 +6,7 @@ import {
   getCachedCountry,
   getCachedTzid,
   getCachedUserId,
-  isAdmin,
+  isStaff,
   isOffice,
   onHasOperatorsChanged,
 } from '@/core/identity';
@@ -84,7 +84,7 @@ function startReminders(userId: string): void {
     userId,
     country: getCachedCountry(),
     tzid: getCachedTzid(),
-    allowed: isAdmin(),
+    allowed: isStaff(),
   }).catch(() => {});
 }
 

@@ -1,5 +1,5 @@
 import { buildLocationOptions } from '@/clients/properties/properties';
-import { isAdmin } from '@/core/identity';
+import { isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { showsNotesFields } from '../derived';
@@ -78,7 +78,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
 function NotesFields({ w }: { w: Wizard }) {
   const { notes, clientNote, loadedClientNote, client } = useWizardState(w);
   // Typed over a note that isn't read yet, it would replace one that nobody has seen.
-  const canEditClientNote = isAdmin() && loadedClientNote !== null;
+  const canEditClientNote = isStaff() && loadedClientNote !== null;
   return (
     <JobNotesFields
       visitNote={notes}

@@ -273,7 +273,10 @@ test('notes that are refused stay in their field, and can be saved again', async
   const notes = 'x'.repeat(251);
   fireEvent.change(await screen.findByRole('textbox'), { target: { value: notes } });
   screen.getByText('251/500');
-  backend.faults.next({ path: /\/clients/, method: 'PATCH' }, { status: 400 });
+  backend.faults.next(
+    { path: /\/clients/, method: 'PATCH' },
+    { status: 400, body: { code: '22023', message: 'no' } },
+  );
   await findAndPress('Save');
   await screen.findByText('Failed to save notes');
   await findAndPress('Save');

@@ -8,7 +8,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { Tabs } from '@/app/ui/Tabs';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { isAdmin } from '@/core/identity';
+import { isStaff } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
@@ -61,7 +61,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
         clientName={client?.name ?? ''}
         onBack={() => page.navigation.goBack()}
         {...(client &&
-          isAdmin() && {
+          isStaff() && {
             onEdit: () => actions.setEditClientVisible(true),
             onArchive: () => void actions.handleClientDelete(),
           })}

@@ -5,7 +5,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { Spacing } from '@/app/ui/theme';
-import { isAdmin } from '@/core/identity';
+import { isStaff } from '@/core/identity';
 import { logger, VIEW } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { FirstJobGuideCard } from '@/onboarding/guide';
@@ -82,7 +82,7 @@ export function AddClientModal(props: Props) {
               onChangeText={(name) => change({ name })}
             />
             <AddressSection form={form} />
-            {form.isEdit && isAdmin() && isVisible ? <PropertiesBox form={form} /> : null}
+            {form.isEdit && isStaff() && isVisible ? <PropertiesBox form={form} /> : null}
             <PreferredDay day={values.preferredDay} onChange={(preferredDay) => change({ preferredDay })} />
             <PhoneList
               phones={values.phones}

@@ -1,5 +1,5 @@
 import { useLoad } from '@/app/ui/useLoad';
-import { getCachedBusinessId, getCachedCountry, isAdmin } from '@/core/identity';
+import { getCachedBusinessId, getCachedCountry, isStaff } from '@/core/identity';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { fetchPaymentChoices, hasDeliveryColumn } from './formData';
 import type { Opening } from './useOpening';
@@ -15,7 +15,7 @@ export function useInvoiceChoices({ client }: Opening, isVisible: boolean) {
   );
 
   const isPaymentAllowed =
-    isAdmin() &&
+    isStaff() &&
     normalizeBusinessCountry(getCachedCountry()) === 'US' &&
     (!client || 'usual_payment_method' in client);
   const businessId = isVisible && isPaymentAllowed ? getCachedBusinessId() : null;

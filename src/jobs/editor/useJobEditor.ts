@@ -4,7 +4,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { addService, type NewService } from '@/jobs/fields/services';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId, isAdmin } from '@/core/identity';
+import { getCachedBusinessId, isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
@@ -35,7 +35,7 @@ export type JobEditor = ReturnType<typeof useJobEditor>;
 
 /** Holds what the user changes of one job until it is saved. Another job gets an editor of its own. */
 export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
-  const [isBusinessSide] = useState(isAdmin);
+  const [isBusinessSide] = useState(isStaff);
   const [{ job, opened, edit }, setHeld] = useState(() => {
     const opened = editOf(openedJob, isBusinessSide);
     return { job: openedJob, opened, edit: opened };

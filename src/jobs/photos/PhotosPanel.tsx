@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
-import { isAdmin } from '@/core/identity';
+import { isStaff } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
 import { statusText } from './panelTexts';
 import { PhotoViewer } from './PhotoViewer';
@@ -158,7 +158,7 @@ function Panel({
         visible={viewer.isOpen}
         photos={photos}
         initialIndex={viewer.index}
-        canDelete={isAdmin()}
+        canDelete={isStaff()}
         onClose={() => setViewer({ ...viewer, isOpen: false })}
         onDelete={(photo) => {
           list.noteDeleted(photo);

@@ -5,7 +5,7 @@ import { toast } from '@/core/dialogs';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { embeddedRow } from '@/core/embedded';
-import { canChargeCards, getCachedOnlinePaymentsOff, getCachedUserId, isAdmin } from '@/core/identity';
+import { canChargeCards, getCachedOnlinePaymentsOff, getCachedUserId, isStaff } from '@/core/identity';
 import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -152,7 +152,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
     <View style={styles.page}>
       <Text style={styles.subtitle}>{amount}</Text>
       {rows('onFinishQuote')}
-      {resendId && isAdmin() ? (
+      {resendId && isStaff() ? (
         <SendAgainRow invoiceId={resendId} onClose={onClose} onSent={() => props.onSent?.(job)} />
       ) : null}
       {rows('onResend', 'onSend', 'onMarkPaid', 'onAddMoreWork', 'onAddPhotos')}

@@ -1,4 +1,4 @@
-import { getCachedBusinessId, getCachedRole, getCachedUserId, isAdmin } from '@/core/identity';
+import { getCachedBusinessId, getCachedRole, getCachedUserId, isStaff } from '@/core/identity';
 import type { MileageContext } from './records';
 
 /** The time limit of one request of the mileage log */
@@ -7,7 +7,7 @@ export const CALL_MS = 12_000;
 export function roleNow(): MileageContext['role'] {
   const role = getCachedRole();
   if (role === 'office') return 'office';
-  return role === 'admin' || (!role && isAdmin()) ? 'owner' : 'crew';
+  return role === 'admin' || (!role && isStaff()) ? 'owner' : 'crew';
 }
 
 /** Who is signed in, and their business. Throws when nobody is. */

@@ -1,5 +1,5 @@
 import { Button } from '@/app/ui/Button';
-import { isAdmin } from '@/core/identity';
+import { isStaff } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
 import type { CardSize } from '@/run/cards/cardSize';
 import { explainFailedEmail } from '@/run/cards/jobCard/card';
@@ -152,7 +152,7 @@ function PendingJobs({
 
 function Prepaid({ page }: PageProps) {
   const balances = page.prepaid;
-  if (!isAdmin() || !balances.length) return null;
+  if (!isStaff() || !balances.length) return null;
   return (
     <CardSection title={t('client.prepaid')}>
       {balances.map(({ id, service_type, total_visits: total, used_visits: used }) => (

@@ -7,7 +7,7 @@ import {
 } from '@/clients/properties/addressee';
 import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
 import { toast, toastSuccess } from '@/core/dialogs';
-import { getCachedBusinessId, isAdmin } from '@/core/identity';
+import { getCachedBusinessId, isStaff } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { currencySymbol } from '@/core/money';
 import { withAuthRetry } from '@/core/session';
@@ -44,7 +44,7 @@ const notResendable = () => new Error(t('invoices.statusReadOnly'));
 export async function resendExistingInvoice(invoiceId: string, ready = () => {}): Promise<boolean> {
   if (running.has(invoiceId)) return false;
   const businessId = getCachedBusinessId();
-  if (!businessId || !isAdmin()) throw notResendable();
+  if (!businessId || !isStaff()) throw notResendable();
   running.add(invoiceId);
   try {
     const resend = await loadResend(invoiceId, businessId);

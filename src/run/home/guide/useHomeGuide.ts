@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { isAdmin, isOffice } from '@/core/identity';
+import { isStaff, isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { useMileageOffer } from '@/mileage/offer/useMileageOffer';
 import { useBankFeedOffer } from '@/onboarding/bankOffer';
@@ -81,7 +81,7 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
     ...guide,
     hasNoClients: activeClientCount === 0,
     /** So few clients that importing a list is worth offering. */
-    offersImport: isAdmin() && activeClientCount !== null && activeClientCount < BULK_IMPORT_NUDGE_BELOW,
+    offersImport: isStaff() && activeClientCount !== null && activeClientCount < BULK_IMPORT_NUDGE_BELOW,
     bankOffer,
     mileageOffer,
     continueFirstJob,

@@ -1,5 +1,5 @@
 import { ChangeFrequencyFlow } from '@/bulk/frequency/ChangeFrequencyFlow';
-import { isAdmin } from '@/core/identity';
+import { isStaff } from '@/core/identity';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { useRebook } from '@/payments/rebook';
@@ -31,7 +31,7 @@ export function HomeSheets({ home }: { home: Home }) {
         visible={order.reorderVisible}
         jobs={order.reorderJobs}
         isOffline={data.isOffline}
-        canLock={isAdmin()}
+        canLock={isStaff()}
         retime={order.retimeOrder}
         onConfirm={order.handleManualReorderConfirm}
         onClose={order.closeReorder}
@@ -50,7 +50,7 @@ export function HomeSheets({ home }: { home: Home }) {
       <NotifySheet modals={modals} />
       <BookingSheets home={home} rebook={rebook} />
       <JobSheets home={home} />
-      {isAdmin() ? (
+      {isStaff() ? (
         <ChangeFrequencyFlow
           visible={modals.changeFrequencyVisible}
           onClose={() => modals.setChangeFrequencyVisible(false)}
