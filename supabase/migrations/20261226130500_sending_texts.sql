@@ -311,8 +311,8 @@ create function record_sms(p_id uuid, p_sid text, p_status text, p_error text de
 $$;
 
 /**
- * The SMS service turned a claimed text down or never took it, so it costs nothing. Without an error it is tried again, unless a newer text
- * about the booking has taken its place while the service was asked.
+ * The SMS service turned a claimed text down or never took it, so it costs nothing. Without an error it is tried again,
+ * unless a newer text about the booking has taken its place while the service was asked.
  */
 create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
   language plpgsql set search_path = '' as $$
