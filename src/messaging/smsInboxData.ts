@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { countedOf, dataOf } from '@/core/net';
+import { dataOf } from '@/core/net';
 import { getServerSmsUnavailable, serverSmsAvailableHere } from './serverSms';
 import { callSms } from './serverSmsCall';
 
@@ -7,12 +7,14 @@ import { callSms } from './serverSmsCall';
 // Nothing here throws.
 
 const MOST_ROWS = 50;
+/** More than the bell can show */
+const MOST_COUNTED = 200;
 const REPLY = { direction: 'in', kind: 'reply' } as const;
 
-const unread = <Columns extends string>(businessId: string, columns: Columns, count?: 'exact') =>
+const unread = <Columns extends string>(businessId: string, columns: Columns) =>
   getClient()
     .from('sms_messages')
-    .select(columns, { count })
+    .select(columns)
     .match({ user_id: businessId })
     .is('read_at', null)
     .not('client_id', 'is', null)
@@ -30,19 +32,26 @@ interface TextsNeedingYou {
 export async function countSmsNeedsYou(businessId: string): Promise<TextsNeedingYou | null> {
   if (!serverSmsAvailableHere()) return null;
   if (getServerSmsUnavailable() === 'not_open') return { replies: 0, failed: 0, clientId: null };
-  const counted = () => unread(businessId, 'client_id, status', 'exact');
-  const failures = counted()
-    .eq('direction', 'out')
-    .or(
-      'and(status.in.(failed,undelivered),surfaced_at.not.is.null),and(status.eq.scheduled,send_after.is.null)',
-    );
-  const found = await Promise.all([countedOf(counted().match(REPLY)), countedOf(failures)]).catch(() => null);
-  if (!found) return null;
+  // In one request, as each start of the app counts them.
+  const texts = await dataOf(
+    unread(businessId, 'client_id, direction, status')
+      .or(
+        'and(direction.eq.in,kind.eq.reply),' +
+          'and(direction.eq.out,status.in.(failed,undelivered),surfaced_at.not.is.null),' +
+          'and(direction.eq.out,status.eq.scheduled,send_after.is.null)',
+      )
+      .limit(MOST_COUNTED),
+  ).catch(() => null);
+  if (!texts) return null;
 
-  const [replies, failed] = found;
+  const failed = texts.filter(({ direction }) => direction === 'out');
   // One that waits for credits stays until it goes.
-  const newest = failed.data.find(({ status }) => status !== 'scheduled') ?? failed.data[0];
-  return { replies: replies.count, failed: failed.count, clientId: newest?.client_id ?? null };
+  const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
+  return {
+    replies: texts.length - failed.length,
+    failed: failed.length,
+    clientId: newest?.client_id ?? null,
+  };
 }
 
 export interface UnreadSmsReply {
