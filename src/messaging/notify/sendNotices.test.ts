@@ -48,7 +48,7 @@ const wentOut = async (plan: Partial<NoticePlan>) => {
 
 test('each text goes at the time of its own visit, and what went wrong is counted by its reason', async () => {
   const day = { scheduled_date: inDays(3), fixed_start_time: '10:00' };
-  const ada = await phone.client({}, day, { scheduled_date: inDays(0), fixed_start_time: '20:30' });
+  const ada = await phone.client({}, day, { scheduled_date: inDays(0), fixed_start_time: '07:00' });
   await phone.client({ phone: '02 9555 0100' }, day);
   await phone.client({ phone: null }, day);
   expect(await wentOut({ choice: 'before24' })).toEqual({ textsScheduled: 1, textsSent: 1, no_phone: 1 });
