@@ -117,7 +117,10 @@ test('a new rate holds from today, or for all hours when the old one was mistype
   );
   await setRate('32', 'From today');
   await setRate('33', 'From today');
-  expect(await rates()).toEqual([33, [{ until: getBusinessToday(), rate: 30 }]]);
+  const { rows } = await backend.regions.AU.db.query('select private.today_of($1)::text as today', [
+    people.owner.id,
+  ]);
+  expect(await rates()).toEqual([33, [{ until: rows[0].today, rate: 30 }]]);
   await setRate('31', 'For all hours, also past ones');
   expect(await rates()).toEqual([31, []]);
 });
