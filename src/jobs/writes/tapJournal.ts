@@ -3,6 +3,7 @@ import { generateLocalUuid } from '@/core/net';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
+import { currentVersions } from './phoneCopy';
 import type { JobChange } from './types';
 import { sendQueueFor } from './waiting';
 
@@ -19,15 +20,17 @@ interface Entry {
 
 /** Notes the changes on the phone. Returns how to forget them, once they are sent, queued or refused. */
 export function noteTap(changes: JobChange[]): () => Promise<void> {
-  const entry = { tapId: generateLocalUuid(), userId: getCachedUserId(), changes };
-  void rewrite((entries) => [...entries, entry]);
+  const entry = { tapId: generateLocalUuid(), userId: getCachedUserId() };
+  // The app may fetch what others have changed before it is killed.
+  const versions = currentVersions(changes);
+  void rewrite(async (entries) => {
+    const known = await versions;
+    return [...entries, { ...entry, changes: changes.map((change, i) => ({ ...change, known: known[i] })) }];
+  });
   return () => rewrite((entries) => entries.filter(({ tapId }) => tapId !== entry.tapId));
 }
 
-/**
- * Before the first load, while the cached jobs are still those that were tapped. What had arrived after all does
- * no harm: the replay finds it in the row.
- */
+/** Before the first load. What had arrived after all does no harm: the replay finds it in the row. */
 export const queueInterruptedTaps = (): Promise<void> =>
   rewrite(async (entries) => {
     const own = entries.filter(({ userId }) => userId === getCachedUserId());

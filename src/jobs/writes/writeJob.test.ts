@@ -76,6 +76,21 @@ test('a tap that a kill interrupted is sent although the start’s replay is und
   expect(await phone.read(tapped.id)).toMatchObject({ status: 'completed' });
 });
 
+test.each<[string, Partial<Job>, Partial<Job>]>([
+  ['a note', { notes: 'Side gate' }, { notes: 'Beware of the dog' }],
+  ['a skip', { status: 'skipped' }, { status: 'completed' }],
+])('%s that a kill interrupted leaves what others changed since', async (_name, patch, theirs) => {
+  const { id } = await book();
+  noteTap([{ id, patch }]);
+  await phone.elsewhere(id, theirs);
+  await mergeServerJobs([await phone.read(id)]);
+
+  await queueInterruptedTaps();
+  await syncOfflineActions();
+  await expect.poll(() => phone.toasts, { timeout: 20_000 }).toHaveLength(1);
+  expect(await phone.read(id)).toMatchObject(theirs);
+});
+
 // Each is made on the job as the screen first loaded it.
 describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
   ['a price', (job) => price(job, 130), { price: 130 }],
