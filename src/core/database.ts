@@ -2349,7 +2349,7 @@ export type Database = {
         SetofOptions: { from: '*'; to: 'pushes'; isSetofReturn: true };
       };
       claim_queued_mails: {
-        Args: { p_most: number | null; p_from_mailboxes?: boolean | null };
+        Args: { p_most: number | null; p_from_mailboxes?: boolean | null; p_without?: string[] | null };
         Returns: Json | null;
       };
       claim_sms: {

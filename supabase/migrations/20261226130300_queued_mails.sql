@@ -254,13 +254,14 @@ $$;
 /**
  * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order.
  * The whole queue is read for them, so it pays to take many. `p_from_mailboxes`: only of businesses that send from a
- * mailbox of their own.
+ * mailbox of their own. `p_without`: not of these businesses.
  */
-create function claim_queued_mails(p_most integer, p_from_mailboxes boolean default false) returns json
+create function claim_queued_mails(p_most integer, p_from_mailboxes boolean default false, p_without uuid[] default '{}')
+  returns json
   language plpgsql set search_path = '' as $$
 declare
   mail record;
-  businesses uuid[] := '{}';
+  businesses uuid[] := p_without;
   claimed json[] := '{}';
   ended integer := 0;
 begin
@@ -297,7 +298,7 @@ begin
         select client_id, null, recipient, null, body from public.client_messages where id = mail.id
       ) words);
     perform public.set_mail_tried(mail.id, now());
-    exit when cardinality(businesses) = p_most;
+    exit when cardinality(claimed) = p_most;
   end loop;
   return array_to_json(claimed);
 end $$;

@@ -164,18 +164,27 @@ test('the minute job leaves mails about invoices, and those for later, alone', a
   expect([due.mails().length, left.mails().length]).toEqual([1, 0]);
 });
 
-test("an owner's own mailbox sends while the service refuses our key", async () => {
+test("owners' own mailboxes send while the service refuses our key, also after one turned a mail down", async () => {
+  const { db, outbox } = backend.regions.AU;
   const ours = await queued('own words');
-  const { db } = backend.regions.AU;
+  await connectMailbox(backend, 'gmail');
   const neighbour = aClient({ user_id: people.stranger.id, email: 'cleo@clients.example' });
   await backend.insert('clients', [neighbour]);
   await connectMailbox(backend, 'gmail', { who: 'stranger' });
   const message = { clientIds: [neighbour.id], message: 'Hello' };
   await callFunction(backend, 'stranger', 'send-bulk-email', message);
-  backend.faults.next(MAIL_SERVICE, { status: 401, body: { name: 'restricted_api_key' } }, ALWAYS);
+  backend.faults.next({ at: 'outside', path: /messages\/send$/ }, { status: 400 });
+  backend.faults.next(MAIL_SERVICE, { status: 401, body: { statusCode: 401 } }, ALWAYS);
   expect(await sendQueuedMails(backend)).toEqual({ success: true, sent: 1 });
-  expect(await ours.noted()).toEqual(['queued']);
+  expect([outbox.list()[0]!.to, await ours.noted()]).toEqual([neighbour.email, ['queued']]);
   await db.query('delete from mailbox_senders');
+});
+
+test("a notice that can't be worded holds up no others", async () => {
+  const [failing, next] = [await queued('booking'), await queued('own words')];
+  backend.faults.next({ path: /reword_booking_mail$/ }, { status: 500 });
+  await sendQueuedMails(backend);
+  expect([await failing.noted(), await next.noted()]).toEqual([['pending'], ['sent']]);
 });
 
 test('what a long outage has made out of date ends in several steps, and holds up no newer mail', async () => {
