@@ -67,9 +67,11 @@ describe.each([
     ['takes no more', 429, 'daily_quota_exceeded'],
     ['refuses our key', 401, 'restricted_api_key'],
     ['refuses our address', 403, 'validation_error'],
-  ])('all mails wait while the service %s', async (_case, status, name) => {
+    ['is sent a mistyped key', 400, 'validation_error', 'API key is invalid'],
+  ])('all mails wait while the service %s', async (_case, status, name, message = '') => {
     const visits = [await queued(kind), await queued(kind)];
-    const outage = backend.faults.next(MAIL_SERVICE, { status, body: { statusCode: status, name } }, ALWAYS);
+    const body = { statusCode: status, name, message };
+    const outage = backend.faults.next(MAIL_SERVICE, { status, body }, ALWAYS);
     expect(await sendQueuedMails(backend)).toEqual({ success: true, sent: 0 });
     outage.release();
     await sendQueuedMails(backend);

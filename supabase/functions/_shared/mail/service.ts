@@ -28,8 +28,9 @@ export type MailOutcome =
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;
 const PAUSES_MS = [0, 300, 1000];
-/** Our key is refused, may not send from our address, or has sent too much. */
-const OUR_TROUBLE = [401, 403, 429];
+/** Our key is refused, may not send from our address, or has sent too much. A mistyped one is answered with 400. */
+const isOurTrouble = ({ statusCode, message }: ErrorResponse) =>
+  [401, 403, 429].includes(statusCode ?? 0) || message === 'API key is invalid';
 
 export const oneLine = (text: string): string => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
 export const quotedName = (name: string): string => `"${oneLine(name.replace(/["<>\\]/g, ''))}"`;
@@ -67,7 +68,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
     }
     console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
     mayHaveGone ||= !isTurnedDown(error);
-    isBusy = OUR_TROUBLE.includes(error.statusCode ?? 0);
+    isBusy = isOurTrouble(error);
     if (isTurnedDown(error) && error.name !== 'rate_limit_exceeded') break;
   }
   return mayHaveGone ? { fate: 'unknown' } : { fate: 'failed', isBusy };
