@@ -122,6 +122,9 @@ begin
       autopay_limit = case when autopay_limit is not null
         then greatest(autopay_limit, round(link.max_amount_cents / 100.0, 2)) end
     where id = link.client_id;
+  -- An invitation that still waits for the mail service would ask for what is done.
+  delete from public.email_queue
+    where client_id = link.client_id and kind = 'autopay' and status = 'pending' and tried_at is null;
 end $$;
 
 revoke execute on function save_payment_authority from public, anon, authenticated;

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { withCardAccount } from '../../../tests/support/cards.ts';
+import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
+import { MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -42,6 +44,20 @@ test('an owner can invite all clients, and e-mail invoices meanwhile', async () 
   expect(await send(request)).toEqual({ success: true });
   const { rows } = await db.query(`select sum(times) from rate_hits where kind = 'client_mail'`);
   expect(rows).toEqual([{ sum: '300' }]);
+});
+
+test("an invitation that waits for the mail service doesn't go once its client has set AutoPay up", async () => {
+  const { db, outbox } = backend.regions.AU;
+  await setBusiness(backend, { tzid: zoneAt(12) });
+  const [done, open] = [await invited({ email: 'bea@clients.example' }), await invited()];
+  const outage = backend.faults.next(MAIL_SERVICE, { status: 401 }, { times: Infinity });
+  expect([await send(done), await send(open)]).toEqual([{ success: true }, { success: true }]);
+  const link = new URL(done.setupUrl).searchParams.get('t');
+  await db.query(`select save_payment_authority($1, 'cus_1', 'pm_1', null, 'visa', now())`, [link]);
+  outage.release();
+  await sendQueuedMails(backend);
+  const told = outbox.list().filter(({ body }) => [done, open].some((one) => body.includes(one.setupUrl)));
+  expect(told).toMatchObject([{ to: 'ada@clients.example' }]);
 });
 
 test('nothing else is mailed, and by nobody else', async () => {
