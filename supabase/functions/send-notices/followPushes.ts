@@ -21,7 +21,10 @@ export async function followPushes(pushing: Pushing, end: number): Promise<void>
     const pushes: Followed[] = (await claim.throwOnError()).data;
     if (!pushes.length) return;
     await Promise.all(pushes.map((push) => offerAgain(pushing, push)));
-    await readReceipts(pushing, pushes);
+    // Only dead phones are learned from them.
+    await readReceipts(pushing, pushes).catch((error: Error) =>
+      console.error(`What became of ${pushes.length} notices is not known: ${error.message}`),
+    );
   }
 }
 

@@ -112,6 +112,7 @@ test("only today's briefing is left after an outage of three days", async () => 
 
 test('the owner hears of a contract that its client has cancelled, and by when to refund, by e-mail too', async () => {
   const mailsFail = backend.faults.next(MAIL_SERVICE, 'cut', { times: Infinity });
+  backend.faults.next({ path: /getReceipts$/ }, { status: 500 }, { times: Infinity });
   const client = aClient({ name: 'Ada Fern' });
   const terms = { client: { state: 'CA' } };
   const contract = aContract({ client_id: client.id, status: 'signed', terms });
@@ -131,6 +132,9 @@ test('the owner hears of a contract that its client has cancelled, and by when t
   mailsFail.release();
   for (let run = 0; run < 2; run += 1) {
     await region().db.query('update notices set mail_due_at = now() where mail_due_at is not null');
+    await backend.insert('pushes', [
+      { user_id: owner.id, push_token: 'phone', ticket_id: 'ticket', due_at: new Date().toISOString() },
+    ]);
     await runServerJob(backend, 'send-notices');
   }
   const mails = region()
