@@ -1,4 +1,4 @@
-const EMAIL = /[\p{L}\d_][\p{L}\d._%+'-]{0,63}@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/gu;
+const EMAIL = /[\p{L}\d_][\p{L}\d._%+&'-]{0,63}@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/gu;
 const DIGIT_RUN = /\(?\+?\(?\d[\d ().-]{5,60}\d/g;
 /** The numbers of our countries, from abroad and from within, and any other from abroad. */
 const WHOLE_NUMBER =

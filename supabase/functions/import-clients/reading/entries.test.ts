@@ -210,6 +210,14 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'an address that a couple shares',
+    ['Jim Hart, jim&jo@example.com', 'Ray Moss, 0412 555 302'],
+    [
+      { name: 'Jim Hart', emails: ['jim&jo@example.com'] },
+      { name: 'Ray Moss', phones: ['0412555302'] },
+    ],
+  ],
+  [
     'a town or a remark',
     ['Elsie Hart, 3 Oak Rd, dog', 'ray moss, 9 oak rd, enmore'],
     [
