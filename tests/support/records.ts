@@ -74,6 +74,7 @@ export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'
     gst_amount: 0,
     fees_passed: false,
     gst_free: false,
+    taxed_anyway: false,
     reminders_sent_count: 0,
     ...empty('client_id seasonal_plan_id invoice_number installment_number items invoice_note service_date'),
     ...empty('share_token short_view_url client_name_snapshot client_email_snapshot pdf_storage_path'),
