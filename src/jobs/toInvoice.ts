@@ -1,3 +1,4 @@
+import type { Row } from '@/core/database';
 import { isOneOf } from '@/core/states';
 import type { JobRow } from './job';
 
@@ -11,7 +12,16 @@ type Visit = DoneJob & Pick<JobRow, 'seasonal_plan_id' | 'quote_visit_id'>;
 export const isUnbilled = (job: DoneJob, hasInvoice: boolean): boolean =>
   isPricedWork(job) && !hasInvoice && !isMarkedOwed(job) && isOneOf(OPEN, job.payment_status || 'unpaid');
 
-/** Whether its client is still to be sent an invoice. A draft that never went out is none. */
+/** A draft that never went out, or an invoice whose sending broke off before its work was marked. */
+export const isStillToSend = (
+  invoice: Pick<Row<'invoices'>, 'type' | 'status' | 'last_sent_at'>,
+  { payment_status }: Pick<JobRow, 'payment_status'>,
+): boolean =>
+  invoice.type === 'invoice' &&
+  !invoice.last_sent_at &&
+  (invoice.status === 'draft' || (invoice.status === 'sent' && payment_status === 'unpaid'));
+
+/** Whether its client is still to be sent an invoice. One that is still to be sent doesn't count as had. */
 export const isToInvoice = (job: Visit, hasInvoice: boolean): boolean =>
   isUnbilled(job, hasInvoice) && isBilledAlone(job);
 

@@ -58,7 +58,9 @@ begin
   end loop;
   insert into public.invoices_to_collect (invoice_id, user_id, way)
     select (draft ->> 'id')::uuid, business, draft ->> 'way'
-    from json_array_elements(drafts) draft where draft ->> 'way' is not null;
+    from json_array_elements(drafts) draft where draft ->> 'way' is not null
+    -- A member's mail of it may still have to wait.
+    on conflict do nothing;
 end $$;
 
 /** Finished work that its own invoice pays, or else a deposit: no season, quote or earlier visit's invoice covers it. */
@@ -70,15 +72,17 @@ create function private.is_billable(job public.jobs) returns boolean
     and num_nonnulls(job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0;
 
 /**
- * Whether its client is still to be sent an invoice. A draft that never went out is none. Without an invoice, work that
- * is "invoiced" was marked as owed by hand. The app has the same rule in `src/jobs/toInvoice.ts`.
+ * Whether its client is still to be sent an invoice. A draft that never went out is none, nor is an invoice whose sending
+ * broke off before its work was marked. Without an invoice, work that is "invoiced" was marked as owed by hand. The app
+ * has the same rule in `src/jobs/toInvoice.ts`.
  */
 create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable
   return private.is_billable(job) and case
     when job.invoice_id is null then job.payment_status <> 'invoiced'
     else exists (select from public.invoices invoice
-      where id = job.invoice_id and private.is_unsent_draft(invoice))
+      where id = job.invoice_id and (private.is_unsent_draft(invoice)
+        or job.payment_status = 'unpaid' and type = 'invoice' and status = 'sent' and last_sent_at is null))
   end;
 
 /**

@@ -1,11 +1,12 @@
 -- How a mail about an invoice goes out once, and what its fate does to the invoice and its visits.
 
-/** A draft that has reached its client is sent, and its visits are invoiced. */
-create function private.mark_draft_sent(invoice uuid) returns void
+/** A document that has reached its client is sent, and the visits of an invoice are invoiced. */
+create function private.mark_sent(document uuid) returns void
   language sql set search_path = '' as $$
-  with sent as (update public.invoices set status = 'sent' where id = invoice and status = 'draft' returning id, type)
+  update public.invoices set status = 'sent' where id = document and status = 'draft';
   update public.jobs set payment_status = 'invoiced'
-    where invoice_id = (select id from sent where type = 'invoice') and payment_status = 'unpaid'
+    where invoice_id = (select id from public.invoices where id = document and type = 'invoice')
+      and payment_status = 'unpaid'
 $$;
 
 /**
@@ -37,7 +38,7 @@ begin
       -- of its own, as the mail service may turn down a key that it knows with another content.
       delete from public.email_queue where id = mail.id;
     elsif mail.status not in ('bounced', 'failed') and mail.sent_at > now() - interval '1 minute' then
-      perform private.mark_draft_sent(invoice.id);
+      perform private.mark_sent(invoice.id);
       return json_build_object('id', mail.id, 'state', 'sent');
     end if;
   end if;
@@ -78,7 +79,7 @@ begin
   elsif mail.kind = 'invoice' and not exists (
       select from public.email_queue
       where invoice_id = mail.invoice_id and kind = 'invoice' and sent_at is not null and created_at > mail.created_at) then
-    perform private.mark_draft_sent(mail.invoice_id);
+    perform private.mark_sent(mail.invoice_id);
     update public.invoices
       set last_sent_at = now(), sent_via = 'email', last_delivered_email = mail.recipient,
         resend_message_id = mail.provider_message_id, email_status = 'sent'

@@ -41,6 +41,7 @@ const paid = invoice(1, '', { status: 'paid', total_amount: 110, paid_at: '2025-
 const ahead = invoice(1, 'Billed ahead', { total_amount: 90 });
 const saved = invoice(1, 'Saved ahead', { status: 'draft' });
 const quote = invoice(1, 'Quote', { type: 'quote' });
+const cutOff = invoice(1, '', { total_amount: 50 });
 const alone = invoice(12, 'Alone', { total_amount: 75, invoice_number: 2003, client_id: zoe.id });
 const bill = invoice(10, 'Bill', { status: 'processing', total_amount: 240, seasonal_plan_id: season.id });
 const billed = visit(19, 'Shared 1', { invoice_id: shared.id, payment_status: 'invoiced' });
@@ -66,6 +67,7 @@ beforeAll(async () => {
     quote,
     alone,
     bill,
+    cutOff,
     invoice(11, 'Draft', { status: 'draft', total_amount: 30, client_id: null, client_name_snapshot: 'Kit' }),
     invoice(1, 'Void', { status: 'void' }),
     invoice(1, 'Next door', { user_id: people.stranger.id, client_id: null }),
@@ -79,6 +81,7 @@ beforeAll(async () => {
     visit(15, 'Gift', { payment_status: 'no_invoice' }),
     visit(14, 'Look', { price: 0, quote_visit_id: quote.id }),
     visit(13, 'Season', { seasonal_plan_id: season.id }),
+    visit(2, 'Cut off', { invoice_id: cutOff.id }),
     visit(1, 'To come', { status: 'pending', invoice_id: ahead.id, payment_status: 'invoiced' }),
     visit(1, 'Not done', { status: 'pending', invoice_id: saved.id }),
     // Charging an invoice that has no job leaves such a one behind.
@@ -87,13 +90,13 @@ beforeAll(async () => {
 });
 
 const TOTALS = {
-  counts: { toInvoice: 2, owed: 5, paid: 2 },
-  stats: { toInvoice: 75.5, owed: 605, paid: 170 },
+  counts: { toInvoice: 3, owed: 5, paid: 2 },
+  stats: { toInvoice: 125.5, owed: 605, paid: 170 },
 };
 
 test.each([
-  ['all', '50% off_cuts,Shared 1,Shared 2,By card,Cash,Gift,Look,Season,Alone,Draft,Bill,To come'],
-  ['unpaid', '50% off_cuts,Draft'],
+  ['all', '50% off_cuts,Shared 1,Shared 2,By card,Cash,Gift,Look,Season,Alone,Draft,Bill,Cut off,To come'],
+  ['unpaid', '50% off_cuts,Draft,Cut off'],
   ['invoiced', 'Shared 1,Shared 2,Alone,Bill,To come'],
   ['paid', 'By card,Cash'],
 ])('the list of %s, with the same totals as the others', async (p_status, expected) => {
@@ -101,6 +104,13 @@ test.each([
   expect(services(page).join()).toBe(expected);
   expect(page).toMatchObject({ ...TOTALS, totalCount: page.rows.length, nextCursor: null });
   expect(await countToInvoice()).toBe(TOTALS.counts.toInvoice);
+});
+
+test('the bulk review offers the same finished work to invoice', async () => {
+  const days = { p_business_id: people.owner.id, p_first_day: march(1), p_last_day: march(31) };
+  const offered = (await backend.clientFor('owner')).rpc('jobs_to_invoice', days).order('scheduled_date');
+  const { data } = await offered.throwOnError();
+  expect(data.map(({ service_type }) => service_type)).toEqual(['Cut off', '50% off_cuts']);
 });
 
 test('a row holds its whole job, client and invoice; an invoice without a job takes that shape', async () => {

@@ -12,12 +12,6 @@ const BILLED_CLIENT =
   `clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, address_text,
   ${CONTRACTS_FOR_PRICE})` as const;
 
-/** The job's invoice, once it has gone out. With a draft that was never sent, the job is still to be invoiced. */
-const WENT_OUT = [
-  'type.eq.quote,status.neq.draft,last_sent_at.not.is.null',
-  { referencedTable: 'sent_invoice' },
-] as const;
-
 const UNINVOICED_COLUMNS =
   `id, price, service_type, extras, extra_items, scheduled_date, started_at, completed_at,
   pass_fees_to_client, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
@@ -32,7 +26,7 @@ export type OverdueInvoiceRow = Awaited<ReturnType<typeof fetchOverdueInvoices>>
 export type NextRunJob = NonNullable<Awaited<ReturnType<typeof fetchNextRun>>>['jobs'][number];
 type DayJob = Awaited<ReturnType<typeof fetchDayJobs>>[number];
 /** A job's whole row with its client. */
-export type ClosureDayJob = Omit<DayJob, 'sent_invoice'> & Partial<Pick<DayJob, 'sent_invoice'>>;
+export type ClosureDayJob = Omit<DayJob, 'invoice_state'> & Partial<Pick<DayJob, 'invoice_state'>>;
 
 const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
   ...job,
@@ -139,8 +133,7 @@ export async function fetchNextRun(businessId: string, day: string) {
 const readWholeJobs = () =>
   getClient()
     .from('jobs')
-    .select(`*, ${BILLED_CLIENT}, sent_invoice:invoices!jobs_invoice_id_fkey(id)`)
-    .or(...WENT_OUT);
+    .select(`*, ${BILLED_CLIENT}, invoice_state:invoices!jobs_invoice_id_fkey(type, status, last_sent_at)`);
 
 /** This day's jobs that are done or were skipped. */
 export const fetchDayJobs = (businessId: string, day: string) =>

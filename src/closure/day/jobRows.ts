@@ -3,7 +3,7 @@ import { embeddedRow } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
-import { isToInvoice, isUnbilled } from '@/jobs/toInvoice';
+import { isStillToSend, isToInvoice, isUnbilled } from '@/jobs/toInvoice';
 import type { ClosureDayJob } from './closureData';
 
 /** A job that was done or skipped on the day, as a list shows it. */
@@ -51,9 +51,8 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
   };
 }
 
-type Billed = Pick<ClosureDayJob, 'invoice_id' | 'sent_invoice'>;
-
-const isInvoiced = ({ invoice_id, sent_invoice }: Billed): boolean => !!invoice_id && sent_invoice !== null;
+const isInvoiced = (job: ClosureDayJob): boolean =>
+  !!job.invoice_id && !(job.invoice_state && isStillToSend(job.invoice_state, job));
 
 /** The day's jobs that can be charged or invoiced. */
 export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>

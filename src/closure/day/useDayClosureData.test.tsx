@@ -34,7 +34,7 @@ const DONE: JobCase[] = [
   ['more than a year', '2025-12-17'],
   ['done ahead', '2026-12-18'],
   ['free', '2026-12-17', { price: 0 }],
-  ['invoiced', '2026-12-17', { invoice_id: invoice.id }],
+  ['invoiced', '2026-12-17', { invoice_id: invoice.id, payment_status: 'invoiced' }],
   ['marked as owed', '2026-12-17', { payment_status: 'invoiced' }],
   ['billed with another', '2026-12-17', { bill_to_invoice_id: invoice.id }],
   ['paid ahead', '2026-12-17', { payment_status: 'prepaid' }],

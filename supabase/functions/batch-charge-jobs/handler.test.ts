@@ -92,7 +92,7 @@ test('what is over, free, or billed in another way is left alone', async () => {
     { status: 'skipped' },
     { archived: true },
     { price: 0 },
-    { invoice_id: invoice.id },
+    { invoice_id: invoice.id, payment_status: 'invoiced' },
     { bill_to_invoice_id: invoice.id },
     { seasonal_plan_id: plan.id },
     { quote_visit_id: quote.id, price: 0 },

@@ -53,6 +53,12 @@ test('a draft goes to the billing address with its copy, and it and its visit ar
   });
 });
 
+test('a phone that was cut off between marking the invoice and its visit leaves no work to invoice again', async () => {
+  const bill = await aMailableInvoice(backend, { status: 'sent' });
+  expect(await send(bill)).toEqual({ success: true });
+  expect(await bill.now()).toMatchObject({ status: 'sent', job: { payment_status: 'invoiced' } });
+});
+
 test.each([
   ['crew', {}, {}, 'invoice_not_found'],
   ['stranger', {}, {}, 'invoice_not_found'],
