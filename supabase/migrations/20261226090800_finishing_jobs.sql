@@ -58,8 +58,8 @@ create function private.job_as_seen(job public.jobs, version timestamptz) return
 $$;
 
 /**
- * Whether a crew member lost the job while it was for later than the next day. It can't be done by then, but its new day
- * and its client would be theirs again with a "Done".
+ * Whether a crew member lost the job while it was for later than the next day, and they hadn't begun it. It can't be done
+ * by then, but its new day and its client would be theirs again with a "Done".
  */
 create function private.was_taken_early(job public.jobs, version timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -68,7 +68,7 @@ create function private.was_taken_early(job public.jobs, version timestamptz) re
     and not exists (
       select from public.former_jobs
       where job_id = job.id and updated_at >= version and auth.uid() in (assigned_to, helper_id)
-        and (scheduled_date > (created_at at time zone private.zone_of(user_id))::date + 1) is not true)
+        and (started_at is null and scheduled_date > (created_at at time zone private.zone_of(user_id))::date + 1) is not true)
 $$;
 
 /**

@@ -117,6 +117,13 @@ describe('a crew member completes a job as they last saw it', () => {
     expect(done.map(({ scheduled_date }) => offsetOf(scheduled_date!))).toEqual(expected);
   });
 
+  test('one of a later day counts that they had begun', async () => {
+    const job = await booked({ scheduled_date: day(5), started_at: at(8) });
+    expect(await finish(job, { assigned_to: omar })).toMatchObject([
+      { assigned_to: cora, status: 'completed' },
+    ]);
+  });
+
   test('one that they began on the day to which it was moved stays there', async () => {
     const job = await booked({ scheduled_date: '2025-01-05', started_at: at(1) });
     const moved = { scheduled_date: '2025-01-06' };
