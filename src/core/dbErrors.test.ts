@@ -21,6 +21,7 @@ test.each([
     { code: '23505', message: 'duplicate key value violates unique constraint "x"' },
     'common.dbErrAlreadyExists',
   ],
+  ['daily_size_limit', 'common.dbErrDailySize'],
   ['expense_not_updated', 'expenses.couldNotSaveExpense'],
   ['assigned_to is not an active member', 'common.dbErrWorkerNotActive'],
   // Each of these fits a later wording too.

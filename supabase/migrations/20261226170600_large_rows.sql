@@ -7,7 +7,8 @@ create function private.limit_large_rows() returns trigger
 begin
   if public.count_hit('row_kilobytes', auth.uid()::text, p_most => 20000, p_minutes => 24 * 60,
       p_times => pg_column_size(new.*) / 1024) is null then
-    raise exception 'rate_limit';
+    -- By this code a phone keeps the change until there is room for it again.
+    raise exception 'daily_size_limit' using errcode = 'configuration_limit_exceeded';
   end if;
   return new;
 end $$;

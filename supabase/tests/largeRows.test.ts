@@ -16,7 +16,7 @@ test('what a member writes into large rows is counted by its size, and others go
   };
   expect(await add(owner, 5000)).toBeUndefined();
   await db.query(`update rate_hits set times = 19000 where subject = $1`, [people.owner.id]);
-  expect(await add(owner, 5000)).toBe('rate_limit');
+  expect(await add(owner, 5000)).toBe('daily_size_limit');
   expect(await add(owner, 1)).toBeUndefined();
   expect(await add(office, 5000)).toBeUndefined();
 });

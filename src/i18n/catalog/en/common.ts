@@ -17,6 +17,7 @@ export const common = {
     "This client isn't available on your account yet — it may still be uploading, or it was removed. Pull down to refresh your clients, then pick the client again.",
   dbErrClientNotOnAccount:
     "That client isn't on this account any more. Pull down to refresh, then pick the client again.",
+  dbErrDailySize: 'That text is too long to save today. Shorten it, or try again tomorrow.',
   dbErrFallbackGeneric: 'Something went wrong. Please try again.',
   dbErrImageUnreadable: "That image couldn't be read. Pick it again.",
   dbErrIncompleteRecord: 'Something in that record was incomplete. Check the details and try again.',

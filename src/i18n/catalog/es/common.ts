@@ -21,6 +21,7 @@ export const common: Translation<typeof english> = {
     'Este cliente aún no está disponible en tu cuenta — quizá se está subiendo, o lo quitaron. Desliza hacia abajo para actualizar tus clientes y vuelve a elegirlo.',
   dbErrClientNotOnAccount:
     'Ese cliente ya no está en esta cuenta. Desliza hacia abajo para actualizar y vuelve a elegirlo.',
+  dbErrDailySize: 'Ese texto es demasiado largo para guardarlo hoy. Acórtalo o inténtalo mañana.',
   dbErrFallbackGeneric: 'Algo salió mal. Vuelve a intentarlo.',
   dbErrImageUnreadable: 'No se pudo leer esa imagen. Vuelve a elegirla.',
   dbErrIncompleteRecord: 'Falta algo en ese registro. Revisa los datos y vuelve a intentarlo.',
