@@ -51,7 +51,10 @@ create function private.may_mail(business uuid) returns boolean
     < private.mails_a_day(business), true)
 $$;
 
-/** Counts a mail to a client, as `count_hit` does. With the last one of the day, the owner learns that others will wait. */
+/**
+ * Counts a mail to a client, as `count_hit` does. With the last one of the day, the owner learns that others will wait,
+ * and not again the next day, when those go out as yesterday's leave the count one by one.
+ */
 create function count_client_mail(p_business_id uuid) returns uuid
   language plpgsql set search_path = '' as $$
 declare
@@ -62,10 +65,11 @@ begin
     return gen_random_uuid();
   end if;
   hit := public.count_hit('newcomer_mail', p_business_id::text, most, 24 * 60);
-  if not private.may_mail(p_business_id) then
+  if not private.may_mail(p_business_id) and not exists (
+      select from public.notices
+      where user_id = p_business_id and kind = 'mail_limit' and due_at > now() - interval '24 hours') then
     insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
-      values (p_business_id, 'mail_limit', current_date, json_build_object('most', most), now(), now())
-      on conflict do nothing;
+      values (p_business_id, 'mail_limit', current_date, json_build_object('most', most), now(), now());
   end if;
   return hit;
 end $$;

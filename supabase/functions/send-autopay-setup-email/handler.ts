@@ -70,9 +70,16 @@ async function mailSetupLink(
   if (outcome.fate === 'sent') return { success: true };
   if (outcome.fate === 'unknown') return mailRefused('email_unconfirmed');
   if (!outcome.isBusy) return mailRefused('email_failed');
-  // It goes with the other waiting mails, once however often it is asked for.
+  // It goes with the other waiting mails, once however often it is asked for until then.
+  const queue = post.server.from('email_queue');
+  const { data: gone } = await queue
+    .select('id')
+    .match({ client_id: client.id, kind: 'autopay' })
+    .neq('status', 'pending')
+    .order('id')
+    .throwOnError();
   const waiting = {
-    id: fingerprint.slice(0, 32),
+    id: fingerprintOf({ mail, gone }).slice(0, 32),
     merchant_id: client.user_id,
     client_id: client.id,
     kind: 'autopay',
@@ -80,7 +87,7 @@ async function mailSetupLink(
     subject: mail.subject,
     body: mail.text,
   };
-  await post.server.from('email_queue').upsert(waiting, { ignoreDuplicates: true }).throwOnError();
+  await queue.upsert(waiting, { ignoreDuplicates: true }).throwOnError();
   return { success: true };
 }
 

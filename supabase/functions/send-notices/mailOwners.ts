@@ -85,11 +85,11 @@ function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
 const MAIL_LIMIT_WORDS = {
   en: (most: number) => ({
     subject: 'Further emails to your clients go out tomorrow',
-    text: `You have sent your clients ${most} emails within a day. That is the most for a business in its first two weeks with Tavrel, so that nobody can misuse it for spam. Whatever you send now waits, and goes out by itself from tomorrow on: nothing is lost. There is no limit once your account for card payments is set up.`,
+    text: `You have sent your clients ${most} emails within a day. That is the most for a business in its first two weeks with Tavrel, so that nobody can misuse it for spam. Whatever you send now waits, and goes out by itself from tomorrow on. Call or text clients who need to know something sooner. There is no limit once your account for card payments is set up.`,
   }),
   es: (most: number) => ({
     subject: 'Los demás correos a tus clientes saldrán mañana',
-    text: `Enviaste ${most} correos a tus clientes en un día. Es el máximo para un negocio en sus primeras dos semanas con Tavrel, para que nadie lo use para enviar spam. Lo que envíes ahora queda en espera y sale solo a partir de mañana: no se pierde nada. El límite desaparece en cuanto tu cuenta para cobrar con tarjeta esté lista.`,
+    text: `Enviaste ${most} correos a tus clientes en un día. Es el máximo para un negocio en sus primeras dos semanas con Tavrel, para que nadie lo use para enviar spam. Lo que envíes ahora queda en espera y sale solo a partir de mañana. Llama o manda un mensaje a los clientes que deban saber algo antes. El límite desaparece en cuanto tu cuenta para cobrar con tarjeta esté lista.`,
   }),
 };
 

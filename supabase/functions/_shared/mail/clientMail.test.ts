@@ -46,6 +46,15 @@ beforeEach(async () => {
   await leaveMails(0);
 });
 
+async function anInvitation() {
+  const visit = await aMailableVisit(backend);
+  const clientId = visit.client.id;
+  await setBusiness(backend, { stripe_onboarded: true });
+  const { url: setupUrl } = await call('stripe-create-setup-link', { clientId, autoPayLimit: 120 });
+  await setBusiness(backend, { stripe_onboarded: false });
+  return { visit, invite: () => call('send-autopay-setup-email', { clientId, setupUrl }) };
+}
+
 const ROADS = {
   async 'a booking notice'() {
     const visit = await aMailableVisit(backend);
@@ -75,12 +84,8 @@ const ROADS = {
     return [await aMailableInvoice(backend, days), { success: true }];
   },
   async 'an AutoPay invitation'() {
-    const visit = await aMailableVisit(backend);
-    const clientId = visit.client.id;
-    await setBusiness(backend, { stripe_onboarded: true });
-    const { url: setupUrl } = await call('stripe-create-setup-link', { clientId, autoPayLimit: 120 });
-    await setBusiness(backend, { stripe_onboarded: false });
-    return [visit, await call('send-autopay-setup-email', { clientId, setupUrl })];
+    const { visit, invite } = await anInvitation();
+    return [visit, await invite()];
   },
 } satisfies Record<string, () => Promise<[{ mails: () => unknown[] }, { success: boolean }]>>;
 
@@ -97,6 +102,29 @@ test.each(Object.entries(ROADS))(
     expect(mails()).toHaveLength(1);
   },
 );
+
+test('an invitation that waited and went can be sent again, and wait again', async () => {
+  const { visit, invite } = await anInvitation();
+  for (const round of [1, 2]) {
+    await leaveMails(0);
+    for (const _tap of [1, 2]) expect(await invite()).toEqual({ success: true });
+    await letDayPass();
+    await runAll();
+    expect(visit.mails()).toHaveLength(round);
+    await sql(`update rate_hits set created_at = created_at - interval '24 hours'`);
+  }
+});
+
+test('an invoice that waits is not sent once more after the owner has sent it', async () => {
+  const { invoice, mails } = await aMailableInvoice(backend);
+  const send = () => call('send-invoice-email', { invoiceId: invoice.id });
+  expect(await send()).toEqual({ success: true, code: 'waiting' });
+  await letDayPass();
+  expect(await send()).toEqual({ success: true });
+  await sql(`update email_queue set sent_at = sent_at - interval '2 minutes'`);
+  await runAll();
+  expect(mails()).toHaveLength(1);
+});
 
 test.each<[string, string, number]>([
   ['a new business', '', 1],
@@ -128,4 +156,21 @@ test('the owner is told, and can’t make the business older', async () => {
   await runServerJob(backend, 'send-notices');
   const told = backend.regions.AU.outbox.list().filter(({ to }) => to === people.owner.email);
   expect(told).toMatchObject([{ subject: 'Further emails to your clients go out tomorrow' }]);
+});
+
+test('the owner is told once, though the others go one by one as yesterday’s leave the count', async () => {
+  await sql('delete from notices');
+  await leaveMails(1);
+  await sql('select count_client_mail($1)', people.owner.id);
+  await letDayPass();
+  await sql(
+    `insert into rate_hits (kind, subject, times) values ('newcomer_mail', $1, 199)`,
+    people.owner.id,
+  );
+  await sql(`update notices set due_at = due_at + interval '5 minutes'`);
+  const { client, mails } = await aMailableVisit(backend);
+  await call('send-bulk-email', { clientIds: [client.id], message: 'Hello' });
+  await runAll();
+  expect(mails()).toHaveLength(1);
+  expect((await sql(`select from notices where kind = 'mail_limit'`)).rowCount).toBe(1);
 });
