@@ -208,7 +208,7 @@ interface QuoteState {
   /** Shown in place of the step. */
   quoteStage: QuoteStage | null;
   quoteStatusText: string;
-  quoteResult: { pdfUrl: string | null; savedOnly: boolean; downloaded: boolean } | null;
+  quoteResult: { pdfUrl: string | null; savedOnly: boolean; isWaiting: boolean; downloaded: boolean } | null;
   quoteValidity: QuoteValidityChoice;
   /** The id of the quote to be made, the same in every try. */
   newQuoteId: string;

@@ -6,12 +6,12 @@ import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emai
 // call, and again afterwards when the answer doesn't settle the outcome.
 
 export interface EmailOutcome {
-  /** "unconfirmed" may have gone out: the owner is asked to check before sending again. */
-  kind: 'sent' | 'unconfirmed' | 'failed';
   /**
-   * Why it failed. With "sent" it is "throttled" when the same e-mail had just gone, so that no second one did, and
-   * "waiting" when it can't go yet, and will by itself.
+   * "waiting" can't go yet, and will by itself. "unconfirmed" may have gone out: the owner is asked to check before
+   * sending again.
    */
+  kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
+  /** Why it failed. With "sent" it is "throttled" when the same e-mail had just gone, so that no second one did. */
   code?: string;
   /** With "throttled": "queued" while that e-mail is still on its way. */
   reason?: string;
@@ -63,6 +63,7 @@ async function askToSend(invoiceId: string, timeoutMs: number): Promise<EmailOut
 }
 
 function outcomeOf({ success, code, reason, message, error }: Answer): EmailOutcome | null {
+  if (success && code === 'waiting') return { kind: code };
   if (success) return { kind: 'sent', code, reason };
   if (code === 'email_unconfirmed') return { kind: 'unconfirmed' };
   return code ? { kind: 'failed', code, message: message ?? error } : null;

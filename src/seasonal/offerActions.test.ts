@@ -61,16 +61,17 @@ test('an offer is withdrawn until the client accepts it', async () => {
 });
 
 test.each([
-  [{ success: true }, { sent: true }],
-  [{ code: 'email_unconfirmed' }, { sent: false, unconfirmed: true }],
-  [{ code: 'missing_client_email' }, { sent: false }],
-])('a new last day stays, whatever becomes of its e-mail: %j', async (body, outcome) => {
+  [{ success: true }, 'sent'],
+  [{ success: true, code: 'waiting' }, 'waiting'],
+  [{ code: 'email_unconfirmed' }, 'unconfirmed'],
+  [{ code: 'missing_client_email' }, 'failed'],
+])('a new last day stays, whatever becomes of its e-mail: %j', async (body, email) => {
   const quote = await offer();
   backend.faults.next({ path: '/functions/v1/send-invoice-email' }, { status: 200, body });
   const plan = { until: '2031-01-08', days: 7 };
   expect(await redateOffer(quote.id, null, plan)).toEqual({
     ok: true,
-    value: { until: plan.until, ...outcome },
+    value: { until: plan.until, email },
   });
   expect(await stored(quote)).toMatchObject({ valid_until: plan.until });
 });

@@ -4,7 +4,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import type { TextKey } from '@/i18n/messages';
-import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
+import { type EmailOutcome, sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { updateQuote } from '@/payments/quotes/quoteRows';
 import { prepareDraftQuoteValidity, redateQuote, type RedatePlan } from '@/payments/quotes/validityData';
 import { endSeason, type SeasonEndSummary } from './endSeason';
@@ -64,21 +64,30 @@ export async function withdrawOffer(quoteId: string): Promise<OfferActionResult>
   }
 }
 
-/** For the first time or again. "quotes.resendUnconfirmed": it may have gone out. */
-export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
-  if (!(await prepareDraftQuoteValidity(quoteId))) return refused('quoteExpiry.saveFailed');
+/** Null when a draft can't be given its last day. */
+async function sendOffer(quoteId: string): Promise<EmailOutcome['kind'] | null> {
+  if (!(await prepareDraftQuoteValidity(quoteId))) return null;
   const outcome = await withAuthRetry(() => sendInvoiceEmail(quoteId)).catch(() => null);
-  if (outcome?.kind === 'sent') return DONE;
-  return refused(outcome?.kind === 'unconfirmed' ? 'quotes.resendUnconfirmed' : 'quotes.resendError');
+  return outcome?.kind ?? 'failed';
+}
+
+const NOT_SENT = {
+  waiting: 'invoices.emailWaits',
+  unconfirmed: 'quotes.resendUnconfirmed',
+  failed: 'quotes.resendError',
+} as const;
+
+/** For the first time or again. With some of `NOT_SENT` it may have gone out, or will. */
+export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
+  const kind = await sendOffer(quoteId);
+  if (!kind) return refused('quoteExpiry.saveFailed');
+  return kind === 'sent' ? DONE : refused(NOT_SENT[kind]);
 }
 
 interface RedateOutcome {
   /** The new last day. */
   until: string;
-  /** Whether the e-mail went out. */
-  sent: boolean;
-  /** It may have. */
-  unconfirmed?: true;
+  email: EmailOutcome['kind'];
 }
 
 /**
@@ -92,10 +101,5 @@ export async function redateOffer(
 ): Promise<OfferActionResult<RedateOutcome>> {
   const redated = await redateQuote(quoteId, { valid_days: validDays }, undefined, plan);
   if (!redated) return refused('quoteExpiry.redateFailed');
-  const email = await emailOffer(quoteId);
-  const isUnconfirmed = !email.ok && email.messageKey === 'quotes.resendUnconfirmed';
-  return {
-    ok: true,
-    value: { until: redated.until, sent: email.ok, ...(isUnconfirmed && { unconfirmed: true }) },
-  };
+  return { ok: true, value: { until: redated.until, email: (await sendOffer(quoteId)) ?? 'failed' } };
 }

@@ -146,6 +146,15 @@ describe('delivery', () => {
     ]);
   });
 
+  test('one whose e-mail waits is not said to be sent, and a text doesn’t speak of it', async () => {
+    vi.mocked(sendInvoiceEmail).mockResolvedValue({ kind: 'waiting' });
+    const w = quoting();
+    await handleQuoteDelivery(w, 'email');
+    expect(w.store.get()).toMatchObject({ quoteStage: 'done', quoteResult: { isWaiting: true } });
+    await handleQuoteDelivery(quoting(), 'both');
+    expect(opened).toEqual([expect.stringContaining('here is your quote')]);
+  });
+
   test.each([
     ['the e-mail fails', uma, 'failed', 'quickAdd.quoteSavedDraftBody'],
     ['the e-mail is unconfirmed', uma, 'unconfirmed', 'quotes.resendUnconfirmed'],

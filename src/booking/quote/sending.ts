@@ -18,34 +18,42 @@ export class UnconfirmedEmailError extends Error {}
 export const logFailure = (what: string) => (failure: unknown) =>
   console.warn(`[quote] ${what} failed:`, (failure as Error).message);
 
-/** Fails when nothing has gone out for certain; the quote is then still a draft. */
-export async function sendQuote(w: Wizard, quote: QuoteWithParties, channel: 'email' | 'sms' | 'both') {
+/**
+ * Answers whether the client has it. An e-mail may have to wait. Fails when nothing has gone out for certain; the quote
+ * is then still a draft.
+ */
+export async function sendQuote(
+  w: Wizard,
+  quote: QuoteWithParties,
+  channel: 'email' | 'sms' | 'both',
+): Promise<boolean> {
   const { invoice_email, email, phone } = quote.client;
   const byEmail = sendsEmail(channel) && !!(invoice_email || email);
   const byText = channel !== 'email' && !!phone;
   // The channels were offered from the phone's copy of the client, which may be older.
   if (!byEmail && !byText) throw new Error(`The client can't be reached by ${channel}`);
 
-  if (byEmail) {
-    showStatus(w, 'quickAdd.sendingEmail');
-    await emailQuote(quote.id);
-  }
+  if (byEmail) showStatus(w, 'quickAdd.sendingEmail');
+  const hasGone = byEmail && (await emailQuote(quote.id));
   if (byText) {
     showStatus(w, 'quickAdd.openingSms');
-    const text = await quoteText(quote, byEmail);
+    const text = await quoteText(quote, hasGone);
+    if (byEmail && !hasGone) toast(t('invoices.emailWaits'));
     // First, as the app may be ended while the owner is in the composer.
-    if (!byEmail) await markSentByText(quote.id).catch(logFailure('Marking the text'));
+    if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
     await openSMS(phone, text);
   }
   const via = byEmail && byText ? 'email+sms' : byEmail ? 'email' : 'sms';
   await markSent(quote.id, via).catch(logFailure('Marking as sent'));
+  return hasGone || byText;
 }
 
-async function emailQuote(id: string): Promise<void> {
+/** Answers whether it has gone. */
+async function emailQuote(id: string): Promise<boolean> {
   const { kind, code } = await withAuthRetry(() => sendInvoiceEmail(id));
   if (kind === 'unconfirmed') throw new UnconfirmedEmailError(t('quotes.resendUnconfirmed'));
   if (kind === 'failed') throw new Error(t('quickAdd.emailSendFailed', { status: code || 'error' }));
-  if (code === 'waiting') toast(t('invoices.emailWaits'));
+  return kind === 'sent';
 }
 
 const quoteText = (

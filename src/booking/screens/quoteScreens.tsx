@@ -82,6 +82,12 @@ function outcomeOf(w: Wizard): { title: string; text: string } {
       text: t('quickAdd.quoteDraftDetail', { service, download }),
     };
   }
+  if (quoteResult?.isWaiting) {
+    return {
+      title: t(seasonalMode ? 'seasonals.savedDoneTitle' : 'quickAdd.quoteSaved'),
+      text: t('invoices.emailWaits'),
+    };
+  }
   const name = client?.name || t('term.client');
   return seasonalMode
     ? { title: t('seasonals.sentDoneTitle'), text: t('seasonals.sentDoneBody', { name }) }

@@ -26,8 +26,9 @@ export async function resendQuote(
     return false;
   }
   try {
-    const { kind, code, message } = await emailQuote(id);
-    if (kind === 'sent') toast(t(code === 'waiting' ? 'invoices.emailWaits' : 'quotes.resent'));
+    const { kind, message } = await emailQuote(id);
+    if (kind === 'sent') toast(t('quotes.resent'));
+    else if (kind === 'waiting') toast(t('invoices.emailWaits'));
     else if (kind === 'unconfirmed') longToast(t('quotes.resendUnconfirmed'));
     else toastError(failureText || message || t('quotes.resendError'));
     return true;
@@ -59,6 +60,7 @@ export async function resendQuoteWithNewDate(
 export function tellRedated(day: string, email: EmailOutcome['kind'] = 'failed'): void {
   const date = formatQuoteDay(day, getDateLocale(getCachedCountry()));
   if (email === 'sent') toast(t('quoteExpiry.resentNewDate', { date }));
+  else if (email === 'waiting') toast(t('invoices.emailWaits'));
   else if (email === 'unconfirmed') longToast(t('quoteExpiry.redatedUnconfirmed', { date }));
   else toastError(t('quoteExpiry.redatedNotSent', { date }));
 }

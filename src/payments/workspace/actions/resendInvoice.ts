@@ -84,9 +84,10 @@ async function loadResend(invoiceId: string, businessId: string) {
 
 async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
   // Worded first, so that nothing has gone out if that fails.
-  const text = channel === 'email' ? null : await textFor(resend, channel);
-  if (sendsEmail(channel)) await email(resend);
+  let text = channel === 'email' ? null : await textFor(resend, channel);
+  const hasGone = sendsEmail(channel) && (await email(resend));
   if (!text) return;
+  if (channel === 'both' && !hasGone) text = await textFor(resend, 'sms');
   await record(resend, channel);
   if (channel !== 'share') return sendText(resend, text);
   await copyText(resend.viewUrl);
@@ -110,13 +111,15 @@ async function textFor(
   });
 }
 
-async function email({ invoice }: Resend): Promise<void> {
+/** Answers whether it has gone. It may have to wait. */
+async function email({ invoice }: Resend): Promise<boolean> {
   const { kind, code, reason } = await withAuthRetry(() => sendInvoiceEmail(invoice.id));
   if (kind === 'unconfirmed') throw new Error(t('invoices.resendUnconfirmed'));
   if (kind === 'failed') throw new Error(t('invoiceWizard.emailSendFailedGeneric'));
-  if (code === 'waiting') return toast(t('invoices.emailWaits'));
-  if (code !== 'throttled') toastSuccess(t('invoiceWizard.invoiceSent'));
+  if (kind === 'waiting') toast(t('invoices.emailWaits'));
+  else if (code !== 'throttled') toastSuccess(t('invoiceWizard.invoiceSent'));
   else toast(t(reason === 'queued' ? 'invoices.emailAlreadyQueued' : 'invoices.resendRecently'));
+  return kind === 'sent';
 }
 
 /** Before the text is handed over, as the app may be ended while the user is in the other app. */

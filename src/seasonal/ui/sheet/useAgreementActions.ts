@@ -87,10 +87,10 @@ export function useAgreementActions({
       if (!(await confirmResendNewDate(quoteId, plan.until, name))) return;
       const result = await redateOffer(quoteId, validity.validDays, plan);
       if (!result.ok) return toastError(t(result.messageKey));
-      const { until, sent, unconfirmed } = result.value;
+      const { until, email } = result.value;
       validity.setNewLastDay(until);
       logger.logEvent('seasonal_action', { action: 'redate', stage });
-      tellRedated(until, sent ? 'sent' : unconfirmed ? 'unconfirmed' : 'failed');
+      tellRedated(until, email);
       onChanged();
     },
   };
@@ -105,8 +105,8 @@ export function useAgreementActions({
   return { running, run };
 }
 
-/** An e-mail that may have gone out is no failure. */
+/** An e-mail that may have gone out, or will, is no failure. */
 function tellRefusal(messageKey: TextKey): void {
-  if (messageKey === 'quotes.resendUnconfirmed') longToast(t(messageKey));
+  if (['quotes.resendUnconfirmed', 'invoices.emailWaits'].includes(messageKey)) longToast(t(messageKey));
   else toastError(t(messageKey));
 }

@@ -32,10 +32,12 @@ export async function deliver(run: SavedRun, channel: SendChannel, { mark }: Rep
     mark('email', hasFailed(email) ? 'failed' : 'done');
   }
   const wasEmailed = !!email?.success;
+  const isWaiting = email?.code === 'waiting';
 
   let textNotice: string | null = null;
   if (channel === 'sms' || channel === 'both') {
-    textNotice = await openSmsComposer(request, invoiceId, invoiceNumber, links, wasEmailed).catch(
+    const hasGone = wasEmailed && !isWaiting;
+    textNotice = await openSmsComposer(request, invoiceId, invoiceNumber, links, hasGone).catch(
       (failure: unknown) => messageOf(failure) || t('invoiceWizard.noValidPhoneCopied'),
     );
   }
@@ -49,7 +51,7 @@ export async function deliver(run: SavedRun, channel: SendChannel, { mark }: Rep
     email_unconfirmed: !!email?.unconfirmed,
     sms_notice: !!textNotice,
   });
-  const emailNotice = email && (!wasEmailed || email.code === 'waiting') ? t(emailTrouble(email)) : null;
+  const emailNotice = email && (!wasEmailed || isWaiting) ? t(emailTrouble(email)) : null;
   if (emailNotice) longToast(emailNotice, hasFailed(email) ? 'error' : 'info');
   const message = emailNotice ?? textNotice ?? t(DONE_TEXTS[channel], { noun: nounOf(request.isQuote) });
   return { kind: 'finished', message, wasEmailed };

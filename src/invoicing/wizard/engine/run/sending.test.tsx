@@ -11,6 +11,8 @@ import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
 import { aMailableInvoice, MAIL_SERVICE } from '../../../../../tests/support/mail';
 import { offlinePhone } from '../../../../../tests/support/offlinePhone';
 
+const BUSY = { status: 429, body: { statusCode: 429, name: 'daily_quota_exceeded' } };
+
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 withCardAccount(backend);
@@ -93,10 +95,14 @@ test('the text goes with its link although no pay links could be had', async () 
 test('the text speaks of an e-mail only when one went', async () => {
   const mailed = await openVisit();
   await act(() => mailed.wizard.now.runProcessing('both'));
+  const waiting = await openVisit();
+  backend.faults.next(MAIL_SERVICE, BUSY);
+  await act(() => waiting.wizard.now.runProcessing('both'));
+  expect(phone.toasts.splice(0)).toEqual([t('invoices.emailWaits')]);
   const { wizard, invoices } = await openVisit(null);
   await act(() => wizard.now.runProcessing('both'));
 
-  expect(opened.map((text) => /email/i.test(text))).toEqual([true, false]);
+  expect(opened.map((text) => /email/i.test(text))).toEqual([true, false, false]);
   expect(wizard.now).toMatchObject({ step: 'done', doneMessage: t('invoiceWizard.emailFailedNoAddress') });
   expect(phone.toasts).toEqual([wizard.now.doneMessage]);
   expect(wizard.told.onInvoiceDelivered).not.toHaveBeenCalled();
@@ -105,8 +111,7 @@ test('the text speaks of an e-mail only when one went', async () => {
 
 test('an e-mail that has to wait its turn is not said to have gone', async () => {
   const { wizard, invoices } = await openVisit();
-  const busy = { status: 429, body: { statusCode: 429, name: 'daily_quota_exceeded' } };
-  backend.faults.next(MAIL_SERVICE, busy);
+  backend.faults.next(MAIL_SERVICE, BUSY);
   await act(() => wizard.now.runProcessing('email'));
   expect(wizard.now).toMatchObject({ step: 'done', doneMessage: t('invoices.emailWaits') });
   expect(await invoices()).toMatchObject([{ status: 'sent', last_sent_at: null }]);
