@@ -150,11 +150,6 @@ export const fetchDayJobs = (businessId: string, day: string) =>
 export const fetchDayJob = (id: string): Promise<ClosureDayJob | null> =>
   dataOf(readWholeJobs().eq('id', id).maybeSingle());
 
-export const fetchClockEntries = (businessId: string, day: string) =>
-  dataOf(
-    getClient().from('time_entries').select('*').eq('business_id', businessId).eq('scheduled_date', day),
-  );
-
 const NAMED_CLIENTS = 20;
 
 /** Whose jobs are pending on this day, up to twenty. */

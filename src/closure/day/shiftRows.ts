@@ -26,7 +26,9 @@ export interface DayClosureShiftRow {
   derived: boolean;
 }
 
-type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'status' | 'price' | 'started_at' | 'completed_at'>;
+/** Or a former stay at one, which has earned nothing. */
+type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'started_at' | 'completed_at'> &
+  Partial<Pick<Row<'jobs'>, 'status' | 'price'>>;
 type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate' | 'past_rates'>;
 type ClockEntry = Pick<Row<'time_entries'>, 'user_id' | 'clock_in' | 'clock_out' | 'auto_clock_out'>;
 

@@ -55,6 +55,23 @@ test('a day has its jobs, its shifts, what is owed and who comes next', async ()
   expect(told).not.toHaveBeenCalled();
 });
 
+test('who began a job that somebody else got since keeps the hours', async () => {
+  const WEDNESDAY = '2025-01-08';
+  const worked = { started_at: `${WEDNESDAY}T01:00Z`, completed_at: `${WEDNESDAY}T03:30Z` };
+  const job = aJob({ client_id: ada.id, scheduled_date: WEDNESDAY, assigned_to: crew, ...worked });
+  await backend.insert('jobs', [job]);
+  await backend.regions.AU.db.query('update jobs set assigned_to = $1 where id = $2', [
+    people.office.id,
+    job.id,
+  ]);
+  const { result, loaded, goTo } = await open();
+  await loaded();
+  goTo(WEDNESDAY);
+  await waitFor(() =>
+    expect(result.current.shiftRows).toMatchObject([{ userId: crew, durationMin: 150, derived: true }]),
+  );
+});
+
 test('a late answer never replaces the day that was chosen since', async () => {
   const { result, loaded, goTo } = await open();
   await loaded();

@@ -4,12 +4,12 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { loadCrewTimes } from '@/hours/crewTimes';
 import { t } from '@/i18n/messages';
 import { nowIn } from '@/scheduling/clock';
 import {
   type ClosureDayJob,
   fetchBookedClients,
-  fetchClockEntries,
   fetchClosureProfile,
   fetchDayJobs,
   fetchOverdueInvoices,
@@ -140,22 +140,23 @@ async function readDay(businessId: string, date: string) {
       return null;
     });
   const nextRunDate = closureNextRun(date);
-  const [jobs, team, profile, overdueInvoices, entries, booked] = await Promise.all([
+  const [jobs, team, profile, overdueInvoices, times, booked] = await Promise.all([
     fetchDayJobs(businessId, date),
     loadTeamWithRates(businessId),
     orNull(fetchClosureProfile(businessId)),
     orNull(fetchOverdueInvoices(businessId, date)),
-    orNull(fetchClockEntries(businessId, date)),
+    orNull(loadCrewTimes(businessId, date)),
     orNull(fetchBookedClients(businessId, nextRunDate)),
   ]);
   const names = new Map(
     team.flatMap(({ user_id, display_name }) => (display_name ? [[user_id, display_name]] : [])),
   );
+  const { shifts, formerStays } = times ?? { shifts: [], formerStays: [] };
   return {
     loaded: {
       loadedDate: date,
       jobRows: jobs.map((job) => closureJobRow(job, names)),
-      shiftRows: closureShiftRows(date, jobs, entries ?? [], team, nowIn(getCachedTzid())),
+      shiftRows: closureShiftRows(date, [...jobs, ...formerStays], shifts, team, nowIn(getCachedTzid())),
       assignedIds: [...new Set(jobs.flatMap(({ assigned_to }) => assigned_to ?? []))],
       names,
     },

@@ -11,8 +11,8 @@ import { getCachedTzid } from '@/core/identity';
 import { amountText, wholeAmount } from '@/core/money';
 import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { loadTeamPayRates } from '@/crew/teamDirectory';
+import { loadCrewTimes } from '@/hours/crewTimes';
 import { t } from '@/i18n/messages';
-import { fetchShifts } from '@/run/home/crew/crewData';
 import { crewJobsOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { nowIn } from '@/scheduling/clock';
@@ -28,7 +28,12 @@ interface Props {
   onReview: () => void;
 }
 
-const NO_CLOCK: CrewClock = { shiftHours: new Map(), clockedIn: new Set(), rates: new Map() };
+const NO_CLOCK: CrewClock = {
+  shiftHours: new Map(),
+  formerStays: [],
+  clockedIn: new Set(),
+  rates: new Map(),
+};
 
 /** The day of each member who had work: how much is done, in which hours, and what is left of the money. */
 export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
@@ -65,12 +70,13 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
 }
 
 async function loadCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewClock> {
-  const [shifts, rates] = await Promise.all([
-    fetchShifts(businessId, date),
+  const [{ shifts, formerStays }, rates] = await Promise.all([
+    loadCrewTimes(businessId, date),
     seePay ? loadTeamPayRates(businessId, date) : NO_CLOCK.rates,
   ]);
   return {
     shiftHours: crewShiftHours(shifts, date, nowIn(getCachedTzid())),
+    formerStays,
     clockedIn: new Set(shifts.flatMap(({ user_id, clock_in }) => (clock_in ? user_id : []))),
     rates,
   };

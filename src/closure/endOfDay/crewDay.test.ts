@@ -19,6 +19,7 @@ test("the margin is what a member's own jobs earned, without prepaid ones, less 
   ];
   const clock = {
     shiftHours: new Map([['tom', 7.5]]),
+    formerStays: [],
     clockedIn: new Set(['tom']),
     rates: new Map([
       ['tom', 30],
@@ -33,7 +34,7 @@ test("the margin is what a member's own jobs earned, without prepaid ones, less 
 
 test('nobody is missed on the clock who left it running, or whose jobs have times', () => {
   const times = { started_at: '2025-01-06T08:00:00Z', completed_at: '2025-01-06T10:00:00Z' };
-  const clock = { shiftHours: new Map(), clockedIn: new Set(['ana']), rates: new Map() };
+  const clock = { shiftHours: new Map(), formerStays: [], clockedIn: new Set(['ana']), rates: new Map() };
   const rows = crewDayRows([done(60, times), done(60, { assigned_to: 'ana' })], names, clock);
   expect(rows.map(({ shiftHours, missing }) => [shiftHours, missing])).toEqual([
     [2, false],

@@ -1,4 +1,5 @@
 import type { PayRates } from '@/crew/teamDirectory';
+import type { CrewTimes } from '@/hours/crewTimes';
 import { workOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import type { ShiftHours } from '../crewShiftHours';
@@ -6,6 +7,7 @@ import type { ShiftHours } from '../crewShiftHours';
 export interface CrewClock {
   /** Without those whose shift of a past day was left open */
   shiftHours: ShiftHours;
+  formerStays: CrewTimes['formerStays'];
   clockedIn: ReadonlySet<string>;
   /** Empty for a viewer who may not see pay */
   rates: PayRates;
@@ -13,15 +15,15 @@ export interface CrewClock {
 
 export type CrewDayRow = ReturnType<typeof crewDayRows>[number];
 
-/** A row for each member who has one of the day's jobs, or helps on one. */
+/** A row for each member who has one of the day's jobs, helps on one, or had begun it before somebody else got it. */
 export const crewDayRows = (
   dayJobs: readonly HomeJob[],
   names: ReadonlyMap<string, string>,
   clock: CrewClock,
 ) =>
   [...names].flatMap(([id, name]) => {
-    const { credited, done, shiftHours, margin } = workOf(id, dayJobs, clock);
-    if (!credited.length) return [];
+    const { credited, hasPart, done, shiftHours, margin } = workOf(id, dayJobs, clock);
+    if (!hasPart) return [];
     const missing = shiftHours === null && !clock.clockedIn.has(id);
     return { id, name, done, total: credited.length, shiftHours, margin, missing };
   });

@@ -1,26 +1,15 @@
-import type { Shift } from '@/closure/crewShiftHours';
-import { getClient } from '@/core/backend/state';
-import { dataOf } from '@/core/net';
 import { loadTeamDirectory, loadTeamPayRates, type PayRates } from '@/crew/teamDirectory';
+import { loadCrewTimes } from '@/hours/crewTimes';
 
 const DIRECTORY_MS = 8000;
-
-export const fetchShifts = (businessId: string, date: string): Promise<Shift[]> =>
-  dataOf(
-    getClient()
-      .from('time_entries')
-      .select('user_id, clock_in, clock_out')
-      .eq('business_id', businessId)
-      .eq('scheduled_date', date),
-  );
 
 /** Each read can fail alone, and is null then. */
 export async function fetchCrewDay(businessId: string, date: string, seePay: boolean) {
   const noRates: PayRates = new Map();
-  const [rates, shifts, members] = await Promise.all([
+  const [rates, times, members] = await Promise.all([
     seePay ? loadTeamPayRates(businessId, date).catch(() => null) : noRates,
-    fetchShifts(businessId, date).catch(() => null),
+    loadCrewTimes(businessId, date).catch(() => null),
     loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: DIRECTORY_MS }).catch(() => null),
   ]);
-  return { rates, shifts, members };
+  return { rates, times, members };
 }

@@ -8,6 +8,7 @@ const team: Team = {
   directory: new Map([['tom', { role: 'operator', color: null }]]),
   rates: new Map([['tom', 30]]),
   shiftHours: new Map(),
+  formerStays: [],
   clockedOn: new Set(),
 };
 const rowsOf = (jobs: Partial<HomeJob>[], more?: Partial<Team>) =>
@@ -46,6 +47,19 @@ test("helping counts as progress, but is neither earned nor the helper's to hand
     shiftHours: null,
     margin: null,
   });
+});
+
+test('who began a job that somebody else got since is shown with those hours', () => {
+  const stay = {
+    assigned_to: 'tom',
+    started_at: '2025-01-06T08:00:00Z',
+    completed_at: '2025-01-06T10:00:00Z',
+  };
+  const rows = rowsOf([{ assigned_to: 'sam', status: 'completed' }], { formerStays: [stay] });
+  expect(rows).toMatchObject([
+    { name: 'Sam', shiftHours: null },
+    { name: 'Tom', total: 0, shiftHours: 2, margin: -60 },
+  ]);
 });
 
 test('the hours come from the clock, else from the first start to the last finish', () => {

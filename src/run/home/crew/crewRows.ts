@@ -1,5 +1,6 @@
 import { HOUR_MS, type ShiftHours } from '@/closure/crewShiftHours';
 import type { PayRates, TeamMember } from '@/crew/teamDirectory';
+import type { CrewTimes } from '@/hours/crewTimes';
 import { shiftOfJobs } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
@@ -12,6 +13,7 @@ export interface Team {
   /** Empty for a viewer who may not see pay. */
   rates: PayRates;
   shiftHours: ShiftHours;
+  formerStays: CrewTimes['formerStays'];
   clockedOn: ReadonlySet<string>;
 }
 
@@ -33,10 +35,6 @@ const crewRoster = (
     .filter(([id]) => directory.get(id)?.role === 'operator' || jobs.some((job) => isInFilter(job, id)))
     .map(([id, name]) => ({ id, name }));
 
-/** While work is left, also those without any are shown: it can be handed to them. */
-const showCrewCard = (creditedVisits: number, pending: number, dayHasPending: boolean): boolean =>
-  creditedVisits > 0 || pending > 0 || dayHasPending;
-
 const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
   jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
 
@@ -53,9 +51,12 @@ export function crewRows(
   const jobs = crewJobsOf(shown, date);
   const people: Person[] = crewRoster(names, team.directory, jobs);
   if (jobs.some((job) => !job.assigned_to)) people.push({ id: null, name: t('home.unassigned') });
-  return people
-    .map((person) => cardRow(person, jobs, team))
-    .filter((row) => showCrewCard(row.creditedVisits, row.pending, jobs.some(isToDo)));
+  return (
+    people
+      .map((person) => cardRow(person, jobs, team))
+      // While work is left, also those without any are shown: it can be handed to them.
+      .filter((row) => row.hasPart || jobs.some(isToDo))
+  );
 }
 
 function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
@@ -82,7 +83,7 @@ function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
 export function workOf(
   id: string | null,
   jobs: readonly HomeJob[],
-  { rates, shiftHours: clockedHours }: Pick<Team, 'rates' | 'shiftHours'>,
+  { rates, shiftHours: clockedHours, formerStays }: Pick<Team, 'rates' | 'shiftHours' | 'formerStays'>,
 ) {
   const credited = jobs.filter((job) => isInFilter(job, id));
   const own = credited.filter((job) => (job.assigned_to || null) === id);
@@ -90,11 +91,14 @@ export function workOf(
     own.filter((job) => job.status === 'completed' && job.payment_status !== 'prepaid'),
   );
   const clocked = clockedHours.get(id ?? '');
-  const shiftHours = clocked ?? hoursOnJobs(own);
+  const stays = formerStays.filter(({ assigned_to }) => assigned_to === id);
+  const shiftHours = clocked ?? hoursOnJobs([...own, ...stays]);
   const rate = rates.get(id ?? '') ?? null;
   return {
     credited,
     own,
+    /** In one of the day's jobs, also if somebody else has it by now */
+    hasPart: credited.length + stays.length > 0,
     done: credited.filter(({ status }) => status === 'completed').length,
     earned,
     shiftHours,
@@ -103,7 +107,7 @@ export function workOf(
   };
 }
 
-function hoursOnJobs(jobs: readonly HomeJob[]): number | null {
+function hoursOnJobs(jobs: Parameters<typeof shiftOfJobs>[0]): number | null {
   const span = shiftOfJobs(jobs);
   return span && (span.end - span.start) / HOUR_MS;
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
-import { crewShiftHours, type Shift } from '@/closure/crewShiftHours';
+import { crewShiftHours } from '@/closure/crewShiftHours';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
+import type { CrewTimes } from '@/hours/crewTimes';
 import { nowIn } from '@/scheduling/clock';
 import { fetchCrewDay } from './crewData';
 import type { Team } from './crewRows';
@@ -13,7 +14,11 @@ interface Loaded extends Team {
   failed: 'rates' | 'directory' | null;
 }
 
-const NO_HOURS: Pick<Team, 'shiftHours' | 'clockedOn'> = { shiftHours: new Map(), clockedOn: new Set() };
+const NO_HOURS: Pick<Team, 'shiftHours' | 'formerStays' | 'clockedOn'> = {
+  shiftHours: new Map(),
+  formerStays: [],
+  clockedOn: new Set(),
+};
 const NOTHING: Loaded = { ...NO_HOURS, directory: new Map(), rates: new Map(), failed: null };
 
 /**
@@ -29,11 +34,11 @@ export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   useEffect(() => {
     if (!businessId || !isActive) return;
     let isWanted = true;
-    void fetchCrewDay(businessId, date, seePay).then(({ rates, shifts, members }) => {
+    void fetchCrewDay(businessId, date, seePay).then(({ rates, times, members }) => {
       if (!isWanted) return;
       setLoaded((before) => ({
         ...onDay(before, date),
-        ...(shifts && hoursOf(shifts, date)),
+        ...(times && hoursOf(times, date)),
         ...(members && { directory: new Map(members.map((member) => [member.user_id, member])) }),
         rates: rates ?? NOTHING.rates,
         failed: (!rates && 'rates') || (!members && 'directory') || null,
@@ -54,7 +59,8 @@ export function useTeam(date: string, seePay: boolean, isActive: boolean) {
 const onDay = (loaded: Loaded, date: string): Loaded =>
   loaded.date === date ? loaded : { ...loaded, ...NO_HOURS, date };
 
-const hoursOf = (shifts: readonly Shift[], date: string): typeof NO_HOURS => ({
+const hoursOf = ({ shifts, formerStays }: CrewTimes, date: string): typeof NO_HOURS => ({
+  formerStays,
   shiftHours: crewShiftHours(shifts, date, nowIn(getCachedTzid())),
   clockedOn: new Set(
     shifts.filter((shift) => shift.clock_in && !shift.clock_out).map((shift) => shift.user_id),
