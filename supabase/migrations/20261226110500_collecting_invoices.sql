@@ -271,6 +271,20 @@ create trigger invoices_declined after update of status on invoices
   )
   execute function private.send_declined_bill();
 
+/** An invoice that a member has sent, and which waits, is of no use once it is paid or has gone by e-mail after all. */
+create function private.end_waiting_mail() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.invoices_to_collect where invoice_id = new.id and way = 'asked';
+  return null;
+end $$;
+create trigger invoices_mail_over after update of status, last_sent_at on invoices
+  for each row when (
+    old.status <> 'paid' and new.status = 'paid'
+    or new.last_sent_at is distinct from old.last_sent_at and new.sent_via = 'email'
+  )
+  execute function private.end_waiting_mail();
+
 select cron.schedule('collect-invoices', '* * * * *', $$
   select private.call_function('collect-invoices')
   where exists (select from public.invoices_to_collect work where private.is_free(work))

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { reportMail } from '../../../local/outside/mail.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import type { PersonName } from '../../../tests/support/people.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 const ALWAYS = { times: Infinity };
@@ -16,6 +18,8 @@ beforeEach(() => {
   const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
   return () => warnings.mockRestore();
 });
+
+type Bill = Awaited<ReturnType<typeof aMailableInvoice>>;
 
 const send = ({ invoice }: { invoice: { id: string } }, who: PersonName | 'nobody' = 'owner') =>
   callFunction(backend, who, 'send-invoice-email', { invoiceId: invoice.id });
@@ -125,6 +129,27 @@ test.each(['lost-answer', 'cut'] as const)(
     expect(await bill.now()).toMatchObject({ status: 'sent', noted: ['sent'] });
   },
 );
+
+test.each([
+  ['goes once', 1, async () => {}],
+  ['goes once when its member sends it again', 1, (bill: Bill) => send(bill)],
+  [
+    "doesn't go when it is paid meanwhile",
+    0,
+    ({ invoice }: Bill) => callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: invoice.id }),
+  ],
+])('an invoice that waits for the mail service %s', async (_case, mails, act) => {
+  await setBusiness(backend, { tzid: zoneAt(12) });
+  const bill = await aMailableInvoice(backend);
+  const outage = backend.faults.next(MAIL_SERVICE, { status: 401, body: { statusCode: 401 } }, ALWAYS);
+  expect(await send(bill)).toEqual({ success: true, code: 'waiting' });
+  outage.release();
+  await act(bill);
+  await backend.regions.AU.db.query(`update email_queue set sent_at = sent_at - interval '5 minutes'`);
+  await runServerJob(backend, 'collect-invoices');
+  await runServerJob(backend, 'collect-invoices');
+  expect(bill.mails()).toHaveLength(mails);
+});
 
 test('an event settles an unconfirmed mail, but not over a later one', async () => {
   const [bill, resent] = [
