@@ -2262,6 +2262,10 @@ export type Database = {
         Returns: Database['public']['Tables']['jobs']['Row'][];
         SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
+      billed_count: {
+        Args: { p_business_id: string | null; p_job_ids: string[] | null };
+        Returns: number | null;
+      };
       bulk_assign_helper: {
         Args: {
           p_business_id: string | null;
@@ -2916,10 +2920,6 @@ export type Database = {
       };
       to_invoice_count: {
         Args: Record<PropertyKey, never>;
-        Returns: number | null;
-      };
-      unbilled_count: {
-        Args: { p_business_id: string | null; p_job_ids: string[] | null };
         Returns: number | null;
       };
       unconsume_prepaid_visit: {

@@ -151,12 +151,12 @@ create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns seto
   select * from public.jobs job where id = any (p_job_ids) and user_id = p_business_id and private.is_to_invoice(job)
 $$;
 
-/** How many of the jobs are still to be invoiced, or to be done again: somebody may have reopened or deleted them. */
-create function unbilled_count(p_business_id uuid, p_job_ids uuid[]) returns integer
+/** How many of the jobs have their invoice, or are covered by a prepaid visit. Others may have been reopened or deleted. */
+create function billed_count(p_business_id uuid, p_job_ids uuid[]) returns integer
   language sql stable set search_path = '' as $$
-  select cardinality(p_job_ids) - count(*)::integer from public.jobs job
+  select count(*)::integer from public.jobs job
     where id = any (p_job_ids) and user_id = p_business_id and status = 'completed' and not archived
-      and not private.is_to_invoice(job)
+      and (invoice_id is not null or payment_status = 'prepaid') and not private.is_to_invoice(job)
 $$;
 
 /**
@@ -290,6 +290,6 @@ select cron.schedule('collect-invoices', '* * * * *', $$
   where exists (select from public.invoices_to_collect work where private.is_free(work))
 $$);
 
-revoke execute on function billable_jobs, unbilled_count, take_batch_jobs, claim_invoice_to_collect, end_collecting
+revoke execute on function billable_jobs, billed_count, take_batch_jobs, claim_invoice_to_collect, end_collecting
   from public, anon, authenticated;
-grant execute on function billable_jobs, unbilled_count, take_batch_jobs, claim_invoice_to_collect, end_collecting to service_role;
+grant execute on function billable_jobs, billed_count, take_batch_jobs, claim_invoice_to_collect, end_collecting to service_role;

@@ -33,6 +33,7 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
   let sent = 0;
   let unsent = 0;
   const notSent = () => (unsent ? tPlural('dayClosure.notSent', unsent) : null);
+  const onlySome = () => t('dayClosure.processingIssue', { queued: sent, total: jobIds.length });
   const failures: BatchReply[] = [];
   for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {
     let reply = await send(ids);
@@ -42,14 +43,16 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
       reply = await send(ids);
     }
     if (reply.outcome === 'taken') {
-      sent += ids.length - reply.unsent;
+      sent += reply.billed;
       unsent += reply.unsent;
     } else failures.push(reply);
   }
-  if (!failures.length) return { count: sent, notice: notSent() };
-  const notice = sent
-    ? (refusalIn(failures) ?? t('dayClosure.processingIssue', { queued: sent, total: jobIds.length }))
-    : whyNothingWent(failures);
+  if (!failures.length) {
+    // A colleague may have reopened or settled the others meanwhile.
+    const isAll = sent + unsent >= jobIds.length;
+    return { count: sent, notice: notSent() ?? (isAll ? null : onlySome()) };
+  }
+  const notice = sent ? (refusalIn(failures) ?? onlySome()) : whyNothingWent(failures);
   return { count: sent, notice };
 }
 

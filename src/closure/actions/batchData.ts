@@ -7,7 +7,7 @@ import type { BatchChargeRequest } from '../../../supabase/functions/_shared/bil
 const CALL_MS = 30_000;
 
 export type BatchReply =
-  | { outcome: 'taken'; unsent: number }
+  | { outcome: 'taken'; billed: number; unsent: number }
   | { outcome: 'refused'; code: string; text: string }
   /** No answer came: these jobs may have been billed. */
   | { outcome: 'lost' }
@@ -30,6 +30,7 @@ export async function requestBatch(token: string, request: BatchChargeRequest): 
 
 const Answer = z.object({
   success: z.boolean().catch(false),
+  billed: z.number().catch(0),
   unsent: z.number().catch(0),
   code: z.string().catch(''),
   error: z.string().catch(''),
@@ -39,7 +40,7 @@ async function ask(token: string, request: BatchChargeRequest): Promise<BatchRep
   const response = await callFunctionDirectly('batch-charge-jobs', token, request);
   // It may have failed after it had taken jobs.
   if (response.status >= 500) throw new Error(`The batch was answered with ${response.status}`);
-  const { success, unsent, code, error } = Answer.parse(await response.json());
+  const { success, billed, unsent, code, error } = Answer.parse(await response.json());
   if (!response.ok || !success) return { outcome: 'refused', code, text: error };
-  return { outcome: 'taken', unsent };
+  return { outcome: 'taken', billed, unsent };
 }

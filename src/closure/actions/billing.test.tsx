@@ -37,7 +37,7 @@ const titles = () => ask.mock.calls.map(([request]) => request.title);
 const jobs = (count: number) => Array.from({ length: count }, () => aJob({ status: 'completed' }));
 const taken = (queued: number, unsent = 0): Fault => ({
   status: 200,
-  body: { success: true, queued, skipped: 0, unsent },
+  body: { success: true, queued, skipped: 0, billed: queued - unsent, unsent },
 });
 const refused = (code: string, error?: string): Fault => ({
   status: 400,
@@ -159,6 +159,20 @@ test('a batch whose answer was lost is sent again, and bills each client once', 
   expect(await send()).toBe(false);
   expect(await send()).toBe(true);
   for (const { now } of works) expect((await now()).invoices).toHaveLength(1);
+});
+
+test('work that a colleague has reopened or been paid for meanwhile isn’t called invoiced', async () => {
+  const works = [await finishedWork(backend), await finishedWork(backend), await finishedWork(backend)];
+  const day = openClosure({ uninvoicedJobs: works.map(({ job }) => job) });
+  const change = (work: string, id: string) =>
+    backend.regions.AU.db.query(`update jobs set ${work} where id = $1`, [id]);
+  await change("status = 'pending'", works[0]!.job.id);
+  await change("payment_status = 'paid'", works[1]!.job.id);
+  await day.tap(({ handleInvoiceAll }) => handleInvoiceAll());
+  expect(day.now).toMatchObject({
+    batchInvoicedCount: 1,
+    notice: t('dayClosure.processingIssue', { queued: 1, total: 3 }),
+  });
 });
 
 test('a second tap neither asks nor sends again', async () => {

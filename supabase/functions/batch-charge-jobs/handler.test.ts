@@ -41,7 +41,13 @@ const batch = (
 };
 const charging = { forceInvoice: false };
 const collect = () => runServerJob(backend, 'collect-invoices');
-const taken = (queued: number, skipped = 0, unsent = 0) => ({ success: true, queued, skipped, unsent });
+const taken = (queued: number, skipped = 0, unsent = 0, billed = queued + skipped - unsent) => ({
+  success: true,
+  queued,
+  skipped,
+  billed,
+  unsent,
+});
 const paymentsFor = (invoices: { id: string }[]) =>
   region()
     .cards.payments()
@@ -112,7 +118,7 @@ test('what is over, free, or billed in another way is left alone', async () => {
   await backend.insert('jobs', others);
 
   const works = [...others, job, job, { id: randomUUID() }].map((work) => ({ job: work }));
-  expect(await batch(works)).toEqual(taken(1, others.length + 1, 4));
+  expect(await batch(works)).toEqual(taken(1, others.length + 1, 0, 3));
   expect((await now()).invoices).toHaveLength(1);
 });
 
@@ -178,7 +184,7 @@ test('the owner charges cards, and the office with the right; nobody reaches ano
     expect(await code('nobody', request)).toBe('not_signed_in');
   }
   const stranger = { forceInvoice: true, acknowledgeNoPaymentRail: true };
-  expect(await batch([work], stranger, 'stranger')).toEqual(taken(0, 1, 1));
+  expect(await batch([work], stranger, 'stranger')).toEqual(taken(0, 1, 0, 0));
   expect((await work.now()).invoices).toEqual([]);
   await allow(true);
   expect(await batch([work], charging, 'office')).toEqual(taken(1));

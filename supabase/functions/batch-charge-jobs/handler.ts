@@ -88,7 +88,14 @@ export const handler: Handler = async (request, env) => {
     if (taken.length === visits.length) break;
   }
   const skipped = p_job_ids.length - queued;
-  const count = server.rpc('unbilled_count', { p_business_id: businessId, p_job_ids });
-  const unsent: number = (await count.throwOnError()).data;
-  return Response.json({ success: true, queued, skipped, unsent } satisfies BatchChargeAnswer);
+  const count = server.rpc('billed_count', { p_business_id: businessId, p_job_ids });
+  const billed: number = (await count.throwOnError()).data;
+  const left = (await billable().select('id').throwOnError()).data as unknown[];
+  return Response.json({
+    success: true,
+    queued,
+    skipped,
+    billed,
+    unsent: left.length,
+  } satisfies BatchChargeAnswer);
 };

@@ -13,9 +13,9 @@ export interface BatchChargeRequest {
 }
 
 /**
- * `queued` also counts the jobs that a prepaid visit covers. A job of an earlier batch is skipped. `unsent` are the jobs
- * whose invoices stay drafts, and those that were reopened or deleted meanwhile.
+ * `queued` also counts the jobs that a prepaid visit covers, and the `unsent` ones, whose invoices stay drafts. A job of
+ * an earlier batch is skipped, but `billed` counts it too: the answer to the earlier one may have been lost.
  */
 export type BatchChargeAnswer =
-  | { success: true; queued: number; skipped: number; unsent: number }
+  | { success: true; queued: number; skipped: number; billed: number; unsent: number }
   | { success: false; code: string; error?: string };
