@@ -1,9 +1,11 @@
 import { Temporal } from 'temporal-polyfill';
-import { isUnsetTzid } from '../../supabase/functions/_shared/zone';
+import { isKnownZone, isUnsetTzid } from '../../supabase/functions/_shared/zone';
 import { getCachedTzid } from './identity';
 
 // Days are texts such as "2025-04-10", times of day such as "07:30". The business has its own zone, which
 // need not be the phone's.
+
+export { isKnownZone };
 
 export const zoneOrNone = (zone?: string | null) => (isUnsetTzid(zone) ? undefined : zone!);
 
@@ -11,10 +13,10 @@ const deviceZone = (): string | undefined => Intl.DateTimeFormat().resolvedOptio
 
 /** The given zone, else the business's, else the phone's. */
 export const resolveBusinessTz = (zone?: string | null): string =>
-  zoneOrNone(zone) ?? zoneOrNone(getCachedTzid()) ?? (deviceZone() || 'Etc/UTC');
+  zoneOrNone(zone) ?? getCachedTzid() ?? (deviceZone() || 'Etc/UTC');
 
 export function getBusinessToday(): string {
-  const zone = zoneOrNone(getCachedTzid());
+  const zone = getCachedTzid();
   return zone ? getIsoDateInTz(zone, new Date()) : toDateKey();
 }
 
@@ -75,15 +77,6 @@ export function getBusinessDateOffset(day: string, days: number): string {
 /** So many days in a row. */
 export const daysFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, days) => getBusinessDateOffset(first, days));
-
-/** Whether this phone knows the zone by that name. */
-export function isKnownZone(timeZone: string): boolean {
-  try {
-    return !!new Intl.DateTimeFormat('en', { timeZone });
-  } catch {
-    return false;
-  }
-}
 
 /** Whether it is a day of the calendar. */
 export function isIsoDay(value: unknown): value is string {

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { storage } from '@/platform/storage';
+import { isUnsetTzid } from '../../supabase/functions/_shared/zone';
 import { listenersOf } from './store';
 
 // Who is signed in, and what every screen must know of that member before the backend can answer. Kept
@@ -76,8 +77,8 @@ export const getCachedRole = () => identity.role;
 export const getCachedDisplayName = () => identity.displayName;
 export const getCachedHasOperators = () => identity.hasOperators;
 export const getCachedOperatorMode = () => identity.operatorMode;
-/** The business's time zone. */
-export const getCachedTzid = () => identity.tzid;
+/** The business's time zone, or null when it has chosen none. */
+export const getCachedTzid = () => (isUnsetTzid(identity.tzid) ? null : identity.tzid);
 /** The business's country. */
 export const getCachedCountry = () => identity.country;
 /** Whether texts to clients go to the clipboard rather than to a texting app. */

@@ -1,4 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
+import { isUnsetTzid } from '../../supabase/functions/_shared/zone';
 
 // Times of day are minutes after midnight: 450 is 07:30.
 
@@ -35,7 +36,7 @@ export function nowIn(tzid?: string | null, at?: Date): Temporal.ZonedDateTime {
   const instant = at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()) : Temporal.Now.instant();
   const now = instant.toZonedDateTimeISO(Temporal.Now.timeZoneId());
   try {
-    return tzid && tzid !== 'Etc/UTC' ? now.withTimeZone(tzid) : now;
+    return isUnsetTzid(tzid) ? now : now.withTimeZone(tzid!);
   } catch {
     return now;
   }

@@ -1,5 +1,4 @@
-import { getIsoDateInTz, toDateKey } from '@/core/businessDay';
-import { getCachedTzid } from '@/core/identity';
+import { getBusinessToday, toDateKey } from '@/core/businessDay';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t } from '@/i18n/messages';
@@ -33,9 +32,7 @@ const JULY = 7;
 
 /** The year in which the business's current financial year began, and how many whole months of it have passed. */
 function placeInYear(startMonth: number) {
-  const zone = getCachedTzid();
-  const today = zone ? getIsoDateInTz(zone, new Date()) : toDateKey();
-  const [year, month] = today.split('-').map(Number) as [number, number];
+  const [year, month] = getBusinessToday().split('-').map(Number) as [number, number];
   return { startYear: month < startMonth ? year - 1 : year, monthsPassed: (month - startMonth + 12) % 12 };
 }
 

@@ -19,7 +19,7 @@ export interface Days {
 
 /** The business's zone and country. One that has set no zone has the phone's, as on all other screens. */
 export async function businessClock(member: HoursScope): Promise<{ tzid: string; country: string }> {
-  const [cachedZone, cachedCountry] = [zoneOrNone(getCachedTzid()), getCachedCountry()];
+  const [cachedZone, cachedCountry] = [getCachedTzid(), getCachedCountry()];
   if (cachedZone && cachedCountry && isKnownZone(cachedZone)) {
     return { tzid: cachedZone, country: cachedCountry };
   }

@@ -19,7 +19,7 @@ export function VersionLines() {
       {isRestartChannel(channel) ? (
         <Text style={[styles.line, styles.warning]}>{`${runningCode()} · ${channel}`}</Text>
       ) : null}
-      {zone && zone !== 'Etc/UTC' ? <Text style={styles.line}>{zone.replaceAll('_', ' ')}</Text> : null}
+      {zone ? <Text style={styles.line}>{zone.replaceAll('_', ' ')}</Text> : null}
     </View>
   );
 }

@@ -20,7 +20,8 @@ export function mileageTz(tzid?: string | null, country?: string | null): string
   return place && MILEAGE_DEFAULT_TZ[place];
 }
 
-function isKnownZone(timeZone: string): boolean {
+/** Whether this phone or server knows the zone by that name. */
+export function isKnownZone(timeZone: string): boolean {
   try {
     return !!new Intl.DateTimeFormat('en', { timeZone });
   } catch {

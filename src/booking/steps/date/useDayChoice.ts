@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { getBusinessToday, monthOf, zoneOrNone } from '@/core/businessDay';
+import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
@@ -85,7 +85,7 @@ function useBestDays(
     dayStart: props.dayStartTime,
     jobId: props.jobId,
     routeDirection: props.routeDirection,
-    tzid: zoneOrNone(getCachedTzid()),
+    tzid: getCachedTzid(),
     // The reasons come in words.
     language: useLanguage(),
   });

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setClock } from '../../../../tests/support/clock.ts';
 import { setCachedTzid } from '@/core/identity';
 import { scopeFor } from './scope';
 
@@ -15,6 +16,12 @@ test.each([
   vi.setSystemTime('2026-10-04T13:30Z');
   setCachedTzid('Australia/Sydney');
   expect(scopeFor({ ...all, filterType }, startMonth)).toMatchObject({ p_from, p_to });
+});
+
+test('the last days of a business without a zone end with the phone’s today', () => {
+  setClock('2026-10-04T21:00[America/Chicago]');
+  setCachedTzid('Etc/UTC');
+  expect(scopeFor({ ...all, filterType: '30days' }, 1).p_to).toBe('2026-10-04');
 });
 
 test('a long search is cut, but not inside an emoji', () => {

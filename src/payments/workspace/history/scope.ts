@@ -1,5 +1,4 @@
-import { getBusinessDateOffset, getIsoDateInTz, toDateKey } from '@/core/businessDay';
-import { getCachedTzid } from '@/core/identity';
+import { getBusinessDateOffset, getBusinessToday, toDateKey } from '@/core/businessDay';
 import { getDateRangeForPeriod, getQuarterDates, type ListPeriod, QUARTER_FILTERS } from '@/tax/periods';
 import type { HistoryScope, StatusFilter } from './types';
 
@@ -26,7 +25,7 @@ export const scopeKey = ({ p_search, p_status, p_from, p_to }: HistoryScope): st
 
 function daysOf(period: ListPeriod, fyStartMonth: number): [string, string] | [null, null] {
   if (period === '30days') {
-    const today = getIsoDateInTz(getCachedTzid() || 'UTC', new Date());
+    const today = getBusinessToday();
     return [getBusinessDateOffset(today, -30), today];
   }
   const quarter = QUARTER_FILTERS.findIndex((id) => id === period);

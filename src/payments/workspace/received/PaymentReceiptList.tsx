@@ -7,6 +7,7 @@ import { Loading } from '@/app/ui/Loading';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
+import { resolveBusinessTz } from '@/core/businessDay';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
@@ -20,7 +21,7 @@ import { useReceipts } from './useReceipts';
 
 interface Props extends Omit<FeedPanelProps, 'part'> {
   country: string | null;
-  tzid: string | null;
+  tzid?: string | null;
   /** A new value reads the payments again. */
   reloadKey: number;
   /** Each new value other than 0 opens the bank sheet. Set it back to 0 in `onBankOpened`. */
@@ -39,7 +40,7 @@ export function PaymentReceiptList(props: Props) {
   const bankSheet = useBankSheet(panel.focus, openBank, onBankOpened);
   const [paidWork, setPaidWork] = useState<ReceiptLine | null>(null);
   const lines = useMemo(
-    () => receiptLines(list.receipts, country, tzid || 'UTC'),
+    () => receiptLines(list.receipts, country, resolveBusinessTz(tzid)),
     // eslint-disable-next-line react/exhaustive-deps -- the lines are in the app's language
     [list.receipts, country, tzid, language],
   );

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { zoneOrNone } from '@/core/businessDay';
 import { setCachedTzid } from '@/core/identity';
 import { getDeviceTimezone } from '@/i18n/locale';
 import type { BusinessProfile } from '@/onboarding/setupItems';
@@ -11,7 +12,7 @@ export function useBusinessZone(store: DayStore, profile: BusinessProfile | null
   const { id, tzid } = profile ?? {};
 
   useLayoutEffect(() => {
-    if (id) setCachedTzid(tzid || getDeviceTimezone());
+    if (id) setCachedTzid(zoneOrNone(tzid) ?? getDeviceTimezone());
   }, [id, tzid]);
 
   useEffect(() => {

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useLoad } from '@/app/ui/useLoad';
-import { zoneOrNone } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
 import { LinkButton } from '@/app/ui/LinkButton';
@@ -23,7 +22,7 @@ interface Props {
 /** Says that the times are the business's when the phone is in another zone. Closed, it stays so for that pair. */
 export function TimezoneBanner({ onChanged }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const [businessZone, phoneZone] = [zoneOrNone(getCachedTzid()), getDeviceTimezone()];
+  const [businessZone, phoneZone] = [getCachedTzid(), getDeviceTimezone()];
   const isWanted = !!businessZone && businessZone !== phoneZone;
   const key = `tz_banner_dismissed:${businessZone}>${phoneZone}`;
   const [dismissedKey, setDismissedKey] = useState<string>();
