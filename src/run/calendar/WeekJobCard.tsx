@@ -70,7 +70,7 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
           pressed && styles.pressed,
         ]}
       >
-        <View style={styles.top}>
+        <View style={[styles.top, isNarrow && styles.wrapping]}>
           <Text
             numberOfLines={1}
             style={[
@@ -156,6 +156,7 @@ const styles = StyleSheet.create({
   roomy: { paddingVertical: Spacing.sm, paddingLeft: 12, paddingRight: 12 },
   moving: { borderColor: Colors.primary, borderLeftColor: Colors.primary },
   top: { flexDirection: 'row', alignItems: 'center', gap: 2 },
+  wrapping: { flexWrap: 'wrap' }, // the marks go below a name that needs the whole width
   name: { flexShrink: 1, ...boldText(14), color: Colors.textPrimary },
   struck: { textDecorationLine: 'line-through' },
   line: { fontSize: 12, lineHeight: 16, color: Colors.textSecondary },

@@ -6,13 +6,15 @@ import { panel } from '@/clients/details/ui/panel';
 const PADDING = 12;
 const FONT_SIZE = 22;
 const LEAST_SCALE = 0.6;
+/** Three of them fit beside each other on the narrowest phones. Large text takes two lines. */
+const LEAST_WIDTH = 88;
 /** Of a letter, as a part of its font size. */
 const LETTER_WIDTH = 0.6;
 
 /** Figures side by side across the screen, each under its label. */
 export function FigureTiles({ figures }: { figures: [label: string, value: string][] }) {
   const styles = useThemedStyles(makeStyles);
-  const { width } = useWindowDimensions();
+  const { width, fontScale } = useWindowDimensions();
   // Phones shrink a text to its room, but browsers would cut it off.
   const room = (width - Spacing.md * 2 + Spacing.sm) / figures.length - Spacing.sm - PADDING * 2;
   const longest = Math.max(...figures.map(([, value]) => value.length));
@@ -22,7 +24,7 @@ export function FigureTiles({ figures }: { figures: [label: string, value: strin
   return (
     <View style={styles.row}>
       {figures.map(([label, value]) => (
-        <View key={label} accessible style={styles.tile}>
+        <View key={label} accessible style={[styles.tile, { minWidth: LEAST_WIDTH * fontScale }]}>
           <Text style={styles.label}>{label}</Text>
           <Text
             numberOfLines={1}
@@ -40,7 +42,7 @@ export function FigureTiles({ figures }: { figures: [label: string, value: strin
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    row: { flexDirection: 'row', gap: Spacing.sm },
+    row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
     tile: { ...panel(colors), flex: 1, justifyContent: 'space-between', gap: 2, padding: PADDING },
     label: textStyles(colors).hint,
     value: { ...boldText(FONT_SIZE), color: colors.textPrimary },

@@ -42,6 +42,7 @@ export function PropertyCard({ title, editor, onSearch, onClose }: Props) {
             <RetryRow message={t('phase5b.loadUnavailable')} onRetry={billing.retry} />
           ) : null}
           <Field
+            keepsLabel
             label={t('clientForm.propertyLabel')}
             placeholder={t('clientForm.propertyLabelPlaceholder')}
             value={editor.label}

@@ -16,7 +16,8 @@ interface Props {
 
 export function StatusTabs({ tab, counts, onChange }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const isNarrow = useWindowDimensions().width < SMALLER_BELOW;
+  const { width, fontScale } = useWindowDimensions();
+  const isNarrow = width < SMALLER_BELOW * fontScale;
   return (
     <View role="tablist" style={styles.row}>
       {TABS.map((each) => (
