@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountText, amountWithCents, money, readNumber, readTyped, round2Money } from './money';
+import { amountText, amountWithCents, money, readNumber, readTyped, round2Money, wholeAmount } from './money';
 
 test.each([
   [1.005, 1],
@@ -43,6 +43,10 @@ test.each([
 test('money has decimals only where it needs them', () => {
   const written = [5, 100, 1050, 99.6, 123_456_700].map((cents) => money(cents, '£'));
   expect(written).toEqual(['£0.05', '£1', '£10.50', '£1', '£1,234,567']);
+});
+
+test('summaries have whole amounts', () => {
+  expect([999.5, 999.4, -0.2].map((sum) => wholeAmount(sum))).toEqual(['$1,000', '$999', '$0']);
 });
 
 test.each([

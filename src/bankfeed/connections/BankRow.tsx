@@ -2,11 +2,11 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { fromCents } from '@/core/money';
-import { getLanguage, t } from '@/i18n/messages';
+import { amountWithCents, fromCents } from '@/core/money';
+import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import type { BankConnection } from '../../../supabase/functions/_shared/bank/types';
-import { bankFeedCountry, bankFeedMoneyLocale, isAuBankFeeds } from '../region';
+import { bankFeedCountry } from '../region';
 import { bankConnectionState } from './connectionState';
 import { whenText } from './whenText';
 
@@ -63,9 +63,7 @@ export function BankRow({ connection, isBusy, isEnding, onReconnect, onDisconnec
 
 function balanceText(cents: number | null): string {
   if (cents === null) return '—';
-  const locale = bankFeedMoneyLocale(isAuBankFeeds() ? getLanguage() : 'en');
-  const decimals = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
-  return getCurrencySymbol(bankFeedCountry()) + fromCents(cents).toLocaleString(locale, decimals);
+  return amountWithCents(fromCents(cents), getCurrencySymbol(bankFeedCountry()));
 }
 
 function stateText(connection: BankConnection): string {

@@ -1,16 +1,12 @@
-import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
+import { amountWithCents, wholeAmount } from '@/core/money';
 
-const amountText = (amount: number, digits: number): string => {
-  const { currencyLocale } = getTaxConfig('AU');
-  const figure = Math.abs(amount).toLocaleString(currencyLocale, {
-    minimumFractionDigits: digits,
-    maximumFractionDigits: digits,
-  });
-  return (amount < 0 ? '-' : '') + getCurrencySymbol('AU') + figure;
-};
+// Only Australia has an activity statement.
+
+const signed = (write: (amount: number, symbol: string) => string) => (amount: number) =>
+  (amount < 0 ? '-' : '') + write(Math.abs(amount), '$');
 
 /** "$1,234", and "-$12" below 0 */
-export const wholeDollars = (amount: number): string => amountText(amount, 0);
+export const wholeDollars = signed(wholeAmount);
 
 /** "$1,234.50" */
-export const exactDollars = (amount: number): string => amountText(amount, 2);
+export const exactDollars = signed(amountWithCents);

@@ -64,7 +64,7 @@ export function ProfitLossSection(props: Props) {
     [report, cfg, isRegistered, includeCrewEstimate],
   );
   const { crew, expensesMissingAmount } = pnl;
-  const context = pnlContext({ periodLabel, ...range }, { country, cfg, tzid }, report);
+  const context = pnlContext({ periodLabel, ...range }, { country, tzid }, report);
   const money = (amount: number) => formatPnlMoney(amount, context);
   const tax = { tax: taxName(country) };
   const canUnfold = pnl.grouped && pnl.expenseLines.length > 0;

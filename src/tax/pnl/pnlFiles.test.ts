@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lookUpIn } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
 import type { ProfitAndLoss } from '../types';
 import { buildPnlCsv, buildPnlHtml } from './pnlFiles';
 import { formatPnlMoney, pnlContext, type PnlExportContext } from './statement';
@@ -10,7 +9,6 @@ const context: PnlExportContext = {
   startKey: '2025-07-01',
   endKey: '2026-06-30',
   currencySymbol: '$',
-  currencyLocale: 'en-US',
   taxLabel: 'GST',
   createdOn: '1 Jul 2026',
   ledgerUnavailable: true,
@@ -98,7 +96,7 @@ test('for an owner who reads Spanish, the tax and the categories have Spanish na
   onTestFinished(() => lookUpIn('en'));
   const american = pnlContext(
     context,
-    { country: 'US', cfg: getTaxConfig('US'), tzid: 'America/Denver' },
+    { country: 'US', tzid: 'America/Denver' },
     { ledgerUnavailable: false, periodHasRefunds: false },
   );
   const expenseLines = [{ key: 'fuel_equipment', raw: 'fuel_equipment', amount: 40, count: 1 }];

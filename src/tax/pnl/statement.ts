@@ -1,5 +1,5 @@
 import { getIsoDateInTz } from '@/core/businessDay';
-import { round2Money } from '@/core/money';
+import { amountWithCents, round2Money } from '@/core/money';
 import { getExpenseCategory } from '@/expenses/categories';
 import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
@@ -18,7 +18,6 @@ export interface PnlExportContext {
   startKey: string | null;
   endKey: string | null;
   currencySymbol: string;
-  currencyLocale: string;
   taxLabel: string;
   /** Today, in words. */
   createdOn: string;
@@ -30,14 +29,13 @@ type Period = Pick<PnlExportContext, 'periodLabel' | 'startKey' | 'endKey'>;
 
 export const pnlContext = (
   { periodLabel, startKey, endKey }: Period,
-  { country, cfg, tzid }: Pick<ReportProfile, 'country' | 'cfg' | 'tzid'>,
+  { country, tzid }: Pick<ReportProfile, 'country' | 'tzid'>,
   { ledgerUnavailable, periodHasRefunds }: Pick<TaxReport, 'ledgerUnavailable' | 'periodHasRefunds'>,
 ): PnlExportContext => ({
   periodLabel,
   startKey,
   endKey,
   currencySymbol: getCurrencySymbol(country),
-  currencyLocale: cfg.currencyLocale,
   taxLabel: taxName(country),
   createdOn: mediumDay(getIsoDateInTz(tzid, new Date()), getDateLocale(country)),
   ledgerUnavailable,
@@ -163,9 +161,8 @@ export const pnlNotes = (pnl: ProfitAndLoss, context: PnlExportContext): string[
 /** "$1,234.50", and "−$12.50" below 0 with a real minus sign */
 export function formatPnlMoney(
   amount: number,
-  { currencySymbol, currencyLocale }: Pick<PnlExportContext, 'currencySymbol' | 'currencyLocale'>,
+  { currencySymbol }: Pick<PnlExportContext, 'currencySymbol'>,
 ): string {
   const rounded = round2Money(amount);
-  const digits = Math.abs(rounded).toLocaleString(currencyLocale, { minimumFractionDigits: 2 });
-  return (rounded < 0 ? '\u2212' : '') + currencySymbol + digits;
+  return (rounded < 0 ? '\u2212' : '') + amountWithCents(Math.abs(rounded), currencySymbol);
 }

@@ -3,13 +3,13 @@ import { openScreen } from '@/app/navigation/ref';
 import { FigureRow } from '@/app/ui/FigureRow';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
+import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { taxName } from '@/i18n/tax';
+import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
 import { ExpenseLines } from '../pnl/ExpenseLines';
 import { ReportLedgerWarning } from '../pnl/ReportLedgerWarning';
 import { crewLineLabel, netProfitLabel } from '../pnl/statement';
-import { reportAmount } from '../reportAmount';
 import type { ProfitAndLoss } from '../types';
 import type { LoadedReport } from './useTaxReport';
 
@@ -27,7 +27,7 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
   const { profile, report } = loaded;
   const { cfg, country } = profile;
   const texts = useTextStyles();
-  const money = (amount: number) => reportAmount(amount, profile);
+  const money = (amount: number) => amountWithCents(amount, getCurrencySymbol(country));
   const tax = { tax: taxName(country) };
   const chargesTax = profile.isRegistered && cfg.hasTaxFeatures;
   const collected = <FigureRow label={t('tax.taxCollected', tax)} value={money(pnl.taxCollected)} />;

@@ -93,12 +93,9 @@ function TaxNotes({ figures, profile }: { figures: SetAsideFigures; profile: Rep
 }
 
 const moneyOf =
-  ({ country, cfg }: ReportProfile) =>
+  ({ country }: ReportProfile) =>
   (amount: number) =>
-    formatPnlMoney(amount, {
-      currencySymbol: getCurrencySymbol(country),
-      currencyLocale: cfg.currencyLocale,
-    });
+    formatPnlMoney(amount, { currencySymbol: getCurrencySymbol(country) });
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({

@@ -4,12 +4,12 @@ import { FigureRow } from '@/app/ui/FigureRow';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
+import { amountWithCents } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
-import { taxName } from '@/i18n/tax';
+import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { MileageReportLine } from '@/mileage/MileageReportLine';
 import { BasSummaryCard } from '../bas/BasSummaryCard';
 import { ProfitLossSection } from '../pnl/ProfitLossSection';
-import { reportAmount } from '../reportAmount';
 import type { Snapshot } from './snapshotData';
 
 interface Props {
@@ -24,7 +24,7 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
   const { businessId, profile, startKey, endKey, report } = snapshot;
   const { isRegistered, country, cfg } = profile;
   const texts = useTextStyles();
-  const money = (amount: number) => reportAmount(amount, profile);
+  const money = (amount: number) => amountWithCents(amount, getCurrencySymbol(country));
   const tax = { tax: taxName(country) };
   const income = report.income.stats;
   const expenses = report.expenseStats;
@@ -99,7 +99,7 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
 function TaxSummary({ profile, report }: Snapshot) {
   const { cfg, country } = profile;
   const texts = useTextStyles();
-  const money = (amount: number) => reportAmount(amount, profile);
+  const money = (amount: number) => amountWithCents(amount, getCurrencySymbol(country));
   const tax = { tax: taxName(country), prefix: '' };
   const { gst } = report.income.stats;
   const { gstPaid } = report.expenseStats;

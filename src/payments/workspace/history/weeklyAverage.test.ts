@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
-import { computeWeeklyAverage, formatWholeCurrency, getTaxYearStart, getWeeksElapsed } from './weeklyAverage';
+import { computeWeeklyAverage, getTaxYearStart, getWeeksElapsed } from './weeklyAverage';
 
 const inLondon = (time: string) => Temporal.ZonedDateTime.from(`${time}[Europe/London]`);
 
@@ -21,8 +21,4 @@ test.each([
   ['more was refunded than paid', '2025-12-30T00:00', -10, 0],
 ])('%s', (_case, now, paid, expected) => {
   expect(computeWeeklyAverage(paid, getWeeksElapsed(inLondon('2025-07-01'), inLondon(now)))).toBe(expected);
-});
-
-test('whole amounts are grouped', () => {
-  expect([999.5, 999.4, -0.2].map((sum) => formatWholeCurrency(sum, 'en-AU'))).toEqual(['1,000', '999', '0']);
 });

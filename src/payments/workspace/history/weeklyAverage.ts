@@ -16,7 +16,3 @@ export const getWeeksElapsed = (start: Moment, now: Moment): number =>
 
 export const computeWeeklyAverage = (total: number, weeks: number): number =>
   Number.isFinite(total) && total > 0 ? Math.round(total / Math.max(1, weeks)) : 0;
-
-/** "1,000" for 999.50: without a currency symbol. */
-export const formatWholeCurrency = (amount: number, locale: string): string =>
-  (Math.round(amount) || 0).toLocaleString(locale);

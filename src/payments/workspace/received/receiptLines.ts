@@ -1,3 +1,4 @@
+import { amountWithCents } from '@/core/money';
 import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
@@ -21,7 +22,6 @@ export function receiptLines(
   zone: string,
 ): ReceiptLine[] {
   const locale = getDateLocale(country);
-  const amounts = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
   const dayKeys = receipts.map(({ receivedAt }) => receiptDayKey(receivedAt, zone));
 
   return receipts.map((receipt, place) => {
@@ -29,7 +29,7 @@ export function receiptLines(
     return {
       receipt,
       name: receipt.clientName || t('quotes.unknownClient'),
-      amount: getCurrencySymbol(country) + amounts.format(receipt.amount),
+      amount: amountWithCents(receipt.amount, getCurrencySymbol(country)),
       subject: receipt.invoiceId
         ? t('phase7.receiptInvoice', { number: receipt.invoiceNumber })
         : receipt.description || t('phase7.receiptCashJob'),

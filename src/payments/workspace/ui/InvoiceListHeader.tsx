@@ -2,16 +2,14 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { getCachedCountry, isOwner } from '@/core/identity';
+import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { currencySymbol } from '@/core/money';
+import { currencySymbol, wholeAmount } from '@/core/money';
 import { t, type TextKey } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
 import { CardSizeToggle, type useCardSize } from '@/run/cards/cardSize';
 import { getFilterOptions } from '@/tax/periods';
 import type { ByState, StatusFilter } from '../history/types';
 import { InvoiceWorkspaceControls } from '../history/ui/InvoiceWorkspaceControls';
-import { formatWholeCurrency } from '../history/weeklyAverage';
 import type { Workspace } from '../useWorkspace';
 import { BulkSendStrip } from './BulkSendStrip';
 
@@ -73,20 +71,16 @@ export function InvoiceListHeader({ workspace, cardSize, hasRows }: Props) {
   );
 }
 
-const whole = (amount: number) =>
-  formatWholeCurrency(amount, getTaxConfig(getCachedCountry()).currencyLocale);
-
 function amountTexts({ toInvoice, owed, paid }: ByState): ByState<string> {
-  const text = (amount: number) => currencySymbol() + whole(amount);
-  return { toInvoice: text(toInvoice), owed: text(owed), paid: text(paid) };
+  return { toInvoice: wholeAmount(toInvoice), owed: wholeAmount(owed), paid: wholeAmount(paid) };
 }
 
 function weeklyAverageLine({ weeklyAverage, yearToDate }: Workspace['income']): string | null {
   if (weeklyAverage === null || yearToDate === null) return null;
   return t('invoices.weeklyAvgLine', {
     symbol: currencySymbol(),
-    x: whole(weeklyAverage),
-    y: whole(yearToDate),
+    x: wholeAmount(weeklyAverage, ''),
+    y: wholeAmount(yearToDate, ''),
   });
 }
 
