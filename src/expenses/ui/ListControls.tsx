@@ -1,4 +1,4 @@
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { IconButton } from '@/app/ui/IconButton';
 import { SearchField } from '@/app/ui/SearchField';
@@ -11,6 +11,9 @@ import { getFilterOptions } from '@/tax/periods';
 import { ALL_CATEGORIES, categoryLabel, UNCATEGORISED } from '../list/filters';
 import type { ExpensesData } from '../useExpensesData';
 import { TagButton } from './TagButton';
+
+/** The icons beside it stay on its line on the narrowest phones, unless the text is large. */
+const LEAST_ADD_WIDTH = 112;
 
 interface Props {
   data: ExpensesData;
@@ -25,6 +28,7 @@ interface Props {
 /** What stands above the list: the totals of what is shown, the actions, the filters and the search. */
 export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const { fontScale } = useWindowDimensions();
   const { stats, exporting, hasLoaded } = data;
   const amount = (figure?: number) =>
     figure === undefined ? '–' : ungroupedAmount(figure, getCurrencySymbol(country));
@@ -48,8 +52,13 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
           </View>
         ) : null}
       </View>
-      <View style={styles.line}>
-        <Button icon="add" label={t('expenses.add')} onPress={onAdd} style={styles.add} />
+      <View style={[styles.line, styles.wrapping]}>
+        <Button
+          icon="add"
+          label={t('expenses.add')}
+          onPress={onAdd}
+          style={[styles.add, { minWidth: LEAST_ADD_WIDTH * fontScale }]}
+        />
         <View>
           <IconButton icon="funnel-outline" label={t('expenses.filterPeriod')} onPress={onFilter} />
           {isFiltered ? <View style={styles.dot} /> : null}
@@ -104,6 +113,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     controls: { gap: Spacing.sm, paddingTop: Spacing.md },
     line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingHorizontal: Spacing.md },
+    wrapping: { flexWrap: 'wrap' },
     total: {
       flex: 1,
       padding: Spacing.sm + Spacing.xs,

@@ -105,7 +105,11 @@ function DayHeader(props: WeekDayColumnProps & { label: string }) {
     <>
       <View style={[styles.accent, accent]} />
       <View style={styles.titleRow}>
-        <Text numberOfLines={1} style={[styles.day, isNarrow && boldText(12), isToday && styles.today]}>
+        <Text
+          adjustsFontSizeToFit
+          numberOfLines={1}
+          style={[styles.day, isNarrow && boldText(12), isToday && styles.today]}
+        >
           {label}
         </Text>
         {jobs.length ? <Text style={styles.count}>{jobs.length}</Text> : null}
