@@ -1,3 +1,13 @@
+// Cells of CSV files for texts that people write.
+
 /** A spreadsheet would run a text that begins like a formula, also after a blank: it gets an apostrophe. */
-export const withoutFormula = (text: string): string =>
-  /^\s*[=+\-@]|^[\t\r]/.test(text) ? `'${text}` : text;
+const withoutFormula = (text: string): string => (/^\s*[=+\-@]|^[\t\r]/.test(text) ? `'${text}` : text);
+
+/** Always in quotes, and without blanks around it */
+export const quotedCell = (text: string): string => `"${withoutFormula(text.trim()).replaceAll('"', '""')}"`;
+
+/** As it stands, in quotes only where it needs them */
+export function textCell(text: string | null): string {
+  const harmless = withoutFormula(text ?? '').replaceAll('"', '""');
+  return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
+}

@@ -1,11 +1,8 @@
 import { twoDecimals } from '@/core/money';
-import { withoutFormula } from '@/core/spreadsheet';
+import { quotedCell } from '@/core/spreadsheet';
 import { t } from '@/i18n/messages';
 import { splitShiftInstant } from './requests/shiftTime';
 import type { ReportDay, ReportSection, Viewer } from './types';
-
-/** A text cell */
-export const csvClean = (text: string): string => `"${withoutFormula(text.trim()).replaceAll('"', '""')}"`;
 
 function sourceWords({ entryId, entryAuto, entryAutoOut, shiftDerived }: ReportDay): string {
   if (!entryId) return shiftDerived ? t('timesheets.csvSourceJobTimes') : '';
@@ -17,14 +14,14 @@ type Cell = (day: ReportDay, section: ReportSection) => string | number;
 
 /** A line for each day of each member. Pay and working time have columns only for who may see them. */
 export function timesheetCsv(sections: readonly ReportSection[], { isOwner, seesPay, zone }: Viewer): string {
-  const time = (stamp: string | null, day: string) => csvClean(splitShiftInstant(stamp, day, zone).hhmm);
+  const time = (stamp: string | null, day: string) => quotedCell(splitShiftInstant(stamp, day, zone).hhmm);
   const amount = (value: number | null) => (value === null ? '' : twoDecimals(value));
   const columns: Record<string, Cell> = {
-    member: (_day, { displayName }) => csvClean(displayName),
-    date: ({ date }) => csvClean(date),
+    member: (_day, { displayName }) => quotedCell(displayName),
+    date: ({ date }) => quotedCell(date),
     shift_start: ({ shiftStart, date }) => time(shiftStart, date),
     shift_end: ({ shiftEnd, date }) => time(shiftEnd, date),
-    source: (day) => csvClean(sourceWords(day)),
+    source: (day) => quotedCell(sourceWords(day)),
     on_site_min: (day) => day.onSiteMinutes + day.helperMinutes,
     ...(isOwner && { working_min: (day) => day.workingMinutes + day.workingHelperMinutes }),
     booked_min: (day) => day.bookedMinutes,

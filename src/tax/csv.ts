@@ -1,7 +1,7 @@
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
 import { embeddedRow } from '@/core/embedded';
 import { readAmount, twoDecimals } from '@/core/money';
-import { withoutFormula } from '@/core/spreadsheet';
+import { textCell } from '@/core/spreadsheet';
 import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
 import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
@@ -101,12 +101,6 @@ const fileName = (kind: string, start?: Date | null, end?: Date | null) =>
 
 const fileOf = (header: string, lines: readonly string[][]): string =>
   `${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
-
-/** For texts that clients and shops write. */
-export function textCell(text: string | null): string {
-  const harmless = withoutFormula(text ?? '').replaceAll('"', '""');
-  return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
-}
 
 /** The business's day of a moment; a day stays as it is. */
 export function dayCell(value: string | null): string {

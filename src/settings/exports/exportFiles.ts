@@ -1,7 +1,7 @@
 import { fieldsOf } from '@/core/json';
 import { compareNames, compareTexts } from '@/core/compareTexts';
 import { readAmount, twoDecimals } from '@/core/money';
-import { csvClean } from '@/hours/timesheetCsv';
+import { quotedCell } from '@/core/spreadsheet';
 import { getTaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { dayCell } from '@/tax/csv';
@@ -63,7 +63,7 @@ export function invoicesCsv(
   return fileOf(header, lines);
 }
 
-const textCell = (value: string | number | null): string => csvClean(String(value ?? ''));
+const textCell = (value: string | number | null): string => quotedCell(String(value ?? ''));
 
 /** "Mowing + Hedging" */
 function describe(items: ExportedInvoice['items']): string {

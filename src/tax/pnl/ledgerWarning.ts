@@ -1,4 +1,4 @@
-import { withoutFormula } from '@/core/spreadsheet';
+import { quotedCell } from '@/core/spreadsheet';
 import { inEnglish, t } from '@/i18n/messages';
 
 // For reports of a region whose backend doesn't record refunds yet: some may be missing from them.
@@ -8,9 +8,9 @@ export const reportLedgerWarning = (periodHasRefunds: boolean): string =>
 
 /** Adds the warning to a file as its last row. `columnCount` is that of the file, 2 at least. */
 export function appendReportCsvWarning(csv: string, columnCount: number, periodHasRefunds: boolean): string {
-  const texts = inEnglish(() => [t('tax.reportCsvNote'), reportLedgerWarning(periodHasRefunds)]).map(quoted);
+  const texts = inEnglish(() => [t('tax.reportCsvNote'), reportLedgerWarning(periodHasRefunds)]).map(
+    quotedCell,
+  );
   const row = [...texts, ...Array<string>(columnCount - texts.length).fill('')];
   return `${csv.trimEnd()}\n${row.join()}\n`;
 }
-
-const quoted = (text: string): string => `"${withoutFormula(text).replaceAll('"', '""')}"`;

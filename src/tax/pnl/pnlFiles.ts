@@ -3,7 +3,7 @@ import { shareCsv } from '@/core/shareCsv';
 import { t } from '@/i18n/messages';
 import { sharePdf } from '@/platform/print';
 import type { ProfitAndLoss } from '../types';
-import { withoutFormula } from '@/core/spreadsheet';
+import { textCell } from '@/core/spreadsheet';
 import { formatPnlMoney, type PnlExportContext, pnlNotes, pnlRows } from './statement';
 
 // The statement of profit and loss as files for the accountant. A statement that lacks a part raises
@@ -12,11 +12,11 @@ import { formatPnlMoney, type PnlExportContext, pnlNotes, pnlRows } from './stat
 /** Amounts stand in the second column, their parts in the third and the profit in the fourth. */
 export function buildPnlCsv(pnl: ProfitAndLoss, context: PnlExportContext): string {
   requireComplete(pnl);
-  const textLine = (text: string) => `${cell(text)},,`;
+  const textLine = (text: string) => `${textCell(text)},,`;
   const rows = pnlRows(pnl, context.taxLabel).map(({ label, amount, detail, total }) => {
     const figure = twoDecimals(amount);
-    if (total) return `\n${cell(label)},,,${figure}\n`;
-    return detail ? `${cell(label)},,${figure}` : `${cell(label)},${figure},`;
+    if (total) return `\n${textCell(label)},,,${figure}\n`;
+    return detail ? `${textCell(label)},,${figure}` : `${textCell(label)},${figure},`;
   });
   const lines = [
     textLine(t('pnl.pdfTitle')),
@@ -27,11 +27,6 @@ export function buildPnlCsv(pnl: ProfitAndLoss, context: PnlExportContext): stri
     ...pnlNotes(pnl, context).map(textLine),
   ];
   return `${lines.join('\n')}\n`;
-}
-
-function cell(text: string): string {
-  const harmless = withoutFormula(text).replaceAll('"', '""');
-  return /[",\n]/.test(harmless) ? `"${harmless}"` : harmless;
 }
 
 export function buildPnlHtml(pnl: ProfitAndLoss, context: PnlExportContext): string {

@@ -1,5 +1,5 @@
 import { fromCents, twoDecimals } from '@/core/money';
-import { textCell } from '@/tax/csv';
+import { textCell } from '@/core/spreadsheet';
 import type { YearOdometer } from './odometer';
 import { mileageTaxYear, rateLabel } from './rates';
 import type { MileageRate, MileageTrip, OdometerReading } from './records';
