@@ -214,17 +214,24 @@ create function private.is_free(work public.invoices_to_collect) returns boolean
     and (work.way in ('charge', 'sms') or private.may_mail(work.user_id))
 $$;
 
-/** Takes an invoice that is to be charged, or else one to be sent, so that no other run does. */
-create function claim_invoice_to_collect(p_charges boolean) returns setof invoices_to_collect
-  language sql set search_path = '' as $$
-  update public.invoices_to_collect set tried_at = now(), begun_at = coalesce(begun_at, now())
+/**
+ * Takes an invoice that is to be charged, or else one to be sent, so that no other run does. `p_is_mail_out`: only one
+ * that goes as a text too, or from the owner's own mailbox.
+ */
+create function claim_invoice_to_collect(p_charges boolean, p_is_mail_out boolean default false)
+  returns setof invoices_to_collect
+  language plpgsql set search_path = '' as $$
+begin
+  return query update public.invoices_to_collect set tried_at = now(), begun_at = coalesce(begun_at, now())
     where invoice_id = (
       select invoice_id from public.invoices_to_collect work
       where private.is_free(work) and (way = 'charge') = p_charges
+        and (not p_is_mail_out or way in ('sms', 'both')
+          or exists (select from public.mailbox_senders where user_id = work.user_id and status = 'active'))
       order by tried_at nulls first, created_at limit 1
       for update skip locked)
-    returning *
-$$;
+    returning *;
+end $$;
 
 /**
  * Nothing is left to do by the try that began at `p_tried_at`, whose charge may have been refused. An invoice that has

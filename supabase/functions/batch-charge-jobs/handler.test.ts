@@ -421,9 +421,11 @@ test('an invoice that the mail service refuses is to be sent by the owner', asyn
   expect(await work.now()).toMatchObject(UNSENT);
 });
 
-test('invoices and charges wait while a service refuses our key, or we have lost it', async () => {
+test('invoices and charges wait while a service refuses our key, or we have lost it, and hold up no texts', async () => {
   const [mailed, charged] = [await finishedWork(backend), await finishedWork(backend, {}, {}, {})];
+  const texted = await finishedWork(backend, {}, { ...byText, phone: '0412 555 230' });
   await batch([mailed]);
+  await batch([texted]);
   await batch([charged], charging);
   const { settings } = region();
   const { CARDS_KEY } = settings;
@@ -431,6 +433,8 @@ test('invoices and charges wait while a service refuses our key, or we have lost
   const refusal = { status: 401, body: { statusCode: 401, name: 'restricted_api_key' } };
   const outage = backend.faults.next(MAIL_SERVICE, refusal, { times: Infinity });
   await collect();
+  await sendDueTexts(backend);
+  expect(await texted.now()).toMatchObject(TEXTED);
   outage.release();
   settings.CARDS_KEY = CARDS_KEY!;
   await forgetTries(backend);

@@ -35,7 +35,7 @@ interface Work {
   tried_at: string;
 }
 
-/** "later": it comes up again by itself. "busy": likewise, and so would all others. */
+/** "later": it comes up again by itself. "busy": likewise, and so would all others that need the mail service. */
 type Outcome = 'done' | 'refused' | 'later' | 'busy';
 
 /** Charges and sends the invoices of `invoices_to_collect`. Any number of runs can work side by side. */
@@ -43,10 +43,12 @@ export async function collectInvoices(post: Post): Promise<void> {
   const end = Date.now() + MOST_MS;
 
   async function workThrough(p_charges: boolean): Promise<void> {
+    let p_is_mail_out = false;
     while (Date.now() < end) {
-      const claim = post.server.rpc('claim_invoice_to_collect', { p_charges });
+      const claim = post.server.rpc('claim_invoice_to_collect', { p_charges, p_is_mail_out });
       const { data: work } = await claim.maybeSingle<Work>().throwOnError();
-      if (!work || (await settle(post, work)) === 'busy') return;
+      if (!work) return;
+      if ((await settle(post, work)) === 'busy') p_is_mail_out = true;
     }
   }
   // Mails go one after another: their service takes only a few a second.
@@ -64,8 +66,8 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
   });
   if (outcome === 'busy') {
     // Its mail surely hasn't gone, so it can wait for as long as it takes.
-    const untried = post.server.from('invoices_to_collect').update({ tried_at: null, begun_at: null });
-    await untried.match({ invoice_id, tried_at }).throwOnError();
+    const notBegun = post.server.from('invoices_to_collect').update({ begun_at: null });
+    await notBegun.match({ invoice_id, tried_at }).throwOnError();
   }
   if (outcome === 'later' || outcome === 'busy') return outcome;
   const { error } = await post.server.rpc('end_collecting', {
