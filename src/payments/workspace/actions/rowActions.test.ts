@@ -7,6 +7,8 @@ import { aTextableClient, withTextSender } from '../../../../tests/support/sms.t
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { chargeNow } from '../collect';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
 import { createHistoryStore } from '../history/historyStore';
 import { invoiceIdOf } from '../rows';
 import { updateJobStatus } from './paymentStatus';
@@ -128,6 +130,18 @@ test('after a bounce, sending again offers a text first and no e-mail', async ()
     ],
   });
   expect(backend.regions.AU.outbox.list().filter(({ to }) => to.includes(client.email!))).toEqual([]);
+});
+
+test('a text beside an e-mail that waits doesn’t speak of one', async () => {
+  const open = vi.spyOn(links, 'open').mockResolvedValue();
+  const { invoice } = await aMailableInvoice(backend, { invoice_number: 8 }, { phone: '0412 555 101' });
+  backend.faults.next({ path: '/functions/v1/sms-send' }, { status: 400, body: { code: 'allowance_used' } });
+  const waits = { status: 200, body: { success: true, code: 'waiting' } };
+  backend.faults.next({ path: '/functions/v1/send-invoice-email' }, waits);
+  ask.mockResolvedValue(0);
+  await resendExistingInvoice(invoice.id);
+  expect(phone.toasts).toContain(t('invoices.emailWaits'));
+  expect(open.mock.calls.map(([url]) => /email/i.test(url))).toEqual([false]);
 });
 
 test('two taps send one text, and record it', async () => {
