@@ -87,11 +87,7 @@ async function collect(post: Post, work: Work): Promise<Outcome> {
   const { data: invoice } = await read
     .single<PayableInvoice & { last_sent_at: string | null; sent_via: string | null }>()
     .throwOnError();
-  if (way === 'asked') {
-    const sent = post.server.from('email_queue').select('id').match({ invoice_id, kind: 'invoice' });
-    const { data: since } = await sent.gt('sent_at', created_at).throwOnError();
-    return since.length ? 'done' : send(post, invoice, { ...work, way: 'email' });
-  }
+  if (way === 'asked') return send(post, invoice, { ...work, way: 'email' });
   // The owner was faster, or an earlier run was ended right after it had sent the invoice. Whoever got it by hand
   // may pay it in another way, so it isn't charged any more either.
   const isMailLeft = way === 'both' && invoice.sent_via === 'sms';

@@ -115,17 +115,6 @@ test('an invitation that waited and went can be sent again, and wait again', asy
   }
 });
 
-test('an invoice that waits is not sent once more after the owner has sent it', async () => {
-  const { invoice, mails } = await aMailableInvoice(backend);
-  const send = () => call('send-invoice-email', { invoiceId: invoice.id });
-  expect(await send()).toEqual({ success: true, code: 'waiting' });
-  await letDayPass();
-  expect(await send()).toEqual({ success: true });
-  await sql(`update email_queue set sent_at = sent_at - interval '2 minutes'`);
-  await runAll();
-  expect(mails()).toHaveLength(1);
-});
-
 test.each<[string, string, number]>([
   ['a new business', '', 1],
   ['one with a verified card account', 'stripe_onboarded = true', 3],
