@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 
-export interface Shift {
+interface Shift {
   user_id: string;
   clock_in: string | null;
   /** Null while the shift runs. */
