@@ -157,7 +157,8 @@ begin
         when 'gentle' then '{7}'
         -- With the usual days, which count if none of the chosen ones can
         when 'advanced' then '{3, 7, 10}' || array(
-          select day::integer from jsonb_path_query(reminder_schedule_days::jsonb, '$[*] ? (@ >= 1 && @ <= 90)') day)
+          select day::integer
+          from jsonb_path_query(reminder_schedule_days::jsonb, 'strict $[*] ? (@ >= 1 && @ <= 90)') day)
         else '{3, 7, 10}' end as days
       from public.profiles
       where reminder_enabled and private.is_day_at(id) and private.may_mail(id)

@@ -7,6 +7,7 @@ import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
 import { aContract, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 
@@ -163,6 +164,16 @@ test('who has cancelled a contract in time is not reminded of its work', async (
 test('a business can choose late days', async () => {
   const bill = await issued(90);
   await setBusiness(backend, { reminder_cadence: 'advanced', reminder_schedule_days: '[90]' });
+  expect(await remind()).toEqual({ success: true, sent: 1 });
+  expect(bill.mails()).toHaveLength(1);
+});
+
+test("days that a business can't have chosen hold up nobody's reminders", async () => {
+  const bill = await issued(3);
+  await backend.regions.AU.db.query(
+    `update profiles set reminder_cadence = 'advanced', reminder_schedule_days = '[[[3]], "x"]', tzid = $1 where id = $2`,
+    [tzid, people.stranger.id],
+  );
   expect(await remind()).toEqual({ success: true, sent: 1 });
   expect(bill.mails()).toHaveLength(1);
 });
