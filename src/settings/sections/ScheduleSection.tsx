@@ -80,7 +80,9 @@ function DayRow({ day, onUpdate }: { day: ScheduleDay; onUpdate: Props['onUpdate
   const name = capitalized(nameOfWeekday(day_of_week, 'long'));
   return (
     <View style={styles.row}>
-      <Text style={[themed.day, !is_active && themed.dayOff]}>{name}</Text>
+      <Text maxFontSizeMultiplier={1.2} style={[themed.day, !is_active && themed.dayOff]}>
+        {name}
+      </Text>
       <HoursField
         label={`${name}, ${t('onboarding.hours')}`}
         value={hours}
@@ -209,11 +211,12 @@ const styles = StyleSheet.create({
   part: { gap: Spacing.sm },
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
   fill: { flex: 1 },
-  field: { width: 112 },
+  // It leaves a long day's name and the switch their room.
+  field: { width: 112, minWidth: 88, flexShrink: 1 },
   switch: { minHeight: 48, justifyContent: 'center' },
 });
 
 const makeStyles = (colors: ThemePalette) => {
-  const day = { ...textStyles(colors).label, flex: 1 };
+  const day = { ...textStyles(colors).label, flexGrow: 1 };
   return StyleSheet.create({ day, dayOff: { color: colors.textSecondary } });
 };
