@@ -5,13 +5,7 @@ import { freshBackend } from '../../tests/support/backend';
 import { offlinePhone } from '../../tests/support/offlinePhone';
 import { people } from '../../tests/support/people';
 import { anInvoice } from '../../tests/support/records';
-import {
-  getNextInvoiceNumber,
-  makeShareToken,
-  quoteMetaWithTerms,
-  readQuoteTermsMeta,
-  withInvoiceNumber,
-} from './invoiceNumbers';
+import { getNextInvoiceNumber, makeShareToken, withInvoiceNumber } from './invoiceNumbers';
 
 const backend = freshBackend();
 offlinePhone(backend);
@@ -55,19 +49,4 @@ test('documents that are saved at once get a number each, and no other clash is 
 
 test('a share token is 32 hex digits', () => {
   expect(makeShareToken()).toMatch(/^[0-9a-f]{32}$/);
-});
-
-test("a quote's terms stand beside its season, and are read strictly", () => {
-  const terms = { terms_text: 'Net 7', terms_pdf_path: null, require_signature: true };
-  const meta = quoteMetaWithTerms({ type: 'seasonal', terms_text: 'Old' }, terms);
-  expect(meta).toEqual({ type: 'seasonal', ...terms });
-  expect(readQuoteTermsMeta(meta)).toEqual(terms);
-  expect(quoteMetaWithTerms(['a'], terms)).toEqual(terms);
-  for (const odd of [null, ['a'], { terms_text: 5, require_signature: 'true' }]) {
-    expect(readQuoteTermsMeta(odd)).toEqual({
-      terms_text: null,
-      terms_pdf_path: null,
-      require_signature: false,
-    });
-  }
 });

@@ -1,4 +1,4 @@
-import { QUOTE_TERMS_CLIENT_READY } from '@/invoicing/invoiceNumbers';
+import { QUOTE_TERMS_CLIENT_READY } from '@/invoicing/quoteTerms';
 import { isValidTimeHHMM } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
