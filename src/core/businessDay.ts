@@ -1,4 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
+import { parseIsoDay } from '../../supabase/functions/_shared/contracts/days';
 import { isKnownZone, isUnsetTzid } from '../../supabase/functions/_shared/zone';
 import { getCachedTzid } from './identity';
 
@@ -79,15 +80,7 @@ export const daysFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, days) => getBusinessDateOffset(first, days));
 
 /** Whether it is a day of the calendar. */
-export function isIsoDay(value: unknown): value is string {
-  if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
-  try {
-    Temporal.PlainDate.from(value);
-    return true;
-  } catch {
-    return false;
-  }
-}
+export const isIsoDay = (value: unknown): value is string => parseIsoDay(value) !== null;
 
 /** 0 is Sunday. */
 export const isoDayWeekday = (day: string): number => Temporal.PlainDate.from(day).dayOfWeek % 7;
