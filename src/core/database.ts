@@ -883,7 +883,7 @@ export type Database = {
           secondary_tax_label: string | null;
           fees_passed: boolean;
           gst_free: boolean;
-          taxed_anyway: boolean;
+          chosen_gst_free: boolean | null;
           sent_via: string | null;
           email_status: string | null;
           resend_message_id: string | null;

@@ -77,8 +77,8 @@ create table invoices (
   secondary_tax_label text,
   fees_passed boolean not null default false,
   gst_free boolean not null default false,
-  -- Somebody has left the tax on it although its client is free of it.
-  taxed_anyway boolean not null default false,
+  -- Set once somebody has chosen otherwise for it than for its client
+  chosen_gst_free boolean,
 
   -- Sending
   sent_via text,

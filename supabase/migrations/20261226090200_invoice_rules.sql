@@ -3,16 +3,19 @@ create function private.is_unsent_draft(invoice public.invoices) returns boolean
   select invoice.type = 'invoice' and invoice.status = 'draft' and invoice.last_sent_at is null
 $$;
 
-/** A draft from before its client became tax-free takes over that mark. One that was taxed on purpose doesn't. */
-create function private.note_taxed_anyway() returns trigger
+/** A draft is tax-free while its client is, unless somebody has chosen otherwise for it alone. */
+create function private.note_chosen_gst_free() returns trigger
   language plpgsql set search_path = '' as $$
+declare
+  is_client_free boolean := exists (select from public.clients where id = new.client_id and gst_free);
 begin
-  new.taxed_anyway := new.gst_amount > 0 and not new.gst_free
-    and exists (select from public.clients where id = new.client_id and gst_free);
+  -- Quotes of tax-free clients have no tax, but not that mark.
+  new.chosen_gst_free := case when new.gst_free <> is_client_free and (new.gst_free or new.gst_amount > 0)
+    then new.gst_free end;
   return new;
 end $$;
-create trigger invoices_taxed_anyway before insert or update of gst_free on invoices
-  for each row execute function private.note_taxed_anyway();
+create trigger invoices_chosen_gst_free before insert or update of gst_free on invoices
+  for each row execute function private.note_chosen_gst_free();
 
 /** Whether an invoice bills nothing but this visit: no other work, and no visits to come that are paid ahead. */
 create function private.bills_only(invoice public.invoices, visit_id uuid) returns boolean

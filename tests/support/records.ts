@@ -74,13 +74,11 @@ export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'
     gst_amount: 0,
     fees_passed: false,
     gst_free: false,
-    taxed_anyway: false,
     reminders_sent_count: 0,
     ...empty('client_id seasonal_plan_id invoice_number installment_number items invoice_note service_date'),
     ...empty('share_token short_view_url client_name_snapshot client_email_snapshot pdf_storage_path'),
-    ...empty(
-      'quote_meta valid_days valid_until accepted_at stripe_fee secondary_tax_amount secondary_tax_label',
-    ),
+    ...empty('quote_meta valid_days valid_until accepted_at'),
+    ...empty('stripe_fee chosen_gst_free secondary_tax_amount secondary_tax_label'),
     ...empty('sent_via email_status resend_message_id last_delivered_email last_sent_at last_reminded_at'),
     ...empty('stripe_pay_url stripe_autopay_url stripe_payment_intent_id replaced_payment_intent_id'),
     ...empty(

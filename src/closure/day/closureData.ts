@@ -17,7 +17,7 @@ const UNINVOICED_COLUMNS =
   pass_fees_to_client, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
   assigned_to, helper_id, visit_number, recurring_items, unit_line_items, property_id, lat, lng,
   location_address, archived, invoice_id,
-  draft:invoices!jobs_invoice_id_fkey(type, status, last_sent_at, items, gst_free, taxed_anyway, gst_amount,
+  draft:invoices!jobs_invoice_id_fkey(type, status, last_sent_at, items, gst_free, chosen_gst_free, gst_amount,
     secondary_tax_amount, total_amount, net_amount, stripe_fee, fees_passed),
   ${BILLED_CLIENT}` as const;
 

@@ -8,7 +8,8 @@ export interface SavedMoney {
   last_sent_at?: string | null;
   items?: unknown;
   gst_free?: boolean | null;
-  taxed_anyway?: boolean | null;
+  /** Null: as its client */
+  chosen_gst_free?: boolean | null;
   gst_amount?: number | null;
   secondary_tax_amount?: number | null;
   total_amount?: number | null;
@@ -34,7 +35,7 @@ export function choicesOf(
   const hadNoFee = isUnsentDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
   return {
     isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
-    gstFree: allowsTaxFree(country) && !!(saved?.gst_free || (client?.gst_free && !saved?.taxed_anyway)),
+    gstFree: allowsTaxFree(country) && !!(saved?.chosen_gst_free ?? client?.gst_free ?? saved?.gst_free),
     /** Null: the visit, the client or the business decides who pays the card fee. */
     passFees: (saved?.type === 'quote' || hadNoFee ? null : saved?.fees_passed) ?? null,
   };
