@@ -223,6 +223,10 @@ begin
       draft.stripe_fee, draft.fees_passed, draft.gst_free, draft.gst_amount, draft.secondary_tax_amount,
       draft.secondary_tax_label)
     returning created_at into draft.created_at;
-  update public.jobs set invoice_id = draft.id where id = visit.id;
+  -- Work that was marked as owed without an invoice is to be invoiced now.
+  update public.jobs
+    set invoice_id = draft.id,
+      payment_status = case when draft.type = 'invoice' and payment_status = 'invoiced' then 'unpaid' else payment_status end
+    where id = visit.id;
   return draft.created_at;
 end $$;

@@ -4,6 +4,9 @@
 create view owed with (security_invoker) as
   select id, user_id, client_id, status, private.amount_of(invoices) as amount from invoices
     where type = 'invoice' and status in ('sent', 'failed') and paid_at is null
+      -- Its sending broke off, so its work is still to be invoiced.
+      and not (last_sent_at is null
+        and exists (select from jobs job where invoice_id = invoices.id and private.is_to_invoice(job)))
   union all
   select id, user_id, client_id, 'sent', price from jobs
     where payment_status = 'invoiced' and invoice_id is null and private.is_billable(jobs);

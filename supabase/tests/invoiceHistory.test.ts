@@ -106,11 +106,14 @@ test.each([
   expect(await countToInvoice()).toBe(TOTALS.counts.toInvoice);
 });
 
-test('the bulk review offers the same finished work to invoice', async () => {
+test('the bulk review offers the same finished work to invoice, and none of it counts as owed', async () => {
   const days = { p_business_id: people.owner.id, p_first_day: march(1), p_last_day: march(31) };
   const offered = (await backend.clientFor('owner')).rpc('jobs_to_invoice', days).order('scheduled_date');
   const { data } = await offered.throwOnError();
   expect(data.map(({ service_type }) => service_type)).toEqual(['Cut off', '50% off_cuts']);
+  const owed = (await backend.clientFor('owner')).from('owed').select('id');
+  const ids = (await owed.throwOnError()).data.map(({ id }) => id);
+  expect(new Set(ids)).toEqual(new Set([shared.id, ahead.id, alone.id]));
 });
 
 test('a row holds its whole job, client and invoice; an invoice without a job takes that shape', async () => {

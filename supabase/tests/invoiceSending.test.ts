@@ -30,7 +30,7 @@ test('staff read the e-mails to their clients; the other tables are the serverâ€
 
 test('staff give a visit its invoice, which a second one finds there', async () => {
   const [client, { id, user_id }] = [aClient(), anInvoice()];
-  const job = aJob({ client_id: client.id });
+  const job = aJob({ client_id: client.id, status: 'completed', payment_status: 'invoiced' });
   await backend.insert('clients', [client]);
   await backend.insert('jobs', [job]);
   const terms = { fees_passed: false, gst_free: false, gst_amount: 0 };
@@ -43,8 +43,9 @@ test('staff give a visit its invoice, which a second one finds there', async () 
   for (const p_invoice of [draft, { ...draft, id: anInvoice().id }])
     answers.push((await owner.rpc('add_visit_invoice', { p_job_id: job.id, p_invoice })).error?.message);
   expect(answers).toEqual([undefined, 'visit_billed_elsewhere']);
-  const { data } = await owner.from('jobs').select('invoice_id').eq('id', job.id).single();
-  expect(data).toEqual({ invoice_id: id });
+  const { data } = await owner.from('jobs').select('invoice_id, payment_status').eq('id', job.id).single();
+  // It was marked as owed without one.
+  expect(data).toEqual({ invoice_id: id, payment_status: 'unpaid' });
 });
 
 test('owners alone confirm tax details, each for their own business', async () => {
