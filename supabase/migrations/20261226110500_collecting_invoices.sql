@@ -59,8 +59,8 @@ begin
   insert into public.invoices_to_collect (invoice_id, user_id, way)
     select (draft ->> 'id')::uuid, business, draft ->> 'way'
     from json_array_elements(drafts) draft where draft ->> 'way' is not null
-    -- A member's mail of it may still have to wait.
-    on conflict do nothing;
+    -- A member's mail of it may still have to wait. What was chosen last holds.
+    on conflict (invoice_id) do update set way = excluded.way, created_at = excluded.created_at;
 end $$;
 
 /** Finished work that its own invoice pays, or else a deposit: no season, quote or earlier visit's invoice covers it. */
@@ -74,7 +74,8 @@ create function private.is_billable(job public.jobs) returns boolean
 /**
  * Whether its client is still to be sent an invoice. A draft that never went out is none, nor is an invoice whose sending
  * broke off before its work was marked. Without an invoice, work that is "invoiced" was marked as owed by hand. The app
- * has the same rule in `src/jobs/toInvoice.ts`.
+ * has the same rule in `src/jobs/toInvoice.ts`, but for an unsent invoice that bills other visits too: that one goes out
+ * as its member wrote it, and not with those of a whole day.
  */
 create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable
@@ -83,6 +84,8 @@ create function private.is_to_invoice(job public.jobs) returns boolean
     else exists (select from public.invoices invoice
       where id = job.invoice_id and (private.is_unsent_draft(invoice)
         or job.payment_status = 'unpaid' and type = 'invoice' and status = 'sent' and last_sent_at is null))
+      and not exists (select from public.jobs other
+        where other.invoice_id = job.invoice_id and other.id <> job.id and not other.archived)
   end;
 
 /**
@@ -154,9 +157,9 @@ $$;
 /** How many of the jobs have their invoice, or are covered by a prepaid visit. Others may have been reopened or deleted. */
 create function billed_count(p_business_id uuid, p_job_ids uuid[]) returns integer
   language sql stable set search_path = '' as $$
-  select count(*)::integer from public.jobs job
+  select count(*)::integer from public.jobs
     where id = any (p_job_ids) and user_id = p_business_id and status = 'completed' and not archived
-      and (invoice_id is not null or payment_status = 'prepaid') and not private.is_to_invoice(job)
+      and (invoice_id is not null and payment_status <> 'unpaid' or payment_status = 'prepaid')
 $$;
 
 /**

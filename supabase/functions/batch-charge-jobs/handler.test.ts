@@ -92,6 +92,7 @@ test('a batch that comes again, after a lost answer or at the same time, bills n
 test('what is over, free, or billed in another way is left alone', async () => {
   const { job, client, now } = await finishedWork(backend);
   const [invoice, quote] = [anInvoice(), anInvoice({ type: 'quote', status: 'sent' })];
+  const shared = anInvoice({ status: 'draft', items: [{ price: 60 }, { price: 60 }] });
   const plan = aSeasonalPlan({ client_id: client.id });
   const others = [
     { status: 'pending' },
@@ -99,6 +100,8 @@ test('what is over, free, or billed in another way is left alone', async () => {
     { archived: true },
     { price: 0 },
     { invoice_id: invoice.id, payment_status: 'invoiced' },
+    { invoice_id: shared.id },
+    { invoice_id: shared.id },
     { bill_to_invoice_id: invoice.id },
     { seasonal_plan_id: plan.id },
     { quote_visit_id: quote.id, price: 0 },
@@ -113,7 +116,7 @@ test('what is over, free, or billed in another way is left alone', async () => {
       'no_invoice',
     ].map((payment_status) => ({ payment_status })),
   ].map((fields) => aJob({ client_id: client.id, status: 'completed', ...(fields as object) }));
-  await backend.insert('invoices', [invoice, quote]);
+  await backend.insert('invoices', [invoice, quote, shared]);
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', others);
 
@@ -133,6 +136,7 @@ test('a draft that was saved and never sent goes out, at the newer price of its 
   const [saved, dearer, sent, cutOff] = works as [Work, Work, Work, Work];
   await sql('update jobs set price = 75 where id = $1', dearer.job.id);
   await sql(`update invoices set status = 'sent', last_sent_at = now() where client_id = $1`, sent.client.id);
+  await sql(`update jobs set payment_status = 'invoiced' where id = $1`, sent.job.id);
   await sql(`update invoices set status = 'sent' where client_id = $1`, cutOff.client.id);
   expect(await batch(works)).toEqual(taken(3, 1));
   await collect();
@@ -420,6 +424,25 @@ test('an invoice that the mail service refuses is to be sent by the owner', asyn
   await collect();
   outage.release();
   expect(await work.now()).toMatchObject(UNSENT);
+});
+
+test('a card is charged although a member’s e-mail of the invoice still waits', async () => {
+  const { job, client, now, mails } = await finishedWork(backend, {}, {}, {});
+  const draft = anInvoice({ client_id: client.id, status: 'draft', items: [{ price: 60 }] });
+  await backend.insert('invoices', [draft]);
+  await sql('update jobs set invoice_id = $1 where id = $2', draft.id, job.id);
+  const outage = backend.faults.next(
+    MAIL_SERVICE,
+    { status: 401, body: { statusCode: 401 } },
+    { times: Infinity },
+  );
+  const mailed = await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: draft.id });
+  expect(mailed).toMatchObject({ code: 'waiting' });
+  await batch([{ job }], charging);
+  outage.release();
+  await collect();
+  expect(await now()).toMatchObject({ payment_status: 'paid' });
+  expect(mails()).toEqual([]);
 });
 
 test('invoices and charges wait while a service refuses our key, or we have lost it, and hold up no texts', async () => {
