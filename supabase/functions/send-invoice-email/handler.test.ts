@@ -138,6 +138,14 @@ test.each([
     0,
     ({ invoice }: Bill) => callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: invoice.id }),
   ],
+  [
+    "doesn't go when its member makes it a draft again",
+    0,
+    async ({ invoice }: Bill) => {
+      const invoices = (await backend.clientFor('owner')).from('invoices');
+      await invoices.update({ status: 'draft' }).eq('id', invoice.id).throwOnError();
+    },
+  ],
 ])('an invoice that waits for the mail service %s', async (_case, mails, act) => {
   await setBusiness(backend, { tzid: zoneAt(12) });
   const bill = await aMailableInvoice(backend);
