@@ -4,6 +4,7 @@ import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card, jobAction, pickFromMonth, planTheDay, stepDays, tab } from './support/home.ts';
+import { publishMileageRates } from './support/mileage.ts';
 import {
   billDay,
   bookForKit,
@@ -76,6 +77,7 @@ test(
   async () => {
     const mia = await signUp(demo, { region: 'AU', email: 'mia@mias.example', businessName: 'Mia’s Mowing' });
     const day = (fromToday: number) => mia.today.add({ days: fromToday }).toString();
+    await publishMileageRates(mia.region.db, mia.today);
     await setUpMoney(mia);
     await importClients(mia.phone, ADDRESSES);
     await hireKit(mia.phone);

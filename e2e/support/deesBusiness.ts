@@ -6,6 +6,7 @@ import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
 import { aClient, AT_HOME, HOME, morningZone, ownedBy } from './business.ts';
 import type { Demo } from './demo.ts';
+import { publishMileageRates } from './mileage.ts';
 import type { Place } from './phone.ts';
 
 const PEOPLE = {
@@ -27,7 +28,7 @@ export const placeOf = (client: ClientName): Place => ({
 
 /**
  * Dee mows for Fay and Hugo today. Ten days ago she did so too, and Kit, of her crew, for Ines and Jon. Lou, in the
- * office, doesn't see the finances. The tax office takes 88 cents a kilometre, in the last tax year and in this one.
+ * office, doesn't see the finances.
  */
 export async function deesBusiness(demo: Demo) {
   const setup = demo.backend.regions.AU;
@@ -63,7 +64,6 @@ export async function deesBusiness(demo: Demo) {
       started_at: days.moment(-10, from),
       completed_at: days.moment(-10, to),
     });
-  const taxYear = today.month >= 7 ? today.year : today.year - 1;
 
   await inTransaction(setup.db, async (tx) => {
     await createBusiness(
@@ -93,17 +93,7 @@ export async function deesBusiness(demo: Demo) {
         done('Jon', Kit, 2, 120, 150),
       ]),
     );
-    await tx.query("delete from mileage_rates where country = 'AU'");
-    await insertRows(
-      tx,
-      'mileage_rates',
-      [taxYear - 1, taxYear].map((year) => ({
-        country: 'AU',
-        from_date: `${year}-07-01`,
-        cents_per_mile: 141.62,
-        source_url: 'https://rates.example',
-      })),
-    );
+    await publishMileageRates(tx, today);
   });
 
   return {

@@ -1,5 +1,27 @@
+import type { Pool, PoolClient } from 'pg';
+import type { Temporal } from 'temporal-polyfill';
+import { insertRows } from '../../local/rows.ts';
 import { button, leaveAndReturn, sees, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
+
+/**
+ * The Australian tax office takes 88 cents a kilometre, in the last tax year and in this one. The real rates end with
+ * those that were published when their migration was written.
+ */
+export async function publishMileageRates(db: Pool | PoolClient, today: Temporal.PlainDate): Promise<void> {
+  const taxYear = today.month >= 7 ? today.year : today.year - 1;
+  await db.query("delete from mileage_rates where country = 'AU'");
+  await insertRows(
+    db,
+    'mileage_rates',
+    [taxYear - 1, taxYear].map((year) => ({
+      country: 'AU',
+      from_date: `${year}-07-01`,
+      cents_per_mile: 141.62,
+      source_url: 'https://rates.example',
+    })),
+  );
+}
 
 /** The card of a trip, such as "Home → Fay" */
 export const tripCard = (phone: Phone, title: string) =>
