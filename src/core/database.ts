@@ -2467,16 +2467,6 @@ export type Database = {
         Returns: Database['public']['Tables']['time_entries']['Row'][];
         SetofOptions: { from: '*'; to: 'time_entries'; isSetofReturn: true };
       };
-      crew_times: {
-        Args: { p_business_id: string | null; p_day: string | null };
-        Returns: {
-          user_id: string;
-          clock_in: string;
-          clock_out: string;
-          auto_clock_out: boolean;
-          is_former_stay: boolean;
-        }[];
-      };
       delete_user_account: {
         Args: { p_reason: string | null; p_details: string | null };
         Returns: undefined;

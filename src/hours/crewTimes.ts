@@ -1,22 +1,22 @@
 import { getClient } from '@/core/backend/state';
+import type { Row } from '@/core/database';
 import { dataOf } from '@/core/net';
+import { loadFormerStays } from './formerStays';
+import type { TimesheetJob } from './types';
 
-export type CrewTimes = Awaited<ReturnType<typeof loadCrewTimes>>;
+/** When the members worked on a day, apart from the times of its jobs. */
+export interface CrewTimes {
+  shifts: Row<'time_entries'>[];
+  /** Each counts like a job of whoever was there. */
+  formerStays: Pick<TimesheetJob, 'assigned_to' | 'started_at' | 'completed_at'>[];
+}
 
-/**
- * When the members worked on a day: their shifts, and their stays at jobs whose timer then began anew, for somebody else
- * or after a stop. A stay counts like a job of whoever was there.
- */
-export async function loadCrewTimes(businessId: string, day: string) {
-  const times = await dataOf(getClient().rpc('crew_times', { p_business_id: businessId, p_day: day }));
-  return {
-    shifts: times.filter(({ is_former_stay }) => !is_former_stay),
-    formerStays: times
-      .filter(({ is_former_stay }) => is_former_stay)
-      .map(({ user_id, clock_in, clock_out }) => ({
-        assigned_to: user_id,
-        started_at: clock_in,
-        completed_at: clock_out,
-      })),
-  };
+export async function loadCrewTimes(businessId: string, day: string): Promise<CrewTimes> {
+  const [shifts, formerStays] = await Promise.all([
+    dataOf(
+      getClient().from('time_entries').select('*').eq('business_id', businessId).eq('scheduled_date', day),
+    ),
+    loadFormerStays(businessId, day, day),
+  ]);
+  return { shifts, formerStays };
 }

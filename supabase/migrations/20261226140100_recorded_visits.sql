@@ -104,25 +104,6 @@ create trigger jobs_former_stays after update on jobs
   execute function private.keep_former_stays();
 
 /**
- * When members worked on a day: their shifts, and the stays that no job tells of any more. For reports of many days the
- * app reads the same stays by `loadFormerStays`.
- */
-create function crew_times(p_business_id uuid, p_day date) returns table (
-  user_id uuid, clock_in timestamptz, clock_out timestamptz, auto_clock_out boolean, is_former_stay boolean
-)
-  language sql stable set search_path = '' as $$
-  select user_id, clock_in, clock_out, auto_clock_out, false from public.time_entries
-    where business_id = p_business_id and scheduled_date = p_day
-  union all
-  select worker_id, began_at, coalesce(corrected_departed_at, departed_at), false, true from public.job_time_logs
-    cross join coalesce(corrected_arrived_at, arrived_at) began_at
-    where user_id = p_business_id and is_former and not ignored and removed_at is null
-      -- Wherever the business is
-      and arrived_at between p_day - 1 and p_day + 2
-      and (began_at at time zone private.zone_of(p_business_id))::date = p_day
-$$;
-
-/**
  * A phone sends its visits together, and again until all are taken. It knows the three refusals raised here, and
  * goes on without that visit; any other error keeps it from ever recording anything again.
  */

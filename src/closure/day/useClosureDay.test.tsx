@@ -57,7 +57,7 @@ test('a day has its jobs, its shifts, what is owed and who comes next', async ()
 
 test('who began a job that somebody else got since keeps the hours', async () => {
   const WEDNESDAY = '2025-01-08';
-  const worked = { started_at: `${WEDNESDAY}T01:00Z`, completed_at: `${WEDNESDAY}T03:30Z` };
+  const worked = { started_at: `${WEDNESDAY}T12:00Z`, completed_at: `${WEDNESDAY}T14:30Z` };
   const job = aJob({ client_id: ada.id, scheduled_date: WEDNESDAY, assigned_to: crew, ...worked });
   await backend.insert('jobs', [job]);
   await backend.regions.AU.db.query('update jobs set assigned_to = $1 where id = $2', [

@@ -111,7 +111,7 @@ test('rates that fail leave the rest, and a tap tries again', async () => {
   screen.getByText('5.0 hours');
   expect(screen.queryByText(/Margin/)).toBeNull();
 
-  backend.faults.next({ path: '/rest/v1/rpc/crew_times' }, { status: 500 });
+  backend.faults.next({ path: '/rest/v1/time_entries' }, { status: 500 });
   fireEvent.click(retry);
   await screen.findByText('Margin: $-30');
   expect(screen.queryByText(/Tap to retry/)).toBeNull();
