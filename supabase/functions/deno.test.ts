@@ -20,7 +20,8 @@ const indexOf = (name: string) => join(import.meta.dirname, name, 'index.ts');
 
 const backend = freshBackend();
 
-test('every function type-checks on its own runtime', async () => {
+// It compiles them all, which takes a busy machine minutes.
+test('every function type-checks on its own runtime', { timeout: 600_000 }, async () => {
   const files = readdirSync(import.meta.dirname)
     .map(indexOf)
     .filter((file) => existsSync(file));

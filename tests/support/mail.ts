@@ -24,7 +24,8 @@ export async function aMailableInvoice(
     share_token: `token-${client_id}`,
     ...fields,
   });
-  const job = aJob({ client_id, invoice_id: invoice.id, status: 'completed' });
+  const payment_status = invoice.status === 'draft' ? 'unpaid' : 'invoiced';
+  const job = aJob({ client_id, invoice_id: invoice.id, status: 'completed', payment_status });
   await backend.insert('clients', [client]);
   await backend.insert('invoices', [invoice]);
   await backend.insert('jobs', [job]);

@@ -58,7 +58,8 @@ test('a draft goes to the billing address with its copy, and it and its visit ar
 });
 
 test('a phone that was cut off between marking the invoice and its visit leaves no work to invoice again', async () => {
-  const bill = await aMailableInvoice(backend, { status: 'sent' });
+  const bill = await aMailableInvoice(backend);
+  await backend.regions.AU.db.query("update jobs set payment_status = 'unpaid' where id = $1", [bill.job.id]);
   expect(await send(bill)).toEqual({ success: true });
   expect(await bill.now()).toMatchObject({ status: 'sent', job: { payment_status: 'invoiced' } });
 });
