@@ -226,3 +226,6 @@ export async function flushRemoteEvents(): Promise<void> {
     await flush();
   }
 }
+
+/** The same for an account or an app that is about to go, without keeping it for long. */
+export const flushLastEvents = (): Promise<void> => withTimeout(flushRemoteEvents(), 2000).catch(() => {});

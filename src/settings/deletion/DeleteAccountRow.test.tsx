@@ -11,6 +11,8 @@ import '../../../tests/support/screens.ts';
 import { findAndPress, isOff, press } from '../../../tests/support/taps.ts';
 import { getClient } from '@/core/backend/state';
 import { setCachedCountry } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { flushRemoteEvents } from '@/core/logging/remoteEvents';
 import { t } from '@/i18n/messages';
 import { accountDeletionErrorKey } from './accountDeletionErrorKey';
 import { DeleteAccountRow } from './DeleteAccountRow';
@@ -89,6 +91,7 @@ test('an owner deletes the business, although the first answer is lost and the s
   type('delete');
   expect(isOff('DELETE MY ACCOUNT')).toBe(true);
   type('DELETE');
+  logger.logEvent('receipt_photo_uploaded', { path: `${people.owner.id}/receipts/1.jpg` });
   backend.faults.next({ path: /delete_user_account/ }, 'lost-answer');
   backend.faults.next({ path: /logout/ }, { status: 500 }, { times: Infinity });
   press('DELETE MY ACCOUNT');
@@ -99,4 +102,8 @@ test('an owner deletes the business, although the first answer is lost and the s
   await vi.waitFor(async () => expect(await session()).toBeNull(), 10_000);
   const { rows } = await backend.regions.AU.db.query('select role, reason, details from deletion_answers');
   expect(rows).toEqual([{ role: 'admin', reason: 'other', details: 'Too dear!!' }]);
+
+  await flushRemoteEvents();
+  const naming = 'select from app_events where position($1 in body::text) > 0';
+  expect((await backend.regions.AU.db.query(naming, [people.owner.id])).rowCount).toBe(0);
 });

@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { flushLastEvents } from '@/core/logging/remoteEvents';
 import { countedOf, dataOf } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import type { DeletionAnswer } from './DeleteReasonStep';
@@ -48,8 +49,11 @@ export async function countOwnRecords(): Promise<OwnCounts> {
 }
 
 /** An owner's business goes with it. Sent again, it succeeds. */
-export const deleteOwnAccount = ({ reason, details }: DeletionAnswer): Promise<unknown> =>
-  dataOf(
+export async function deleteOwnAccount({ reason, details }: DeletionAnswer): Promise<void> {
+  // Those that came later would be kept, as nobody's.
+  await flushLastEvents();
+  await dataOf(
     getClient().rpc('delete_user_account', { p_reason: reason ?? 'other', p_details: details.trim() }),
     DELETION_MS,
   );
+}
