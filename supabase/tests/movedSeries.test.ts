@@ -158,6 +158,7 @@ test('a series that goes on in the spring fills its weeks as they come near', as
   const { rows } = await sql(`select command from cron.job where jobname = 'grow-series'`);
   const setZone = (zone: string) => sql('update profiles set tzid = $1 where id = $2', zone, people.owner.id);
   await pass(56);
+  await setZone(zoneAt(12));
   await sql(rows[0].command);
   const days = async () => (await now()).map((visit) => offsetOf(visit.scheduled_date!));
   expect(await days()).toEqual([-56, 35, 42]);
