@@ -38,6 +38,7 @@ export async function newPhone(
   });
   await context.clock.install({ time: now.epochMilliseconds });
   await context.addInitScript(fillStorage, stored);
+  await context.addInitScript(focusInPlace);
   return context;
 }
 
@@ -65,4 +66,12 @@ function fillStorage(stored: Record<string, object>) {
     for (const [key, value] of Object.entries(stored)) storage.put(JSON.stringify(value), key);
   };
   opening.onsuccess = () => opening.result.close();
+}
+
+/** A browser gives the focus back once a sheet has closed, and scrolls there. A phone's screen stays where it is. */
+function focusInPlace() {
+  const focus: HTMLElement['focus'] = Reflect.get(HTMLElement.prototype, 'focus');
+  HTMLElement.prototype.focus = function () {
+    focus.call(this, { preventScroll: true });
+  };
 }
