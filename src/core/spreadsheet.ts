@@ -4,7 +4,8 @@
 const withoutFormula = (text: string): string => (/^\s*[=+\-@]|^[\t\r]/.test(text) ? `'${text}` : text);
 
 /** Always in quotes, and without blanks around it */
-export const quotedCell = (text: string): string => `"${withoutFormula(text.trim()).replaceAll('"', '""')}"`;
+export const quotedCell = (value: string | number | null): string =>
+  `"${withoutFormula(String(value ?? '').trim()).replaceAll('"', '""')}"`;
 
 /** As it stands, in quotes only where it needs them */
 export function textCell(text: string | null): string {

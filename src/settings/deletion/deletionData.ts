@@ -50,7 +50,7 @@ export async function countOwnRecords(): Promise<OwnCounts> {
 
 /** An owner's business goes with it. Sent again, it succeeds. */
 export async function deleteOwnAccount({ reason, details }: DeletionAnswer): Promise<void> {
-  // Those that came later would be kept, as nobody's.
+  // Diagnostics that come later name the account, and would stay.
   await flushLastEvents();
   await dataOf(
     getClient().rpc('delete_user_account', { p_reason: reason ?? 'other', p_details: details.trim() }),

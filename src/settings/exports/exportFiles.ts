@@ -16,7 +16,7 @@ export function clientsCsv(clients: readonly ExportedClient[]): string {
   return fileOf(
     'ID,Name,Address,Phone,Email,Notes,Date Added',
     sorted.map(({ id, name, address_text, phone, email, notes, created_at }) => [
-      ...[id, name, address_text, phone, email, notes].map(textCell),
+      ...[id, name, address_text, phone, email, notes].map(quotedCell),
       dayCell(created_at),
     ]),
   );
@@ -38,7 +38,7 @@ export function invoicesCsv(
   const header =
     `Invoice #,Date Issued,Due Date,Client Name,Description,Status,Gross (Inc ${tax}),${tax} Portion,` +
     `Net (Ex ${tax}),Stripe Fee,Net Received,Payment Method,Stripe Ref` +
-    (provincial === null ? '' : `,${textCell(provincial)}`);
+    (provincial === null ? '' : `,${quotedCell(provincial)}`);
 
   const lines = invoices.map((invoice) => {
     const gross = amountOf(invoice);
@@ -48,22 +48,20 @@ export function invoicesCsv(
     const provincialTax = readAmount(invoice.secondary_tax_amount);
     const paymentId = invoice.stripe_payment_intent_id;
     return [
-      textCell(invoice.invoice_number),
+      quotedCell(invoice.invoice_number),
       dayCell(invoice.issue_date ?? invoice.created_at),
       dayCell(invoice.due_date),
-      textCell(invoice.client?.name || 'Unknown Client'),
-      textCell(describe(invoice.items)),
-      textCell(invoice.status.toUpperCase() || 'SENT'),
+      quotedCell(invoice.client?.name || 'Unknown Client'),
+      quotedCell(describe(invoice.items)),
+      quotedCell(invoice.status.toUpperCase() || 'SENT'),
       ...[gross, mainTax, gross - mainTax - provincialTax, fee, gross - fee].map(twoDecimals),
-      textCell(paymentId ? 'STRIPE' : 'MANUAL'),
-      textCell(paymentId),
+      quotedCell(paymentId ? 'STRIPE' : 'MANUAL'),
+      quotedCell(paymentId),
       ...(provincial === null ? [] : [twoDecimals(provincialTax)]),
     ];
   });
   return fileOf(header, lines);
 }
-
-const textCell = (value: string | number | null): string => quotedCell(String(value ?? ''));
 
 /** "Mowing + Hedging" */
 function describe(items: ExportedInvoice['items']): string {

@@ -1,7 +1,7 @@
 import { twoDecimals } from '@/core/money';
 import { shareCsv } from '@/core/shareCsv';
-import { inEnglish, t, type TextKey } from '@/i18n/messages';
 import { textCell } from '@/core/spreadsheet';
+import { inEnglish, t, type TextKey } from '@/i18n/messages';
 import type { BasReport, BasWarning } from './basData';
 import { BAS_FULL_LABEL_ORDER, BAS_LABEL_NAME_KEYS, BAS_LABEL_ORDER } from './labels';
 

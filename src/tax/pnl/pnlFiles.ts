@@ -1,9 +1,9 @@
 import { twoDecimals } from '@/core/money';
 import { shareCsv } from '@/core/shareCsv';
+import { textCell } from '@/core/spreadsheet';
 import { t } from '@/i18n/messages';
 import { sharePdf } from '@/platform/print';
 import type { ProfitAndLoss } from '../types';
-import { textCell } from '@/core/spreadsheet';
 import { formatPnlMoney, type PnlExportContext, pnlNotes, pnlRows } from './statement';
 
 // The statement of profit and loss as files for the accountant. A statement that lacks a part raises
