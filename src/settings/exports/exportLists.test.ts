@@ -7,6 +7,7 @@ import { setClock } from '../../../tests/support/clock';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, anInvoice } from '../../../tests/support/records';
+import { entriesIn } from '../../../supabase/functions/import-clients/reading/entries';
 import { exportDataAsCSV, exportInvoicesAsCSV } from './exportLists';
 
 vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
@@ -38,6 +39,18 @@ test('all active clients by name, with nothing that a spreadsheet would run', as
     'ID,Name,Address,Phone,Email,Notes,Date Added\n' +
       `"${bo.id}","'=Bo","","'+61 400","","Says ""hi""\nat the gate",2026-11-20\n` +
       `"${al.id}","Al","","","al@x.example","",2026-11-20\n`,
+  ]);
+});
+
+test('the import reads the same clients from the file', async () => {
+  const bo = { name: '=Bo & Co', phone: '+61 400 111 222', email: 'bo@x.example', notes: '- dog\n- gate 12' };
+  const jim = { name: 'Jim "Jo" O’Brien, Jr', phone: '0412 555 301', email: null, notes: null };
+  const address_text = '3 Oak Rd, Enmore NSW 2042';
+  await backend.insert('clients', [aClient({ ...bo, address_text }), aClient({ ...jim, address_text })]);
+  await exportDataAsCSV();
+  expect(entriesIn((await shared())[1], 'AU')).toMatchObject([
+    { name: bo.name, phones: ['+61400111222'], emails: [bo.email], notes: ['- dog, - gate 12'] },
+    { name: jim.name, phones: ['0412555301'], emails: [], notes: [] },
   ]);
 });
 

@@ -9,7 +9,7 @@ const TITLES = [
   ['addressKind', /(?<!mail )\baddress (?:\d+ )?(?:type|label)$/],
   [
     'ignored',
-    /\b(?:id|created|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label)$|mail (?:\d )?display name$/,
+    /\b(?:id|created|date added|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label)$|mail (?:\d )?display name$/,
   ],
   ['notes', /\b(?:notes?|notepad|memo|comments?|instructions|remarks|notas?|comentarios?|observaciones)\b/],
   ['other', /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension)\b/],
