@@ -72,11 +72,18 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
   return { ...Object.fromEntries(unnamed), ...booking.payload, _dirty: false };
 }
 
-/** What it had in the fields that the change sets. */
-const seenIn = (job: CachedJob, patch: Fields): Fields =>
-  Object.fromEntries(
-    Object.entries(job).filter(([column, value]) => column in patch && !isSame(column, value, patch[column])),
-  );
+/**
+ * What it had in the fields that the change sets. A job that a screen has changed in the cache no longer tells what the
+ * backend had.
+ */
+export const seenIn = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
+  job && !job._dirty
+    ? Object.fromEntries(
+        Object.entries(job).filter(
+          ([column, value]) => column in patch && !isSame(column, value, patch[column]),
+        ),
+      )
+    : undefined;
 
 /** `known` is the `updated_at` of the job on which the member made the change. */
 export const updateJobOffline = (
@@ -106,8 +113,7 @@ export const keepJobUpdate = (
     const job = await findJob(asTapped ? [...jobs, asTapped] : jobs, id, Object.keys(patch));
     const change = {
       baseUpdatedAt: versionFor(job, known),
-      // A job that a screen has changed in the cache no longer tells what the backend had.
-      seen: job && !job._dirty ? seenIn(job, patch) : undefined,
+      seen: seenIn(job, patch),
       ...rest,
     };
     try {

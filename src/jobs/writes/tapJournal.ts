@@ -1,9 +1,9 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
-import { keepJobUpdate } from '@/core/offline/writers';
+import { type CachedJob, readRows, versionFor } from '@/core/offline/caches';
+import { keepJobUpdate, seenIn } from '@/core/offline/writers';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import { currentVersions } from './phoneCopy';
 import type { JobChange } from './types';
 import { sendQueueFor } from './waiting';
 
@@ -21,11 +21,15 @@ interface Entry {
 /** Notes the changes on the phone. Returns how to forget them, once they are sent, queued or refused. */
 export function noteTap(changes: JobChange[]): () => Promise<void> {
   const entry = { tapId: generateLocalUuid(), userId: getCachedUserId() };
-  // The app may fetch what others have changed before it is killed.
-  const versions = currentVersions(changes);
+  // With what the member saw: the app may fetch what others have changed before it is killed.
+  const stored = readRows<CachedJob>('JOB');
   void rewrite(async (entries) => {
-    const known = await versions;
-    return [...entries, { ...entry, changes: changes.map((change, i) => ({ ...change, known: known[i] })) }];
+    const jobs = new Map((await stored).map((job) => [job.id, job]));
+    const made = changes.map((change) => {
+      const job = jobs.get(change.id);
+      return { ...change, known: versionFor(job, change.known), seen: seenIn(job, change.patch) };
+    });
+    return [...entries, { ...entry, changes: made }];
   });
   return () => rewrite((entries) => entries.filter(({ tapId }) => tapId !== entry.tapId));
 }
@@ -37,8 +41,14 @@ export const queueInterruptedTaps = (): Promise<void> =>
     if (!own.length) return entries;
     const sentAt = new Date().toISOString();
     const changes = own.flatMap((entry) => entry.changes);
-    for (const { id, patch, known, reanchor, moveGuard, timerGuard } of changes) {
-      await keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard, sentAt });
+    for (const { id, patch, known, seen, reanchor, moveGuard, timerGuard } of changes) {
+      await keepJobUpdate(id, patch, known, {
+        reanchor,
+        moveGuard,
+        timerGuard,
+        sentAt,
+        ...(seen && { seen }),
+      });
     }
     // The start's own replay may be under way, without these. What fails here waits for the next one.
     sendQueueFor(changes.map(({ id }) => id)).catch(() => {});

@@ -91,6 +91,21 @@ test.each<[string, Partial<Job>, Partial<Job>]>([
   expect(await phone.read(id)).toMatchObject(theirs);
 });
 
+test('a price whose answer a kill has lost carries no note over what others noted since', async () => {
+  const { id } = await book();
+  const note = { id, patch: { notes: 'Side gate' } };
+  noteTap([{ id, patch: { price: 130 } }]);
+  noteTap([note]);
+  await phone.elsewhere(id, { price: 130 });
+  await phone.elsewhere(id, { notes: 'Beware of the dog' });
+  await mergeServerJobs([await phone.read(id)]);
+
+  await queueInterruptedTaps();
+  await syncOfflineActions();
+  await expect.poll(getQueue, { timeout: 20_000 }).toEqual([]);
+  expect(await phone.read(id)).toMatchObject({ price: 130, notes: 'Beware of the dog' });
+});
+
 // Each is made on the job as the screen first loaded it.
 describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
   ['a price', (job) => price(job, 130), { price: 130 }],
