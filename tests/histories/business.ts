@@ -25,6 +25,8 @@ export const keepVersions = (db: Pool) =>
     end $$;
     create trigger keep_version after insert or update on jobs for each row execute function keep_version();
     create trigger keep_version after insert or update on clients for each row execute function keep_version();
+    -- The day of the phones. A visit that was taken from its worker long before its day can't be done.
+    alter table former_jobs alter created_at set default '${DAY}';
   `);
 
 export async function versionsOf(db: Pool, business: string): Promise<Version[]> {

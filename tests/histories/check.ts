@@ -1,5 +1,5 @@
 import type { QueuedAction } from '@/core/offline/queue';
-import type { Version } from './business';
+import { NEXT_WEEK, type Version } from './business';
 
 export interface Visit {
   id: string;
@@ -93,11 +93,15 @@ export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, m
   }
 }
 
-/** Work that was done still counts after any other change, on its day and for who had it. */
+/**
+ * Work that was done still counts after any other change, on its day and for who had it. But not if the visit was taken
+ * from them long before its day.
+ */
 const refusesWork = ({ row }: Version, before: Version | undefined): boolean =>
   row.status !== 'pending' ||
   !!row.archived ||
-  (!!row.started_at && row.assigned_to !== before?.row.assigned_to);
+  (row.assigned_to !== before?.row.assigned_to &&
+    (!!row.started_at || (before?.row.scheduled_date as string) >= NEXT_WEEK));
 
 function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): void {
   deeds.forEach((deed, place) => {
