@@ -208,7 +208,15 @@ alter table push_tokens enable row level security;
  */
 create function private.put_push_token_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare
+  session uuid := auth.jwt() ->> 'session_id';
 begin
+  -- A new password ends the session of a lost phone, whose access token lives on for up to an hour.
+  if new.push_token is not null and session is not null
+    and not exists (select from auth.sessions where id = session) then
+    new.push_token := old.push_token;
+    return new;
+  end if;
   delete from public.push_tokens where user_id = new.id;
   if new.push_token is not null then
     update public.profiles set push_token = null

@@ -29,8 +29,12 @@ const logIn = (crewUsername: string) =>
 
 test('a member signs in with the password that the owner has set, and their lost phone hears no more', async () => {
   await backend.regions.AU.db.query(`update profiles set push_token = 'ExponentPushToken[' || id || ']'`);
+  const lostPhone = await backend.clientFor('crew');
   expect(await reset('crew')).toEqual({ status: 200, answer: { success: true } });
   expect(await logIn('Cora Hedge')).toMatchObject({ email: people.crew.email });
+  // It is restarted while its access token still counts.
+  const push_token = 'ExponentPushToken[lost]';
+  await lostPhone.from('profiles').update({ push_token }).eq('id', people.crew.id).throwOnError();
   const { rows } = await backend.regions.AU.db.query(
     'select p.id from profiles p left join push_tokens on user_id = p.id where token is null',
   );
