@@ -14,12 +14,14 @@ withCardAccount(backend);
 async function invited(fields: Partial<Row<'clients'>> = {}) {
   const client = aClient({ email: 'ada@clients.example', ...fields });
   await backend.insert('clients', [client]);
-  const { url } = await callFunction(backend, 'owner', 'stripe-create-setup-link', {
-    clientId: client.id,
-    autoPayLimit: 120,
-  });
-  return { clientId: client.id, setupUrl: url as string };
+  return linkFor(client.id);
 }
+async function linkFor(clientId: string) {
+  const order = { clientId, autoPayLimit: 120 };
+  const { url } = await callFunction(backend, 'owner', 'stripe-create-setup-link', order);
+  return { clientId, setupUrl: url as string };
+}
+const WAITS = { success: true, code: 'waiting' };
 const send = (request: object, who: PersonName = 'owner') =>
   callFunction(backend, who, 'send-autopay-setup-email', request);
 
@@ -51,13 +53,33 @@ test("an invitation that waits for the mail service doesn't go once its client h
   await setBusiness(backend, { tzid: zoneAt(12) });
   const [done, open] = [await invited({ email: 'bea@clients.example' }), await invited()];
   const outage = backend.faults.next(MAIL_SERVICE, { status: 401 }, { times: Infinity });
-  expect([await send(done), await send(open)]).toEqual([{ success: true }, { success: true }]);
+  expect([await send(done), await send(open)]).toEqual([WAITS, WAITS]);
   const link = new URL(done.setupUrl).searchParams.get('t');
   await db.query(`select save_payment_authority($1, 'cus_1', 'pm_1', null, 'visa', now())`, [link]);
   outage.release();
   await sendQueuedMails(backend);
   const told = outbox.list().filter(({ body }) => [done, open].some((one) => body.includes(one.setupUrl)));
   expect(told).toMatchObject([{ to: 'ada@clients.example' }]);
+});
+
+test.each([
+  ['that waits too', WAITS],
+  ['that goes at once', { success: true }],
+])('an invitation %s takes the place of one that still waits', async (_case, answer) => {
+  const { db, outbox } = backend.regions.AU;
+  await setBusiness(backend, { tzid: zoneAt(12) });
+  const earlier = await invited();
+  const outage = backend.faults.next(MAIL_SERVICE, { status: 401 }, { times: Infinity });
+  expect(await send(earlier)).toEqual(WAITS);
+  await db.query(`delete from rate_hits where kind = 'setup_link'`);
+  const later = await linkFor(earlier.clientId);
+  if (answer !== WAITS) outage.release();
+  expect(await send(later)).toEqual(answer);
+  outage.release();
+  for (let run = 0; run < 2; run += 1) await sendQueuedMails(backend);
+  const links = [earlier, later].map(({ setupUrl }) => setupUrl);
+  const told = outbox.list().map(({ body }) => links.filter((link) => body.includes(link)));
+  expect(told.flat()).toEqual([later.setupUrl]);
 });
 
 test('nothing else is mailed, and by nobody else', async () => {

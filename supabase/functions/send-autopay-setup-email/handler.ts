@@ -67,28 +67,34 @@ async function mailSetupLink(
     business: link.business,
     key: `autopay/${fingerprint}`,
   });
-  if (outcome.fate === 'sent') return { success: true };
   if (outcome.fate === 'unknown') return mailRefused('email_unconfirmed');
-  if (!outcome.isBusy) return mailRefused('email_failed');
-  // It goes with the other waiting mails, once however often it is asked for until then.
+  if (outcome.fate === 'failed' && !outcome.isBusy) return mailRefused('email_failed');
+
   const queue = post.server.from('email_queue');
+  const invitations = { client_id: client.id, kind: 'autopay' };
+  // This one takes the place of any that still waits. Should that fail, the client gets both.
+  await queue
+    .delete()
+    .match({ ...invitations, status: 'pending' })
+    .is('tried_at', null);
+  if (outcome.fate === 'sent') return { success: true };
+  // It goes with the other waiting mails, once however often it is asked for until then.
   const { data: gone } = await queue
     .select('id')
-    .match({ client_id: client.id, kind: 'autopay' })
+    .match(invitations)
     .neq('status', 'pending')
     .order('id')
     .throwOnError();
   const waiting = {
+    ...invitations,
     id: fingerprintOf({ mail, gone }).slice(0, 32),
     merchant_id: client.user_id,
-    client_id: client.id,
-    kind: 'autopay',
     recipient: to,
     subject: mail.subject,
     body: mail.text,
   };
   await queue.upsert(waiting, { ignoreDuplicates: true }).throwOnError();
-  return { success: true };
+  return { success: true, code: 'waiting' };
 }
 
 function invitation(client: Client, { url, card_url, max_amount_cents, business }: SetupLink) {

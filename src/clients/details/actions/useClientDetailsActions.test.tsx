@@ -214,6 +214,15 @@ describe('AutoPay', () => {
     expect(decodeURIComponent(opened.mock.lastCall![0])).toMatch(/set up: https:\/\/long\.example\/x$/);
   });
 
+  test('an e-mail that has to wait is not said to be sent', async () => {
+    const { tap } = await openClient({ email: 'ada@test.example' });
+    ask.mockResolvedValue(1);
+    const body = { success: true, code: 'waiting' };
+    backend.faults.next({ path: /send-autopay-setup-email/ }, { status: 200, body });
+    await tap((page) => page.handleSendPaymentLink());
+    expect(phone.toasts).toEqual([t('invoices.emailWaits')]);
+  });
+
   test.each([
     ['lost-answer', 'client.setupEmailUnconfirmed'],
     [{ status: 400, body: { code: 'email_failed' } }, 'client.setupEmailFailed'],

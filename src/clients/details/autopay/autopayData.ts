@@ -35,7 +35,7 @@ export async function setAutopayPaused(businessId: string, clientId: string, isP
 
 const word = z.string().optional().catch(undefined);
 const flag = z.boolean().optional().catch(undefined);
-const LinkAnswer = z
+const SetupAnswer = z
   .object({ success: flag, code: word, error: word, url: word, cardUrl: word, shortLinkFailed: flag })
   .catch({});
 
@@ -43,8 +43,11 @@ export async function requestSetupLink(body: SetupLinkRequest) {
   const { data, error } = await withTimeout(getClient().auth.getSession(), SHORT_MS);
   if (!data.session) throw error ?? new Error('Not logged in');
   const call = getClient().functions.invoke('stripe-create-setup-link', { body });
-  return LinkAnswer.parse(await replyOf(call, CALL_MS));
+  return SetupAnswer.parse(await replyOf(call, CALL_MS));
 }
 
-export const requestSetupEmail = (body: SetupEmailRequest) =>
-  replyOf(getClient().functions.invoke('send-autopay-setup-email', { body }), CALL_MS);
+/** Returns whether the e-mail has to wait. It then goes by itself. */
+export async function requestSetupEmail(body: SetupEmailRequest): Promise<boolean> {
+  const call = getClient().functions.invoke('send-autopay-setup-email', { body });
+  return SetupAnswer.parse(await replyOf(call, CALL_MS)).code === 'waiting';
+}

@@ -38,8 +38,10 @@ export async function sendSetupLink(
     const link = await makeLink(client.id, limit);
     if (!link) return;
     if (channel !== 'sms' && client.email) {
-      if (!(await emailLink(client.id, link))) return;
-      if (channel === 'email') toastSuccess(t('client.setupEmailSent', { email: client.email }));
+      const email = await emailLink(client.id, link);
+      if (!email) return;
+      if (email === 'waiting') toast(t('invoices.emailWaits'));
+      else if (channel === 'email') toastSuccess(t('client.setupEmailSent', { email: client.email }));
     }
     if (channel === 'email') return;
 
@@ -93,16 +95,15 @@ async function makeLink(clientId: string, limit?: number | null): Promise<SetupL
   return { url: answer.url, cardUrl: answer.cardUrl };
 }
 
-/** Returns whether the e-mail is known to have gone. If not, the user is told. */
-async function emailLink(clientId: string, { url, cardUrl }: SetupLink): Promise<boolean> {
+/** Null when the e-mail isn't known to have gone, and won't by itself. The user is told of that. */
+async function emailLink(clientId: string, { url, cardUrl }: SetupLink): Promise<'sent' | 'waiting' | null> {
   try {
-    await requestSetupEmail({ clientId, setupUrl: url, cardUrl });
-    return true;
+    return (await requestSetupEmail({ clientId, setupUrl: url, cardUrl })) ? 'waiting' : 'sent';
   } catch (failure) {
     const refusal = refusalOf(failure);
     if (!refusal || refusal.code === 'email_unconfirmed') longToast(t('client.setupEmailUnconfirmed'));
     else toastError(humanizeDbError(refusal, t('client.setupEmailFailed')));
-    return false;
+    return null;
   }
 }
 

@@ -107,7 +107,7 @@ test('an invitation that waited and went can be sent again, and wait again', asy
   const { visit, invite } = await anInvitation();
   for (const round of [1, 2]) {
     await leaveMails(0);
-    for (const _tap of [1, 2]) expect(await invite()).toEqual({ success: true });
+    for (const _tap of [1, 2]) expect(await invite()).toEqual({ success: true, code: 'waiting' });
     await letDayPass();
     await runAll();
     expect(visit.mails()).toHaveLength(round);

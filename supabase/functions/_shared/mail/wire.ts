@@ -50,7 +50,7 @@ export interface SetupEmailRequest {
   setupUrl: string;
   cardUrl?: string;
 }
-export type SetupEmailAnswer = { success: true } | MailRefused;
+export type SetupEmailAnswer = { success: true; code?: 'waiting' } | MailRefused;
 
 /** Jobs or clients in one request. */
 export const MOST_IN_BATCH = 500;
