@@ -151,8 +151,10 @@ describe('delivery', () => {
     const w = quoting();
     await handleQuoteDelivery(w, 'email');
     expect(w.store.get()).toMatchObject({ quoteStage: 'done', quoteResult: { isWaiting: true } });
+    expect(await quotes()).toMatchObject([{ status: 'draft', sent_via: null }]);
     await handleQuoteDelivery(quoting(), 'both');
     expect(opened).toEqual([expect.stringContaining('here is your quote')]);
+    expect((await quotes()).map(({ sent_via }) => sent_via)).toContain('sms');
   });
 
   test.each([

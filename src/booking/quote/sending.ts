@@ -43,9 +43,11 @@ export async function sendQuote(
     if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
     await openSMS(phone, text);
   }
-  const via = byEmail && byText ? 'email+sms' : byEmail ? 'email' : 'sms';
+  // The server marks an e-mail that had to wait.
+  if (!hasGone && !byText) return false;
+  const via = hasGone && byText ? 'email+sms' : hasGone ? 'email' : 'sms';
   await markSent(quote.id, via).catch(logFailure('Marking as sent'));
-  return hasGone || byText;
+  return true;
 }
 
 /** Answers whether it has gone. */

@@ -84,10 +84,11 @@ async function loadResend(invoiceId: string, businessId: string) {
 
 async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
   // Worded first, so that nothing has gone out if that fails.
-  let text = channel === 'email' ? null : await textFor(resend, channel);
-  const hasGone = sendsEmail(channel) && (await email(resend));
+  const text = channel === 'email' ? null : await textFor(resend, channel);
+  const isWaiting = sendsEmail(channel) && !(await email(resend));
   if (!text) return;
-  if (channel === 'both' && !hasGone) text = await textFor(resend, 'sms');
+  // Neither the text nor the record may speak of an e-mail that waits.
+  if (isWaiting) return deliver(resend, 'sms');
   await record(resend, channel);
   if (channel !== 'share') return sendText(resend, text);
   await copyText(resend.viewUrl);

@@ -132,7 +132,7 @@ test('after a bounce, sending again offers a text first and no e-mail', async ()
   expect(backend.regions.AU.outbox.list().filter(({ to }) => to.includes(client.email!))).toEqual([]);
 });
 
-test('a text beside an e-mail that waits doesn’t speak of one', async () => {
+test('neither a text nor the invoice speaks of an e-mail that waits', async () => {
   const open = vi.spyOn(links, 'open').mockResolvedValue();
   const { invoice } = await aMailableInvoice(backend, { invoice_number: 8 }, { phone: '0412 555 101' });
   backend.faults.next({ path: '/functions/v1/sms-send' }, { status: 400, body: { code: 'allowance_used' } });
@@ -142,6 +142,8 @@ test('a text beside an e-mail that waits doesn’t speak of one', async () => {
   await resendExistingInvoice(invoice.id);
   expect(phone.toasts).toContain(t('invoices.emailWaits'));
   expect(open.mock.calls.map(([url]) => /email/i.test(url))).toEqual([false]);
+  const { rows } = await sql('select sent_via from invoices where id = $1', invoice.id);
+  expect(rows).toEqual([{ sent_via: 'sms' }]);
 });
 
 test('two taps send one text, and record it', async () => {
