@@ -282,8 +282,8 @@ create trigger invoices_declined after update of status on invoices
   execute function private.send_declined_bill();
 
 /**
- * An invoice that a member has sent, and which waits, is of no use once it is paid or has gone by e-mail after all. One
- * that a member makes a draft again isn't to go at all.
+ * An invoice or a quote that a member has sent, and which waits, is of no use once it is paid or accepted, or has gone by
+ * e-mail after all. One that a member makes a draft again isn't to go at all.
  */
 create function private.end_waiting_mail() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -291,9 +291,10 @@ begin
   delete from public.invoices_to_collect where invoice_id = new.id and (way = 'asked' or new.status = 'draft');
   return null;
 end $$;
-create trigger invoices_mail_over after update of status, last_sent_at on invoices
+create trigger invoices_mail_over after update of status, accepted_at, last_sent_at on invoices
   for each row when (
     old.status <> 'paid' and new.status = 'paid'
+    or old.accepted_at is null and new.accepted_at is not null
     or old.status = 'sent' and new.status = 'draft' and current_user = 'authenticated'
     or new.last_sent_at is distinct from old.last_sent_at and new.sent_via = 'email'
   )

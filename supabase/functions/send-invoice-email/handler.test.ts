@@ -140,6 +140,11 @@ test.each([
     ({ invoice }: Bill) => callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: invoice.id }),
   ],
   [
+    "doesn't go when its client accepts it meanwhile",
+    0,
+    (bill: Bill) => bill.change(`type = 'quote', accepted_at = now()`),
+  ],
+  [
     "doesn't go when its member makes it a draft again",
     0,
     async ({ invoice }: Bill) => {
@@ -147,7 +152,7 @@ test.each([
       await invoices.update({ status: 'draft' }).eq('id', invoice.id).throwOnError();
     },
   ],
-])('an invoice that waits for the mail service %s', async (_case, mails, act) => {
+])('an invoice or a quote that waits for the mail service %s', async (_case, mails, act) => {
   await setBusiness(backend, { tzid: zoneAt(12) });
   const bill = await aMailableInvoice(backend);
   const outage = backend.faults.next(MAIL_SERVICE, { status: 401, body: { statusCode: 401 } }, ALWAYS);
