@@ -179,6 +179,8 @@ begin
       where start + day in (business.today, business.today - 1)
         and (greatest(i.last_reminded_at, i.last_sent_at) at time zone business.zone >= start + day) is not true)
     and not private.is_called_off(i)
+    -- The client may not have it yet.
+    and not exists (select from public.invoices_to_collect where invoice_id = i.id)
     -- A payment that was opened and left doesn't hold the reminders back for good.
     and not exists (
       select from public.card_payments

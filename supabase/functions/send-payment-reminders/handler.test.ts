@@ -178,8 +178,10 @@ test("days that a business can't have chosen hold up nobody's reminders", async 
   expect(bill.mails()).toHaveLength(1);
 });
 
-test('a client who got the invoice only today is not reminded of it too', async () => {
+test("a client who got the invoice only today, or whose e-mail still waits, isn't reminded of it too", async () => {
   await issued(3, { status: 'failed', last_sent_at: new Date().toISOString() });
+  const { id: invoice_id, user_id } = (await issued(3)).invoice;
+  await backend.insert('invoices_to_collect', [{ invoice_id, user_id, way: 'asked' }]);
   expect(await remind()).toEqual({ success: true, sent: 0 });
 });
 
