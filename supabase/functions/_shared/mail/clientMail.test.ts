@@ -4,7 +4,7 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { finishedWork, runServerJob } from '../../../../tests/support/billing.ts';
 import { READY_TO_BILL, setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
 import { callFunction } from '../../../../tests/support/functions.ts';
-import { aMailableInvoice, aMailableVisit } from '../../../../tests/support/mail.ts';
+import { aMailableInvoice, aMailableVisit, MAIL_SERVICE } from '../../../../tests/support/mail.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { zoneAt } from '../../../../tests/support/sms.ts';
 
@@ -102,6 +102,28 @@ test.each(Object.entries(ROADS))(
     expect(mails()).toHaveLength(1);
   },
 );
+
+test('two members who send the last mail of the day at once make one, also on the next day', async () => {
+  const bill = await aMailableInvoice(backend);
+  const send = () => call('send-invoice-email', { invoiceId: bill.invoice.id });
+  await leaveMails(1);
+  backend.faults.reset();
+  const counts = { path: '/rest/v1/rpc/count_client_mail' };
+  const first = backend.faults.next(counts, 'stall');
+  const answers = [send()];
+  await expect.poll(() => backend.faults.requests(counts).length).toBe(1);
+  const second = backend.faults.next(MAIL_SERVICE, 'stall');
+  answers.push(send());
+  await expect.poll(() => backend.faults.requests(MAIL_SERVICE).length).toBe(1);
+  first.release();
+  expect(await answers[0]).toEqual({ success: true, code: 'waiting' });
+  second.release();
+  expect(await answers[1]).toMatchObject({ success: true });
+  expect(await bill.now()).toMatchObject({ last_sent_at: expect.any(String), noted: ['sent'] });
+  await letDayPass();
+  await runAll();
+  expect(bill.mails()).toHaveLength(1);
+});
 
 test('an invitation that waited and went can be sent again, and wait again', async () => {
   const { visit, invite } = await anInvitation();

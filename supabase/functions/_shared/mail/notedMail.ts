@@ -27,15 +27,18 @@ export async function sendNotedMail(
   mail: Omit<ClientMail, 'key' | 'mailId'>,
 ): Promise<{ fate: MailOutcome['fate']; found: Claim['state']; isBusy?: boolean }> {
   const { server } = post;
-  const claim = server.rpc('claim_invoice_mail', {
-    p_invoice_id: invoiceId,
-    p_kind: kind,
-    p_fingerprint: fingerprint,
-    p_recipient: mail.to,
-    p_subject: mail.subject,
-    p_body: mail.text,
-  });
-  const { id, state: found }: Claim = (await claim.throwOnError()).data;
+  async function claim(): Promise<Claim> {
+    const note = server.rpc('claim_invoice_mail', {
+      p_invoice_id: invoiceId,
+      p_kind: kind,
+      p_fingerprint: fingerprint,
+      p_recipient: mail.to,
+      p_subject: mail.subject,
+      p_body: mail.text,
+    });
+    return (await note.throwOnError()).data;
+  }
+  const { id, state: found } = await claim();
   if (found === 'sent') return { fate: 'sent', found };
 
   const outcome = await sendClientMail(post, { ...mail, key: id, mailId: id });
@@ -46,11 +49,15 @@ export async function sendNotedMail(
   if (isUnknown && !isGivenUp) return { fate: 'unknown', found };
 
   const isBusy = outcome.fate === 'failed' && outcome.isBusy;
+  const notes = server.from('email_queue');
+  // The call that had noted it may have been turned down meanwhile, and have taken its note back.
+  const isNoteGone = found === 'pending' && (await notes.select('id').eq('id', id)).data?.length === 0;
+  const noted = isNoteGone ? await claim().catch(() => null) : null;
   // Each try would be listed in the client's history.
   const { error } = isBusy
-    ? await server.from('email_queue').delete().eq('id', id)
+    ? await notes.delete().eq('id', id)
     : await server.rpc('record_client_mail', {
-        p_mail_id: id,
+        p_mail_id: noted?.id ?? id,
         p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
         p_status: outcome.fate,
       });
