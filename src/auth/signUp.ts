@@ -3,7 +3,7 @@ import { adoptRegionalSession, buildRegionalClient, switchClientToRegion } from 
 import { registerRegion, signupRegionForDevice } from '@/core/backend/resolver';
 import { clientReplacedSinceBoot, getClient, getRegion, type RegionConfig } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { flushLastEvents } from '@/core/logging/remoteEvents';
+import { flushRemoteEvents } from '@/core/logging/remoteEvents';
 import { isOfflineFailure, pause, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
@@ -32,6 +32,7 @@ type Outcome =
 
 export const MIN_PASSWORD_LENGTH = 6;
 const REGISTER_PAUSE_MS = 1500;
+const FLUSH_MS = 2000;
 
 /** Makes the account where the business's country has its own. Raises when the backend can't be reached. */
 export async function signUp({ password, country, ...typed }: NewOwner): Promise<Outcome> {
@@ -99,7 +100,7 @@ const wasMadeEarlier = (user: User | null) =>
 
 /** The screens then run on the new region from the start. */
 async function startAnew(): Promise<void> {
-  await flushLastEvents();
+  await withTimeout(flushRemoteEvents(), FLUSH_MS).catch(() => {});
   await updates.reload().catch(() => {});
 }
 

@@ -227,5 +227,9 @@ export async function flushRemoteEvents(): Promise<void> {
   }
 }
 
-/** The same for an account or an app that is about to go, without keeping it for long. */
-export const flushLastEvents = (): Promise<void> => withTimeout(flushRemoteEvents(), 2000).catch(() => {});
+/** For an account that is about to be deleted, as its events are too. Those sent later would be kept, as nobody's. */
+export async function forgetOwnEvents(): Promise<void> {
+  await restored;
+  events = events.filter(({ actor_id }) => actor_id !== getCachedUserId());
+  await save();
+}

@@ -92,6 +92,7 @@ test('an owner deletes the business, although the first answer is lost and the s
   expect(isOff('DELETE MY ACCOUNT')).toBe(true);
   type('DELETE');
   logger.logEvent('receipt_photo_uploaded', { path: `${people.owner.id}/receipts/1.jpg` });
+  backend.faults.next({ path: /log-events/ }, 'cut', { times: 2 });
   backend.faults.next({ path: /delete_user_account/ }, 'lost-answer');
   backend.faults.next({ path: /logout/ }, { status: 500 }, { times: Infinity });
   press('DELETE MY ACCOUNT');
@@ -103,6 +104,7 @@ test('an owner deletes the business, although the first answer is lost and the s
   const { rows } = await backend.regions.AU.db.query('select role, reason, details from deletion_answers');
   expect(rows).toEqual([{ role: 'admin', reason: 'other', details: 'Too dear!!' }]);
 
+  backend.faults.reset();
   await flushRemoteEvents();
   const naming = 'select from app_events where position($1 in body::text) > 0';
   expect((await backend.regions.AU.db.query(naming, [people.owner.id])).rowCount).toBe(0);

@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { flushLastEvents } from '@/core/logging/remoteEvents';
+import { forgetOwnEvents } from '@/core/logging/remoteEvents';
 import { countedOf, dataOf } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import type { DeletionAnswer } from './DeleteReasonStep';
@@ -50,8 +50,7 @@ export async function countOwnRecords(): Promise<OwnCounts> {
 
 /** An owner's business goes with it. Sent again, it succeeds. */
 export async function deleteOwnAccount({ reason, details }: DeletionAnswer): Promise<void> {
-  // Diagnostics that come later name the account, and would stay.
-  await flushLastEvents();
+  await forgetOwnEvents();
   await dataOf(
     getClient().rpc('delete_user_account', { p_reason: reason ?? 'other', p_details: details.trim() }),
     DELETION_MS,
