@@ -74,6 +74,14 @@ begin
   return hit;
 end $$;
 
+/** Whether the business was told of late that its mails wait. What belonged to a day may then go later. */
+create function private.had_to_wait(business uuid) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return exists (select from public.notices
+    where user_id = business and kind = 'mail_limit' and due_at > now() - interval '2 days');
+end $$;
+
 revoke execute on function count_hit, count_client_mail from public, anon, authenticated;
 grant execute on function count_hit, count_client_mail to service_role;
 

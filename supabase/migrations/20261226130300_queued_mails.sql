@@ -270,9 +270,8 @@ begin
     -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
     -- be out of date by then, but not those of a new business that had to wait for their turn, as its owner was told; a
     -- notice that was never tried is worded anew.
-    if mail.due_at < now() - interval '23 hours' and (mail.tried_at is not null or mail.is_own_words and not exists (
-        select from public.notices
-        where user_id = mail.business_id and kind = 'mail_limit' and due_at > now() - interval '2 days')) then
+    if mail.due_at < now() - interval '23 hours'
+        and (mail.tried_at is not null or mail.is_own_words and not private.had_to_wait(mail.business_id)) then
       -- An outage can leave more of them than one call has time for.
       if ended < 300 then
         perform public.record_client_mail(mail.id, null, 'failed');

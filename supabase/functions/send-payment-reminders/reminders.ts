@@ -19,9 +19,9 @@ export const CANDIDATE_COLUMNS = `id, issue_date, due_date, last_reminded_at, la
     payment_instructions)`;
 
 /**
- * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`. It goes once:
- * on the day itself, or on the next if the runs left it over. None goes after the client has got the invoice itself on
- * that day, perhaps for the first time, after its charge was refused.
+ * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`, which also
+ * says how late it may be. It goes once. None goes after the client has got the invoice itself on that day, perhaps for
+ * the first time, after its charge was refused.
  */
 export function dueReminderDay(candidate: Candidate, now: Date): string | undefined {
   const { issue_date, due_date, last_reminded_at, last_sent_at, business } = candidate;
@@ -29,7 +29,9 @@ export function dueReminderDay(candidate: Candidate, now: Date): string | undefi
   const today = businessDayOf(business, now);
   const days = effectiveReminderDays(business);
   const start = due_date ? daysAfter(due_date, -VISIT_DUE_DAYS) : issue_date;
-  const day = [today, daysAfter(today, -1)].find((each) => days.includes(daysBetween(start, each)));
+  const day = [0, 1, 2]
+    .map((late) => daysAfter(today, -late))
+    .find((each) => days.includes(daysBetween(start, each)));
   const wasToldSince = [last_reminded_at, last_sent_at].some(
     (at) => at && businessDayOf(business, new Date(at)) >= day!,
   );

@@ -103,6 +103,19 @@ test.each(Object.entries(ROADS))(
   },
 );
 
+test('a reminder isn’t missed when there is no turn for it on two days', async () => {
+  const [{ mails }] = await ROADS['a reminder']();
+  for (let day = 1; day <= 2; day += 1) {
+    await runAll();
+    expect(mails()).toEqual([]);
+    await letDayPass();
+    if (day < 2) await leaveMails(0);
+  }
+  await runAll();
+  await runAll();
+  expect(mails()).toHaveLength(1);
+});
+
 test('two members who send the last mail of the day at once make one, also on the next day', async () => {
   const bill = await aMailableInvoice(backend);
   const send = () => call('send-invoice-email', { invoiceId: bill.invoice.id });
