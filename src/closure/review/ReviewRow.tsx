@@ -46,7 +46,7 @@ export function ReviewRow({ job, notes, isCharge, symbol, onEdit, onRemove }: Pr
         {place ? (
           <View style={styles.place}>
             <Icon name="map-outline" size={14} color={styles.detail.color} />
-            <Text numberOfLines={date ? 2 : 1} style={[workCardStyles.addressText, styles.placeText]}>
+            <Text numberOfLines={date ? undefined : 1} style={[workCardStyles.addressText, styles.placeText]}>
               {place}
             </Text>
           </View>

@@ -53,9 +53,7 @@ export function SettingRow(props: Props) {
         </View>
       ) : null}
       <View style={styles.words}>
-        <Text numberOfLines={1} style={[styles.title, { color }]}>
-          {title}
-        </Text>
+        <Text style={[styles.title, { color }]}>{title}</Text>
         {value ? (
           <Text numberOfLines={valueLines} style={styles.value}>
             {value}

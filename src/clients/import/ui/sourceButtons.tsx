@@ -40,16 +40,25 @@ export function PickButton({ icon, label, disabled, onPress }: Props & { disable
   );
 }
 
-const centred = { flex: 1, alignItems: 'center', justifyContent: 'center', borderRadius: Radius.md } as const;
+const centred = { alignItems: 'center', justifyContent: 'center', borderRadius: Radius.md } as const;
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    tab: { ...centred, minHeight: 48, flexDirection: 'row', gap: 6, backgroundColor: colors.bgSecondary },
+    // The longest label gets the most room.
+    tab: {
+      ...centred,
+      flexGrow: 1,
+      minHeight: 48,
+      flexDirection: 'row',
+      gap: 6,
+      backgroundColor: colors.bgSecondary,
+    },
     active: { backgroundColor: colors.textPrimary },
     label: { ...boldText(16), textAlign: 'center', color: colors.textPrimary },
     activeLabel: { color: colors.bgCard },
     pick: {
       ...centred,
+      flex: 1,
       minHeight: 138,
       gap: Spacing.sm,
       padding: Spacing.md,

@@ -5,7 +5,7 @@ import type { StatusTab } from '../types';
 
 const TABS: readonly StatusTab[] = ['pending', 'completed', 'skipped'];
 
-// A browser doesn't shrink a text to fit: it would cut the count off.
+/** On narrower phones they fit beside each other only in smaller letters. */
 const SMALLER_BELOW = 360;
 
 interface Props {
@@ -16,8 +16,7 @@ interface Props {
 
 export function StatusTabs({ tab, counts, onChange }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const { width, fontScale } = useWindowDimensions();
-  const isNarrow = width < SMALLER_BELOW * fontScale;
+  const isNarrow = useWindowDimensions().width < SMALLER_BELOW;
   return (
     <View role="tablist" style={styles.row}>
       {TABS.map((each) => (
@@ -29,12 +28,7 @@ export function StatusTabs({ tab, counts, onChange }: Props) {
           style={styles.touch}
         >
           <View style={[styles.pill, each === tab && styles.selected]}>
-            <Text
-              numberOfLines={1}
-              adjustsFontSizeToFit
-              minimumFontScale={0.8}
-              style={[styles.label, isNarrow && styles.smaller, each === tab && styles.selectedLabel]}
-            >
+            <Text style={[styles.label, isNarrow && styles.smaller, each === tab && styles.selectedLabel]}>
               {`${t(`term.${each}`)} (${counts[each]})`}
             </Text>
           </View>
@@ -46,10 +40,15 @@ export function StatusTabs({ tab, counts, onChange }: Props) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // The cards pass beneath it.
-    row: { flexDirection: 'row', gap: 6, paddingHorizontal: Spacing.md, backgroundColor: colors.bgCanvas },
+    row: {
+      flexDirection: 'row',
+      flexWrap: 'wrap', // large text needs two lines
+      columnGap: 6,
+      paddingHorizontal: Spacing.md,
+      backgroundColor: colors.bgCanvas, // the cards pass beneath it
+    },
     // The longest label gets the most room.
-    touch: { flexGrow: 1, flexShrink: 1, minHeight: 48, justifyContent: 'center' },
+    touch: { flexGrow: 1, minHeight: 48, justifyContent: 'center' },
     pill: {
       minHeight: 38,
       justifyContent: 'center',
