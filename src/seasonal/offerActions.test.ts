@@ -61,17 +61,20 @@ test('an offer is withdrawn until the client accepts it', async () => {
 });
 
 test.each([
-  [{ success: true }, 'sent'],
-  [{ success: true, code: 'waiting' }, 'waiting'],
-  [{ code: 'email_unconfirmed' }, 'unconfirmed'],
-  [{ code: 'missing_client_email' }, 'failed'],
-])('a new last day stays, whatever becomes of its e-mail: %j', async (body, email) => {
+  [{ success: true }, { sent: true }],
+  [
+    { success: true, code: 'waiting' },
+    { sent: false, waiting: true },
+  ],
+  [{ code: 'email_unconfirmed' }, { sent: false, unconfirmed: true }],
+  [{ code: 'missing_client_email' }, { sent: false }],
+])('a new last day stays, whatever becomes of its e-mail: %j', async (body, outcome) => {
   const quote = await offer();
   backend.faults.next({ path: '/functions/v1/send-invoice-email' }, { status: 200, body });
   const plan = { until: '2031-01-08', days: 7 };
   expect(await redateOffer(quote.id, null, plan)).toEqual({
     ok: true,
-    value: { until: plan.until, email },
+    value: { until: plan.until, ...outcome },
   });
   expect(await stored(quote)).toMatchObject({ valid_until: plan.until });
 });

@@ -4,7 +4,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import type { TextKey } from '@/i18n/messages';
-import { type EmailOutcome, sendInvoiceEmail } from '@/invoicing/invoiceEmail';
+import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { updateQuote } from '@/payments/quotes/quoteRows';
 import { prepareDraftQuoteValidity, redateQuote, type RedatePlan } from '@/payments/quotes/validityData';
 import { endSeason, type SeasonEndSummary } from './endSeason';
@@ -64,13 +64,6 @@ export async function withdrawOffer(quoteId: string): Promise<OfferActionResult>
   }
 }
 
-/** Null when a draft can't be given its last day. */
-async function sendOffer(quoteId: string): Promise<EmailOutcome['kind'] | null> {
-  if (!(await prepareDraftQuoteValidity(quoteId))) return null;
-  const outcome = await withAuthRetry(() => sendInvoiceEmail(quoteId)).catch(() => null);
-  return outcome?.kind ?? 'failed';
-}
-
 const NOT_SENT = {
   waiting: 'invoices.emailWaits',
   unconfirmed: 'quotes.resendUnconfirmed',
@@ -79,15 +72,21 @@ const NOT_SENT = {
 
 /** For the first time or again. With some of `NOT_SENT` it may have gone out, or will. */
 export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
-  const kind = await sendOffer(quoteId);
-  if (!kind) return refused('quoteExpiry.saveFailed');
+  if (!(await prepareDraftQuoteValidity(quoteId))) return refused('quoteExpiry.saveFailed');
+  const outcome = await withAuthRetry(() => sendInvoiceEmail(quoteId)).catch(() => null);
+  const kind = outcome?.kind ?? 'failed';
   return kind === 'sent' ? DONE : refused(NOT_SENT[kind]);
 }
 
 interface RedateOutcome {
   /** The new last day. */
   until: string;
-  email: EmailOutcome['kind'];
+  /** Whether the e-mail went out. */
+  sent: boolean;
+  /** It may have. */
+  unconfirmed?: true;
+  /** It will, by itself. */
+  waiting?: true;
 }
 
 /**
@@ -101,5 +100,15 @@ export async function redateOffer(
 ): Promise<OfferActionResult<RedateOutcome>> {
   const redated = await redateQuote(quoteId, { valid_days: validDays }, undefined, plan);
   if (!redated) return refused('quoteExpiry.redateFailed');
-  return { ok: true, value: { until: redated.until, email: (await sendOffer(quoteId)) ?? 'failed' } };
+  const email = await emailOffer(quoteId);
+  const problem = email.ok ? null : email.messageKey;
+  return {
+    ok: true,
+    value: {
+      until: redated.until,
+      sent: email.ok,
+      ...(problem === NOT_SENT.unconfirmed && { unconfirmed: true }),
+      ...(problem === NOT_SENT.waiting && { waiting: true }),
+    },
+  };
 }

@@ -87,10 +87,10 @@ export function useAgreementActions({
       if (!(await confirmResendNewDate(quoteId, plan.until, name))) return;
       const result = await redateOffer(quoteId, validity.validDays, plan);
       if (!result.ok) return toastError(t(result.messageKey));
-      const { until, email } = result.value;
+      const { until, sent, unconfirmed, waiting } = result.value;
       validity.setNewLastDay(until);
       logger.logEvent('seasonal_action', { action: 'redate', stage });
-      tellRedated(until, email);
+      tellRedated(until, sent ? 'sent' : waiting ? 'waiting' : unconfirmed ? 'unconfirmed' : 'failed');
       onChanged();
     },
   };
