@@ -124,6 +124,25 @@ create trigger invoices_reopened after update of status on invoices
   for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
   execute function private.settle_jobs_of_invoice();
 
+/** Visits are invoiced once their invoice has gone out, and to be invoiced while it is a draft that never did. */
+create function private.invoice_visits() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if new.status = 'draft' then
+    update public.jobs set payment_status = 'unpaid'
+      where invoice_id = new.id and payment_status in ('invoiced', 'failed');
+  else
+    update public.jobs set payment_status = 'invoiced' where invoice_id = new.id and payment_status = 'unpaid';
+  end if;
+  return null;
+end $$;
+create trigger invoices_sent after update of status, last_sent_at on invoices
+  for each row when (
+    new.type = 'invoice' and (new.status, new.last_sent_at) is distinct from (old.status, old.last_sent_at)
+    and (new.status = 'draft' and new.last_sent_at is null or new.status = 'sent' and new.last_sent_at is not null)
+  )
+  execute function private.invoice_visits();
+
 /** The visits of a void invoice are to be invoiced again, but for those whose money has a story of its own. */
 create function private.free_visits() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -72,18 +72,16 @@ create function private.is_billable(job public.jobs) returns boolean
     and num_nonnulls(job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0;
 
 /**
- * Whether its client is still to be sent an invoice. A draft that never went out is none, nor is an invoice whose sending
- * broke off before its work was marked. Without an invoice, work that is "invoiced" was marked as owed by hand. The app
- * has the same rule in `src/jobs/toInvoice.ts`, but for an unsent invoice that bills other visits too: that one goes out
- * as its member wrote it, and not with those of a whole day.
+ * Whether its client is still to be sent an invoice. With one, a visit stays unpaid until that has gone out. Without one,
+ * work that is "invoiced" was marked as owed by hand. The app has the same rule in `src/jobs/toInvoice.ts`, but for an
+ * unsent invoice that bills other visits too: that one goes out as its member wrote it, and not with those of a whole day.
  */
 create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable
   return private.is_billable(job) and case
     when job.invoice_id is null then job.payment_status <> 'invoiced'
-    else exists (select from public.invoices invoice
-      where id = job.invoice_id and (private.is_unsent_draft(invoice)
-        or job.payment_status = 'unpaid' and type = 'invoice' and status = 'sent' and last_sent_at is null))
+    else job.payment_status = 'unpaid'
+      and exists (select from public.invoices where id = job.invoice_id and type = 'invoice' and last_sent_at is null)
       and not exists (select from public.jobs other
         where other.invoice_id = job.invoice_id and other.id <> job.id and not other.archived)
   end;

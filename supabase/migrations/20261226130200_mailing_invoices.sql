@@ -1,14 +1,5 @@
 -- How a mail about an invoice goes out once, and what its fate does to the invoice and its visits.
 
-/** A document that has reached its client is sent, and the visits of an invoice are invoiced. */
-create function private.mark_sent(document uuid) returns void
-  language sql set search_path = '' as $$
-  update public.invoices set status = 'sent' where id = document and status = 'draft';
-  update public.jobs set payment_status = 'invoiced'
-    where invoice_id = (select id from public.invoices where id = document and type = 'invoice')
-      and payment_status = 'unpaid'
-$$;
-
 /**
  * Notes a mail before it is sent, unless the invoice's last mail of that kind is the same one. Answers
  * {id, state}: "new", "pending" for one whose fate isn't known yet, "sent" for one that must not go again.
@@ -38,7 +29,7 @@ begin
       -- of its own, as the mail service may turn down a key that it knows with another content.
       delete from public.email_queue where id = mail.id;
     elsif mail.status not in ('bounced', 'failed') and mail.sent_at > now() - interval '1 minute' then
-      perform private.mark_sent(invoice.id);
+      update public.invoices set status = 'sent' where id = invoice.id and status = 'draft';
       return json_build_object('id', mail.id, 'state', 'sent');
     end if;
   end if;
@@ -79,10 +70,9 @@ begin
   elsif mail.kind = 'invoice' and not exists (
       select from public.email_queue
       where invoice_id = mail.invoice_id and kind = 'invoice' and sent_at is not null and created_at > mail.created_at) then
-    perform private.mark_sent(mail.invoice_id);
     update public.invoices
-      set last_sent_at = now(), sent_via = 'email', last_delivered_email = mail.recipient,
-        resend_message_id = mail.provider_message_id, email_status = 'sent'
+      set status = case status when 'draft' then 'sent' else status end, last_sent_at = now(), sent_via = 'email',
+        last_delivered_email = mail.recipient, resend_message_id = mail.provider_message_id, email_status = 'sent'
       where id = mail.invoice_id;
     update public.jobs set resend_message_id = mail.provider_message_id, email_status = 'sent'
       where invoice_id = mail.invoice_id;

@@ -271,21 +271,13 @@ create function private.note_invoice_text() returns trigger
   language plpgsql set search_path = '' as $$
 begin
   if tg_op = 'UPDATE' and (new.status = 'failed' or new.status = 'scheduled' and new.send_after is null) then
-    with unsent as (
-      update public.invoices
-        set status = case status when 'sent' then 'draft' else status end, last_sent_at = null, sent_via = null
-        where id = new.invoice_id and last_sent_at in (old.created_at, old.sent_at) and status in ('draft', 'sent', 'failed')
-        returning id)
-    update public.jobs set payment_status = 'unpaid'
-      where invoice_id = (select id from unsent) and payment_status = 'invoiced';
+    update public.invoices
+      set status = case status when 'sent' then 'draft' else status end, last_sent_at = null, sent_via = null
+      where id = new.invoice_id and last_sent_at in (old.created_at, old.sent_at) and status in ('draft', 'sent', 'failed');
   else
-    with sent as (
-      update public.invoices
-        set status = case status when 'draft' then 'sent' else status end, last_sent_at = now(), sent_via = 'sms'
-        where id = new.invoice_id and last_sent_at is null
-        returning id)
-    update public.jobs set payment_status = 'invoiced'
-      where invoice_id = (select id from sent) and payment_status = 'unpaid';
+    update public.invoices
+      set status = case status when 'draft' then 'sent' else status end, last_sent_at = now(), sent_via = 'sms'
+      where id = new.invoice_id and last_sent_at is null;
   end if;
   return null;
 end $$;

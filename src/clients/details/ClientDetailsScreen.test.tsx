@@ -31,6 +31,7 @@ const accepted = {
   items: [{ description: 'Deck', price: 90 }],
 } as const;
 const failed = halsInvoice(3, { total_amount: 300, status: 'failed' });
+const cutOff = halsInvoice(5, { total_amount: 60 });
 const booked = halsInvoice(11, { ...accepted, items: [...accepted.items] });
 const done = halsInvoice(12, { ...accepted, items: [...accepted.items] });
 const unanswered = halsInvoice(13, { type: 'quote' });
@@ -51,6 +52,7 @@ beforeAll(async () => {
     halsInvoice(2, { total_amount: 80.5 }),
     halsInvoice(4, { status: 'void' }),
     failed,
+    cutOff,
     booked,
     done,
     unanswered,
@@ -67,6 +69,8 @@ beforeAll(async () => {
       origin_quote_id: done.id,
     }),
     aJob({ ...finished, scheduled_date: '2020-01-09', price: 70, payment_status: 'invoiced' }),
+    // A phone was ended while it sent the invoice.
+    aJob({ client_id: hal.id, status: 'completed', scheduled_date: '2020-01-08', invoice_id: cutOff.id }),
   ]);
   await setInstructions(CASH_AND_ZELLE);
 });
@@ -158,7 +162,7 @@ test('visits that weren’t marked done show while the history is folded', async
   await open({ clientId: hal.id });
   screen.getByText('1 job not marked done');
   expect(screen.queryByText('$1500')).toBeNull();
-  await findAndPress('HISTORY (3)');
+  await findAndPress('HISTORY (4)');
   screen.getByText('$1500');
 });
 
@@ -167,6 +171,7 @@ test('sent invoices are owed, and work that was marked so; a card leads to its i
   openTab('Invoices');
   await screen.findByText('$190.50');
   screen.getByText('$70');
+  screen.getByText('Draft');
   screen.getByText('$1500');
   await findAndPress('HISTORY (1)');
   screen.getByText(/Voided/i);

@@ -24,9 +24,8 @@ const UNINVOICED_COLUMNS =
 export type UninvoicedJob = Awaited<ReturnType<typeof fetchUninvoicedJobs>>[number];
 export type OverdueInvoiceRow = Awaited<ReturnType<typeof fetchOverdueInvoices>>[number];
 export type NextRunJob = NonNullable<Awaited<ReturnType<typeof fetchNextRun>>>['jobs'][number];
-type DayJob = Awaited<ReturnType<typeof fetchDayJobs>>[number];
 /** A job's whole row with its client. */
-export type ClosureDayJob = Omit<DayJob, 'invoice_state'> & Partial<Pick<DayJob, 'invoice_state'>>;
+export type ClosureDayJob = Awaited<ReturnType<typeof fetchDayJobs>>[number];
 
 const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
   ...job,
@@ -130,10 +129,7 @@ export async function fetchNextRun(businessId: string, day: string) {
   return { date, jobs };
 }
 
-const readWholeJobs = () =>
-  getClient()
-    .from('jobs')
-    .select(`*, ${BILLED_CLIENT}, invoice_state:invoices!jobs_invoice_id_fkey(type, status, last_sent_at)`);
+const readWholeJobs = () => getClient().from('jobs').select(`*, ${BILLED_CLIENT}`);
 
 /** This day's jobs that are done or were skipped. */
 export const fetchDayJobs = (businessId: string, day: string) =>

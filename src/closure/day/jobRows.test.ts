@@ -9,22 +9,15 @@ const done = (fields: Partial<ClosureDayJob> = {}) => ({
   ...fields,
 });
 
-const state = (status: 'draft' | 'sent') => ({ type: 'invoice' as const, status, last_sent_at: null });
-
 test.each<[string, Partial<ClosureDayJob>, { listed: boolean; pending: boolean }]>([
   ['not billed', { payment_status: 'failed' }, { listed: true, pending: true }],
   ['of a season, which is billed monthly', { seasonal_plan_id: 's' }, { listed: false, pending: true }],
   ['a visit for a quote', { quote_visit_id: 'q' }, { listed: false, pending: true }],
-  ['on an invoice', { invoice_id: 'i' }, { listed: false, pending: false }],
-  ['on a draft', { invoice_id: 'i', invoice_state: state('draft') }, { listed: true, pending: true }],
+  ['on an invoice', { invoice_id: 'i', payment_status: 'invoiced' }, { listed: false, pending: false }],
+  ['on an invoice that has yet to go out', { invoice_id: 'i' }, { listed: true, pending: true }],
   [
-    'on an invoice whose sending broke off',
-    { invoice_id: 'i', invoice_state: state('sent') },
-    { listed: true, pending: true },
-  ],
-  [
-    'on an invoice that is on its way',
-    { invoice_id: 'i', invoice_state: state('sent'), payment_status: 'invoiced' },
+    'declined, on an invoice',
+    { invoice_id: 'i', payment_status: 'failed' },
     { listed: false, pending: false },
   ],
   ['marked as owed', { payment_status: 'invoiced' }, { listed: false, pending: false }],

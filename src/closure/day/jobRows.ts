@@ -3,7 +3,7 @@ import { embeddedRow } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
-import { isStillToSend, isToInvoice, isUnbilled } from '@/jobs/toInvoice';
+import { isInvoiced, isToInvoice, isUnbilled } from '@/jobs/toInvoice';
 import type { ClosureDayJob } from './closureData';
 
 /** A job that was done or skipped on the day, as a list shows it. */
@@ -51,12 +51,9 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
   };
 }
 
-const isInvoiced = (job: ClosureDayJob): boolean =>
-  !!job.invoice_id && !(job.invoice_state && isStillToSend(job.invoice_state, job));
-
 /** The day's jobs that can be charged or invoiced. */
 export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
-  jobs.filter((job) => isToInvoice(job, isInvoiced(job)));
+  jobs.filter(isToInvoice);
 
 /** Tomorrow, or Monday when that falls on the weekend. */
 export function closureNextRun(date: string): string {
@@ -76,7 +73,7 @@ export function closureViews(rows: readonly DayClosureJobRow[]) {
     skipped: rows.filter(({ status }) => status === 'skipped'),
     completedTotal: sumOfPrices(completed),
     invoicedCount: completed.filter((row) => row.invoiced || row.paymentStatus === 'paid').length,
-    pendingCount: completed.filter(({ raw }) => isUnbilled(raw, isInvoiced(raw))).length,
+    pendingCount: completed.filter(({ raw }) => isUnbilled(raw)).length,
     /** The dearest and the cheapest; null for fewer than three jobs */
     outliers: completed.length < 3 ? null : { highest: byPrice[0]!, lowest: byPrice.at(-1)! },
     withNotes: completed.filter(({ notes }) => notes),

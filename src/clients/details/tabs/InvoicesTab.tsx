@@ -1,7 +1,7 @@
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { t } from '@/i18n/messages';
-import { isOwedByHand } from '@/jobs/toInvoice';
+import { isOwedByHand, isToInvoice } from '@/jobs/toInvoice';
 import { explainFailedEmail } from '@/run/cards/jobCard/card';
 import { WorkCard } from '@/run/cards/WorkCard';
 import { type ClientInvoice, isOpenClientInvoice } from '../data/clientInvoices';
@@ -16,11 +16,14 @@ import { historyTitle } from './historyTitle';
 
 export function InvoicesTab({ page, client }: PageProps) {
   const { navigation } = page;
-  const { rows: invoices, loading, failed } = page.details.invoices;
+  const { rows, loading, failed } = page.details.invoices;
   const { invoiceHistory: fold, sizes } = page.tabs;
   const clientName = client.name ?? '';
   if (loading) return <Loading />;
 
+  // One whose sending broke off stands as a draft: its work is still to be invoiced.
+  const toSend = page.details.jobs.filter(isToInvoice).map(({ invoice_id }) => invoice_id);
+  const invoices = rows.map((row) => (toSend.includes(row.id) ? { ...row, status: 'draft' as const } : row));
   const open = invoices.filter(({ status }) => isOpenClientInvoice(status));
   const closed = invoices.filter(({ status }) => !isOpenClientInvoice(status));
   const owed = page.details.jobs.filter(isOwedByHand);

@@ -146,6 +146,16 @@ test('neither a text nor the invoice speaks of an e-mail that waits', async () =
   expect(rows).toEqual([{ sent_via: 'sms' }]);
 });
 
+test('work whose invoice never went out is owed once that is texted by the phone', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  const { invoice, job, now } = await aMailableInvoice(backend, {}, { email: null, phone: '0412 555 102' });
+  await sql(`update jobs set payment_status = 'unpaid' where id = $1`, job.id);
+  backend.faults.next({ path: '/functions/v1/sms-send' }, { status: 400, body: { code: 'allowance_used' } });
+  ask.mockResolvedValue(0);
+  await resendExistingInvoice(invoice.id);
+  expect(await now()).toMatchObject({ sent_via: 'sms', job: { payment_status: 'invoiced' } });
+});
+
 test('two taps send one text, and record it', async () => {
   const { invoice, texts } = await aTextableClient(backend, { email: null });
   ask.mockResolvedValue(0);

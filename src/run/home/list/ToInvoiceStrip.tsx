@@ -16,9 +16,7 @@ interface Props {
 /** Offers the owner to bill several finished jobs in one go; a single one has its card's button. */
 export function ToInvoiceStrip({ completed, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const unbilled = completed.filter((job) =>
-    isToInvoice(job, !!job.invoice_id && job.payment_status !== 'unpaid'),
-  );
+  const unbilled = completed.filter(isToInvoice);
   if (isOffice() || unbilled.length < 2) return null;
   const amount = wholeAmount(sumOfPrices(unbilled));
   return (

@@ -76,6 +76,16 @@ test('a declined invoice can be e-mailed instead', async () => {
   expect(wizard.told.onChargeSuccess).not.toHaveBeenCalled();
 });
 
+test('a declined invoice that is only saved leaves its visit to invoice', async () => {
+  const { owed, wizard, charge } = await openOwed();
+  backend.regions.AU.cards.next('lacks_funds');
+  await charge();
+  expect(await owed.now()).toMatchObject({ job: { payment_status: 'failed' } });
+  await wizard.reopen({ mode: 'send' });
+  await act(() => wizard.now.runProcessing('update_only'));
+  expect(await owed.now()).toMatchObject({ status: 'draft', job: { payment_status: 'unpaid' } });
+});
+
 test('a retried finalise of "send instead" does not report the declined charge as made', async () => {
   const { wizard, charge } = await openOwed();
   backend.regions.AU.cards.next('wants_approval');
