@@ -108,7 +108,8 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
     const isMoved = await moveOpenInvoice(invoiceId, invoiceStatus).catch(() => null);
     if (isMoved === null) return ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')];
     // A visit can be owed without its invoice, when that is void.
-    if (row._invoiceId) return isMoved ? null : alreadyLocked();
+    if (!isMoved && (row._invoiceId || target === 'unpaid')) return alreadyLocked();
+    if (row._invoiceId) return null;
   }
   return setJobPaymentStatus(row.id, target).then(
     () => null,

@@ -74,6 +74,15 @@ test('a list that doesn’t know of a card payment yet can neither reopen nor vo
   expect(row()).toMatchObject({ payment_status: 'paid', invoice: { status: 'paid' } });
 });
 
+test('an invoice that a colleague has sent since isn’t made a draft again', async () => {
+  const owed = await anOwedInvoice(backend);
+  const { list, row } = await listWith(owed.invoiceId);
+  await sql(`update invoices set last_sent_at = now(), sent_via = 'share' where id = $1`, owed.invoiceId);
+  await updateJobStatus(list, row(), 'unpaid');
+  expect(titles()).toEqual(['Already Locked']);
+  expect(row()).toMatchObject({ payment_status: 'invoiced', invoice: { status: 'sent' } });
+});
+
 test('a list from before the visit’s invoice takes no payment off the visit alone', async () => {
   const owed = await anOwedInvoice(backend);
   const { list, row } = await listWith(owed.invoiceId);

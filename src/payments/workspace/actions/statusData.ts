@@ -5,14 +5,18 @@ import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 const WRITE_MS = 10_000;
 
-/** Moves an invoice between draft and sent. Returns false if it is void, or money has moved for it meanwhile. */
+/**
+ * Moves an invoice between draft and sent. Returns false if it is void, or money has moved for it meanwhile. One that has
+ * gone out is no draft again.
+ */
 export async function moveOpenInvoice(invoiceId: string, status: 'sent' | 'draft'): Promise<boolean> {
   const update = getClient()
     .from('invoices')
     .update({ status, paid_at: null, processing_at: null })
     .match({ id: invoiceId, type: 'invoice' })
     .notIn('status', ['paid', 'void', 'refunded', 'processing', 'disputed']);
-  return !!(await dataOf(update.select('id').maybeSingle(), WRITE_MS));
+  const narrowed = status === 'draft' ? update.is('last_sent_at', null) : update;
+  return !!(await dataOf(narrowed.select('id').maybeSingle(), WRITE_MS));
 }
 
 export const setJobPaymentStatus = (jobId: string, payment_status: PaymentStatus) =>
