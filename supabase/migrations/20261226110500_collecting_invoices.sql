@@ -59,8 +59,9 @@ begin
   insert into public.invoices_to_collect (invoice_id, user_id, way)
     select (draft ->> 'id')::uuid, business, draft ->> 'way'
     from json_array_elements(drafts) draft where draft ->> 'way' is not null
-    -- A member's mail of it may still have to wait. What was chosen last holds.
-    on conflict (invoice_id) do update set way = excluded.way, created_at = excluded.created_at;
+    -- A member's mail of it may still have to wait, or a run be at it. What was chosen last holds.
+    on conflict (invoice_id) do update
+      set way = excluded.way, created_at = excluded.created_at, begun_at = null, tried_at = null;
 end $$;
 
 /** Finished work that its own invoice pays, or else a deposit: no season, quote or earlier visit's invoice covers it. */

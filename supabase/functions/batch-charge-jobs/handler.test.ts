@@ -438,7 +438,11 @@ test('a card is charged although a member’s e-mail of the invoice still waits'
   );
   const mailed = await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: draft.id });
   expect(mailed).toMatchObject({ code: 'waiting' });
+  // A run is at that e-mail while the card is chosen.
+  await sql('update invoices_to_collect set tried_at = null');
+  const { rows } = await sql('select tried_at::text from claim_invoice_to_collect(false)');
   await batch([{ job }], charging);
+  await sql('select end_collecting($1, $2, false)', draft.id, rows[0]!.tried_at);
   outage.release();
   await collect();
   expect(await now()).toMatchObject({ payment_status: 'paid' });
