@@ -176,11 +176,13 @@ begin
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
-  -- The times are of who was there. They would count as the new lead's hours, and their phone would take a timer that was
-  -- left running for their own. A helper who takes over was there.
+  -- The times are of who was there, and of that day. They would count as the new lead's hours, and their phone would take a
+  -- timer that was left running for their own. A helper who takes over was there.
   if new.status = 'pending' and new.started_at = old.started_at
     and new.completed_at is not distinct from old.completed_at
-    and (coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
+    and ((coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
+      or new.completed_at is not null and new.scheduled_date <> old.scheduled_date
+        and new.scheduled_date > (new.started_at at time zone private.zone_of(new.user_id))::date)
   then
     new.started_at := null;
     new.completed_at := null;

@@ -76,8 +76,9 @@ create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  -- A stop stays with a job that is moved, until the job is begun or done on its new day.
-  is_still_told boolean := coalesce(new.completed_at - new.started_at <= interval '12 hours',
+  -- Times that are typed replace the others, but a Done can bring a second stay.
+  is_still_told boolean := coalesce(
+    new.completed_at - new.started_at <= interval '12 hours' and (new.status = old.status or new.started_at < departed),
     new.started_at < departed and (new.scheduled_date = old.scheduled_date
       or new.scheduled_date <= (new.started_at at time zone private.zone_of(new.user_id))::date), false);
 begin
@@ -99,7 +100,8 @@ create trigger jobs_former_stays after update on jobs
       is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at, old.scheduled_date)
     -- Else its times were taken back by hand.
     and (new.started_at is not null
-      or (new.assigned_to, new.helper_id, new.status) is distinct from (old.assigned_to, old.helper_id, old.status))
+      or (new.assigned_to, new.helper_id, new.status, new.scheduled_date)
+        is distinct from (old.assigned_to, old.helper_id, old.status, old.scheduled_date))
   )
   execute function private.keep_former_stays();
 

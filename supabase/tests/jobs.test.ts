@@ -206,6 +206,7 @@ test.each<[string, Partial<Job>, times: Partial<Job>, after: Partial<Job>]>([
   ['nobody, and so to the owner, while its timer runs', { assigned_to: null }, running, untimed],
   ['somebody else once its timer was stopped', { assigned_to: owner.id }, stopped, untimed],
   ['its helper', { assigned_to: office.id, helper_id: crew.id }, running, running],
+  ['a later day once its timer was stopped', { scheduled_date: '2025-01-07' }, stopped, untimed],
 ])(
   'an open visit that is given to %s has the times of who was there',
   async (_whom, change, times, after) => {
@@ -217,24 +218,46 @@ test.each<[string, Partial<Job>, times: Partial<Job>, after: Partial<Job>]>([
   },
 );
 
-test.each([
+test.each<[string, Partial<Job>, { id: string }[], hasStopped?: true]>([
   ['somebody else', { assigned_to: owner.id, helper_id: null }, [crew, office]],
   ['somebody else, and its helper stays', { assigned_to: owner.id }, [crew, office]],
   ['its helper', { assigned_to: office.id, helper_id: null }, [crew]],
   ['its lead alone', { helper_id: null }, [office]],
   ['another day', { scheduled_date: '2100-01-01' }, [crew, office]],
-])('who has begun a visit keeps the hours when it is given to %s', async (_whom, change, workers) => {
-  const started_at = new Date(Date.now() - 7_200_000).toISOString();
-  const job = aJob({ assigned_to: crew.id, helper_id: office.id, started_at });
+  ['another day after a stop', { scheduled_date: '2100-01-01' }, [crew, office], true],
+])(
+  'who has begun a visit keeps the hours when it is given to %s',
+  async (_whom, change, workers, hasStopped) => {
+    const started_at = new Date(Date.now() - 7_200_000).toISOString();
+    const completed_at = hasStopped ? new Date().toISOString() : null;
+    const job = aJob({ assigned_to: crew.id, helper_id: office.id, started_at, completed_at });
+    await backend.insert('jobs', [job]);
+    const app = await backend.clientFor('owner');
+    await app.from('jobs').update(change).eq('id', job.id).throwOnError();
+    const { data } = await app.from('job_time_logs').select().eq('job_id', job.id).throwOnError();
+    expect(data.map(({ worker_id }) => worker_id).sort()).toEqual(workers.map(({ id }) => id).sort());
+    for (const { arrived_at, departed_at } of data) {
+      expect(Date.parse(arrived_at)).toBe(Date.parse(started_at));
+      expect(Math.abs(Date.parse(departed_at!) - Date.now())).toBeLessThan(60_000);
+    }
+  },
+);
+
+test.each<[string, Partial<Job>, number]>([
+  ['that come with a Done leave the stay before them', { status: 'completed' }, 1],
+  ['that staff type replace the others', {}, 0],
+])('later times %s', async (_case, change, formerStays) => {
+  const job = aJob({ assigned_to: crew.id, ...stopped });
   await backend.insert('jobs', [job]);
   const app = await backend.clientFor('owner');
-  await app.from('jobs').update(change).eq('id', job.id).throwOnError();
+  const times = { started_at: '2025-01-06T10:00:00Z', completed_at: '2025-01-06T11:00:00Z' };
+  await app
+    .from('jobs')
+    .update({ ...times, ...change })
+    .eq('id', job.id)
+    .throwOnError();
   const { data } = await app.from('job_time_logs').select().eq('job_id', job.id).throwOnError();
-  expect(data.map(({ worker_id }) => worker_id).sort()).toEqual(workers.map(({ id }) => id).sort());
-  for (const { arrived_at, departed_at } of data) {
-    expect(Date.parse(arrived_at)).toBe(Date.parse(started_at));
-    expect(Math.abs(Date.parse(departed_at!) - Date.now())).toBeLessThan(60_000);
-  }
+  expect(data).toHaveLength(formerStays);
 });
 
 test('a place in the run is no change of the visit', async () => {
