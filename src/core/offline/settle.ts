@@ -1,6 +1,6 @@
 import { type CachedJob, type CachedRow, readRows, replacing, writeRows } from './caches';
 import { isSame } from './compare';
-import { inOrder, isDone, type QueuedAction, readQueue, saveQueue } from './queue';
+import { inOrder, isDone, type QueuedAction, readQueue, saveQueue, workIn } from './queue';
 
 /** What became of a change that was sent. */
 export interface Outcome {
@@ -36,6 +36,12 @@ export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): bo
   Object.keys(action.payload).every((column) => TIMER_COLUMNS.includes(column)) &&
   changesBeside(actions, action, action.entityId).after.some(isDone);
 
+/** The backend counts a Done on the day and for the member as its version had them. */
+const WORK_PLACE = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
+
+const isDoneAlone = (action: QueuedAction): boolean =>
+  isDone(action) && Object.keys(action.payload).length === Object.keys(workIn(action)).length;
+
 /**
  * Waiting changes of the job build on the row that this one made, under the id that the backend gave it. But not
  * when others have changed what they change too: that is a conflict.
@@ -64,6 +70,8 @@ export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnow
       // A change on another version was made on a screen that had missed what others did.
       if (other.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
     } else {
+      // Others may have moved the job before the answer got lost.
+      if (isDoneAlone(other) && !WORK_PLACE.some((column) => column in payload)) continue;
       const isOlder = Date.parse(other.baseUpdatedAt ?? '') < Date.parse(action.baseUpdatedAt ?? '');
       if (isOlder || seen.some(({ column, stored, value }) => !isSame(column, stored, value))) continue;
     }
@@ -118,7 +126,7 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
   );
   if (!changed.length) return;
   const rows = new Map((await readRows<CachedJob>(kind)).map((row) => [row.id, row]));
-  for (const { action, result, row, stands } of changed) {
+  for (const { action, result, row, stands, wasAsKnown } of changed) {
     const { entityId, op, payload } = action;
     const id = row?.id ?? entityId;
     const old =
@@ -131,7 +139,10 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
     if (!old && !row) continue;
     const { _dirty, _earlier, ...next }: CachedJob = { ...old, updated_at: undefined, ...row, id };
     if (next.status === 'pending_sync') next.status = 'pending';
-    rows.set(id, stands ? replacing(old, next) : next);
+    const isMoved = WORK_PLACE.some(
+      (column) => !(column in payload) && !isSame(column, next[column], old?.[column]),
+    );
+    rows.set(id, stands && (wasAsKnown || !isMoved) ? replacing(old, next) : next);
   }
   await writeRows(kind, [...rows.values()]);
 }

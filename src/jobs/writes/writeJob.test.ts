@@ -144,6 +144,21 @@ describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
   });
 });
 
+test.each([false, true])(
+  'a Done (online: %s) counts on its day though a note’s answer was lost before others moved the job',
+  async (isOnline) => {
+    const job = await book();
+    backend.faults.next(WRITE, 'lost-answer');
+    expect(await writeJob({ id: job.id, patch: { notes: 'Side gate' } })).toBe('queued');
+    await phone.elsewhere(job.id, { scheduled_date: day(3) });
+    setOnline(isOnline);
+    await done(job);
+    await reconnect();
+    const expected = { notes: 'Side gate', status: 'completed', scheduled_date: day(0) };
+    expect(await phone.read(job.id)).toMatchObject(expected);
+  },
+);
+
 test('a price that landed unanswered can be corrected, and the job finished', async () => {
   const job = await book();
   backend.faults.next(WRITE, 'lost-answer');
