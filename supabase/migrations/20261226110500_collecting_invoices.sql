@@ -208,12 +208,15 @@ begin
   return to_json(taken);
 end $$;
 
-/** Whether it may go now, and nobody works on it at present. Of a new business, mails may have to wait for the next day. */
+/**
+ * Whether it may go now, and nobody works on it at present. Of a new business, mails may have to wait for the next day,
+ * but not the text that goes beside one.
+ */
 create function private.is_free(work public.invoices_to_collect) returns boolean
   language sql stable set search_path = '' as $$
   select coalesce(work.tried_at < now() - interval '3 minutes', true)
     and (private.is_just_asked(work.created_at) or private.is_day_at(work.user_id))
-    and (work.way in ('charge', 'sms') or private.may_mail(work.user_id))
+    and (work.way in ('charge', 'sms') or work.way = 'both' and work.tried_at is null or private.may_mail(work.user_id))
 $$;
 
 /**

@@ -1,12 +1,13 @@
 import { Temporal } from 'temporal-polyfill';
 import { beforeEach, expect, test } from 'vitest';
+import { sharedSender } from '../../../../local/outside/sms.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { finishedWork, runServerJob } from '../../../../tests/support/billing.ts';
+import { finishedWork, forgetTries, runServerJob } from '../../../../tests/support/billing.ts';
 import { READY_TO_BILL, setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
 import { callFunction } from '../../../../tests/support/functions.ts';
 import { aMailableInvoice, aMailableVisit, MAIL_SERVICE } from '../../../../tests/support/mail.ts';
 import { people } from '../../../../tests/support/people.ts';
-import { zoneAt } from '../../../../tests/support/sms.ts';
+import { sendDueTexts, zoneAt } from '../../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -102,6 +103,20 @@ test.each(Object.entries(ROADS))(
     expect(mails()).toHaveLength(1);
   },
 );
+
+test('a text goes on the same day, though the e-mail beside it waits', async () => {
+  await backend.insert('sms_senders', [sharedSender(people.owner.id, 'AU')]);
+  const work = await finishedWork(backend, {}, { phone: '0412 555 778', invoice_delivery: 'both' });
+  await call('batch-charge-jobs', { jobIds: [work.job.id], forceInvoice: true });
+  await runAll();
+  await sendDueTexts(backend);
+  expect(await work.now()).toMatchObject({ invoices: [{ sent_via: 'sms' }] });
+  expect(work.mails()).toEqual([]);
+  await letDayPass();
+  await forgetTries(backend);
+  await runAll();
+  expect(work.mails()).toHaveLength(1);
+});
 
 test('a reminder isn’t missed when there is no turn for it on two days', async () => {
   const [{ mails }] = await ROADS['a reminder']();
