@@ -8,7 +8,10 @@ type DoneJob = Pick<JobRow, 'status' | 'price' | 'payment_status' | 'invoice_id'
 type Visit = DoneJob & Pick<JobRow, 'seasonal_plan_id' | 'quote_visit_id'>;
 
 /** Until its invoice has gone out, a visit stays unpaid. */
-export const isInvoiced = ({ invoice_id, payment_status }: DoneJob): boolean =>
+export const isInvoiced = ({
+  invoice_id,
+  payment_status,
+}: Partial<Pick<JobRow, 'invoice_id' | 'payment_status'>>): boolean =>
   !!invoice_id && (payment_status || 'unpaid') !== 'unpaid';
 
 /** Done, worth something, and neither billed nor settled. */

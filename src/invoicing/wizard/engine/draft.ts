@@ -1,4 +1,5 @@
-import { choicesOf, isUnsentDraft } from '../../../../supabase/functions/_shared/invoices/choices';
+import { isInvoiced } from '@/jobs/toInvoice';
+import { choicesOf } from '../../../../supabase/functions/_shared/invoices/choices';
 import { itemsToSend } from '../../../../supabase/functions/_shared/invoices/invoiceItems';
 import { safeFloat } from '../../financials';
 import { type InvoiceItem, invoiceItemsToLineItems, linesToInvoiceItems } from '../../lines/invoiceLines';
@@ -83,10 +84,8 @@ function storedLinesOf(
   { job, saved, appendTarget, extraLines = [] }: WizardRows,
   mode: WizardMode,
 ): LineItem[] {
-  const isOfVisit = !isStandaloneJob(job) && !job.archived;
-  const savedLines = invoiceItemsToLineItems(
-    isOfVisit && isUnsentDraft(saved) ? itemsToSend(job, saved?.items) : saved?.items,
-  );
+  const followsVisit = saved && !isStandaloneJob(job) && !job.archived && !isInvoiced(job);
+  const savedLines = invoiceItemsToLineItems(followsVisit ? itemsToSend(job, saved.items) : saved?.items);
   const ownLines = mode === 'new' ? [newBlankLine()] : jobToLineItems(job);
   const lines = savedLines.length ? savedLines : ownLines;
   return appendTarget && !billsJob(lines, appendTarget.followUp.id) ? [...lines, ...extraLines] : lines;
