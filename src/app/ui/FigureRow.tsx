@@ -22,8 +22,9 @@ export function FigureRow({ label, value, tone }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
-    label: { ...textStyles(colors).hint, flexShrink: 0, maxWidth: '65%' },
-    value: { flexShrink: 1, ...boldText(15), textAlign: 'right', color: colors.textPrimary },
+    label: { ...textStyles(colors).hint, flexShrink: 1 },
+    // An amount stays whole, however long its name.
+    value: { flexShrink: 0, maxWidth: '65%', ...boldText(15), textAlign: 'right', color: colors.textPrimary },
     good: { color: colors.successText },
     bad: { color: colors.danger },
   });

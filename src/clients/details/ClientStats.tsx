@@ -20,14 +20,20 @@ export function ClientStats({ outstanding, ltv, onPressOutstanding }: Props) {
     <View style={styles.panel}>
       <Pressable role="button" disabled={!onPressOutstanding} onPress={onPressOutstanding} style={styles.box}>
         <Text style={styles.label}>{t('phaseB2.outstanding')}</Text>
-        <Text style={[styles.amount, outstanding > 0 ? styles.owed : styles.settled]}>
+        <Text
+          adjustsFontSizeToFit
+          numberOfLines={1}
+          style={[styles.amount, outstanding > 0 ? styles.owed : styles.settled]}
+        >
           {amountText(outstanding)}
         </Text>
       </Pressable>
       <View style={styles.divider} />
       <View accessible style={styles.box}>
         <Text style={styles.label}>{t('phaseB2.lifetimeValue')}</Text>
-        <Text style={styles.amount}>{amountText(ltv)}</Text>
+        <Text adjustsFontSizeToFit numberOfLines={1} style={styles.amount}>
+          {amountText(ltv)}
+        </Text>
       </View>
     </View>
   );

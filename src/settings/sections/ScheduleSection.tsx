@@ -1,5 +1,5 @@
 import { memo, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Field } from '@/app/ui/Field';
 import { SwitchMark, SwitchRow } from '@/app/ui/SwitchRow';
@@ -77,11 +77,12 @@ function Hours(props: Omit<Props, 'part'>) {
 function DayRow({ day, onUpdate }: { day: ScheduleDay; onUpdate: Props['onUpdateDay'] }) {
   const { day_of_week, is_active, hours } = day;
   const themed = useThemedStyles(makeStyles);
+  const isTextLarge = useWindowDimensions().fontScale > 1;
   const name = capitalized(nameOfWeekday(day_of_week, 'long'));
   return (
     <View style={styles.row}>
-      <Text maxFontSizeMultiplier={1.2} style={[themed.day, !is_active && themed.dayOff]}>
-        {name}
+      <Text style={[themed.day, !is_active && themed.dayOff]}>
+        {isTextLarge ? capitalized(nameOfWeekday(day_of_week, 'short')) : name}
       </Text>
       <HoursField
         label={`${name}, ${t('onboarding.hours')}`}

@@ -50,11 +50,7 @@ export function InvoiceWorkspaceControls(props: Props) {
         </View>
         {props.sizeControl}
       </View>
-      {weeklyAvgLine ? (
-        <Text numberOfLines={1} style={styles.average}>
-          {weeklyAvgLine}
-        </Text>
-      ) : null}
+      {weeklyAvgLine ? <Text style={styles.average}>{weeklyAvgLine}</Text> : null}
       <View style={styles.scope}>
         <Text aria-live="polite" style={styles.summary}>
           {props.summary}
