@@ -1,7 +1,8 @@
-import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
-import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { SendChannel } from '@/invoicing/sendChannels';
@@ -41,7 +42,7 @@ export interface SendChannelSheetProps extends Contacts {
 
 /** The choice of a channel, over the document that is to be sent. */
 export function SendChannelSheet(props: SendChannelSheetProps) {
-  const { channels, selected, remember } = props;
+  const { channels, selected, remember, canSend = true } = props;
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const client = props.clientName?.trim();
@@ -81,7 +82,13 @@ export function SendChannelSheet(props: SendChannelSheetProps) {
             </Text>
           </Pressable>
         ) : null}
-        <SendButton {...props} />
+        <Button
+          label={props.sendLabel}
+          busy={props.busy}
+          disabled={!canSend || (props.emailUndelivered && sendsEmail(selected))}
+          onPress={props.onSend}
+          style={[styles.send, selected === 'charge' && styles.charge]}
+        />
         <KeepButtons
           draftLabel={props.draftLabel}
           disabled={props.busy || props.canSave === false}
@@ -93,47 +100,11 @@ export function SendChannelSheet(props: SendChannelSheetProps) {
   );
 }
 
-function SendButton(props: SendChannelSheetProps) {
-  const { sendLabel, selected, busy, canSend = true, emailUndelivered, onSend } = props;
-  const styles = useThemedStyles(makeStyles);
-  const isOff = busy || !canSend || (emailUndelivered && sendsEmail(selected));
-  return (
-    <Pressable
-      role="button"
-      aria-label={sendLabel}
-      aria-busy={busy}
-      disabled={isOff}
-      onPress={onSend}
-      style={({ pressed }) => [
-        styles.send,
-        selected === 'charge' && styles.charge,
-        (pressed || isOff) && styles.dimmed,
-      ]}
-    >
-      {busy ? (
-        <ActivityIndicator color={styles.sendText.color} />
-      ) : (
-        <Text numberOfLines={1} adjustsFontSizeToFit style={styles.sendText}>
-          {sendLabel}
-        </Text>
-      )}
-    </Pressable>
-  );
-}
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     list: { gap: Spacing.sm },
     remember: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     rememberText: { flex: 1, fontSize: 15, lineHeight: 20, color: colors.textPrimary },
-    send: {
-      minHeight: 52,
-      justifyContent: 'center',
-      paddingHorizontal: Spacing.md,
-      borderRadius: Radius.md,
-      backgroundColor: colors.textPrimary,
-    },
+    send: { minHeight: 52 },
     charge: { backgroundColor: colors.stripe },
-    dimmed: { opacity: 0.5 },
-    sendText: { ...boldText(17), textAlign: 'center', color: colors.bgCard },
   });
