@@ -37,7 +37,7 @@ export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): bo
   changesBeside(actions, action, action.entityId).after.some(isDone);
 
 /** The backend counts a Done on the day and for the member as its version had them. */
-const WORK_PLACE = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
+export const WORK_PLACE = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
 
 const isDoneAlone = (action: QueuedAction): boolean =>
   isDone(action) && Object.keys(action.payload).length === Object.keys(workIn(action)).length;

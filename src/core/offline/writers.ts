@@ -4,6 +4,7 @@ import { t } from '@/i18n/messages';
 import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
 import { isSame } from './compare';
 import { addAction, getQueue, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
+import { WORK_PLACE } from './settle';
 import type { ReanchorIntent } from './steps';
 
 // For changes that the backend can't be told now. Each is done once it is stored on the phone: from then on
@@ -73,14 +74,16 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
 }
 
 /**
- * What it had in the fields that the change sets. A job that a screen has changed in the cache no longer tells what the
- * backend had.
+ * What it had in the fields that the change sets, and of a Done also where the work was. A job that a screen has changed
+ * in the cache no longer tells what the backend had.
  */
 export const seenIn = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty
     ? Object.fromEntries(
-        Object.entries(job).filter(
-          ([column, value]) => column in patch && !isSame(column, value, patch[column]),
+        Object.entries(job).filter(([column, value]) =>
+          column in patch
+            ? !isSame(column, value, patch[column])
+            : patch.status === 'completed' && WORK_PLACE.some((place) => place === column),
         ),
       )
     : undefined;

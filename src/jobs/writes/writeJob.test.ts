@@ -144,17 +144,22 @@ describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
   });
 });
 
-test.each([false, true])(
-  'a Done (online: %s) counts on its day though a note’s answer was lost before others moved the job',
-  async (isOnline) => {
+test.each<[string, boolean, Partial<Job>]>([
+  ['A Done', true, {}],
+  ['An offline Done', false, {}],
+  ['An offline Done with a price', false, { price: 130 }],
+])(
+  '%s counts on its day though a note’s answer was lost before others moved the job',
+  async (_what, isOnline, typed) => {
     const job = await book();
     backend.faults.next(WRITE, 'lost-answer');
     expect(await writeJob({ id: job.id, patch: { notes: 'Side gate' } })).toBe('queued');
     await phone.elsewhere(job.id, { scheduled_date: day(3) });
     setOnline(isOnline);
+    if (typed.price) await writeJob({ id: job.id, patch: typed });
     await done(job);
     await reconnect();
-    const expected = { notes: 'Side gate', status: 'completed', scheduled_date: day(0) };
+    const expected = { ...typed, notes: 'Side gate', status: 'completed', scheduled_date: day(0) };
     expect(await phone.read(job.id)).toMatchObject(expected);
   },
 );
