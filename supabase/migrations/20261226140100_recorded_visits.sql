@@ -87,10 +87,10 @@ begin
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
     where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
       and (is_still_told and worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true
-    -- The worker's phone has seen it, and started the timer by it.
+    -- The worker's phone has seen it, and started the timer by it. Staff may have corrected the stop.
     on conflict (job_id, worker_id, arrived_at) do update
       set is_former = true,
-        departed_at = coalesce(case seen.source when 'auto' then seen.departed_at end, excluded.departed_at);
+        departed_at = coalesce(old.completed_at, case seen.source when 'auto' then seen.departed_at end, departed);
   return null;
 end $$;
 create trigger jobs_former_stays after update on jobs

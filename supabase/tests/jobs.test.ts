@@ -260,6 +260,22 @@ test.each<[string, Partial<Job>, number]>([
   expect(data).toHaveLength(formerStays);
 });
 
+test('hours that staff have corrected stay so when the visit is moved, whatever the phone has recorded', async () => {
+  const job = aJob({ assigned_to: crew.id, ...stopped });
+  const stay = { user_id: owner.id, job_id: job.id, worker_id: crew.id };
+  await backend.insert('jobs', [job]);
+  await backend.insert('job_time_logs', [
+    { ...stay, arrived_at: stopped.started_at, departed_at: stopped.completed_at },
+  ]);
+  const app = await backend.clientFor('owner');
+  const completed_at = '2025-01-06T10:00:00+00:00';
+  for (const change of [{ completed_at }, { scheduled_date: '2025-01-07' }]) {
+    await app.from('jobs').update(change).eq('id', job.id).throwOnError();
+  }
+  const { data } = await app.from('job_time_logs').select('is_former, departed_at').eq('job_id', job.id);
+  expect(data).toEqual([{ is_former: true, departed_at: completed_at }]);
+});
+
 test('a place in the run is no change of the visit', async () => {
   const app = await backend.clientFor('owner', 'US');
   const run = [aJob({ sort_order: 3 }), aJob({ sort_order: 5 }), aJob({ sort_order: 4 })];
