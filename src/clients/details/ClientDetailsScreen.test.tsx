@@ -183,6 +183,19 @@ test('sent invoices are owed, and work that was marked so; a card leads to its i
   });
 });
 
+test('an invoice that has gone out is owed, though its visit was read before that', async () => {
+  const ivy = aClient({ name: 'Ivy' });
+  const sent = anInvoice({ client_id: ivy.id, total_amount: 80, last_sent_at: new Date().toISOString() });
+  await backend.insert('clients', [ivy]);
+  await backend.insert('invoices', [sent]);
+  await backend.insert('jobs', [aJob({ client_id: ivy.id, status: 'completed', invoice_id: sent.id })]);
+  await open({ clientId: ivy.id });
+  openTab('Invoices');
+  // In the sum and on its card
+  expect(await screen.findAllByText('$80')).toHaveLength(2);
+  expect(screen.queryByText('Draft')).toBeNull();
+});
+
 test('money matters go when the member loses the finance right', async () => {
   await open({ clientId: hal.id });
   openTab('Invoices');

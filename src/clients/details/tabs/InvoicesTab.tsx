@@ -23,7 +23,9 @@ export function InvoicesTab({ page, client }: PageProps) {
 
   // One whose sending broke off stands as a draft: its work is still to be invoiced.
   const toSend = page.details.jobs.filter(isToInvoice).map(({ invoice_id }) => invoice_id);
-  const invoices = rows.map((row) => (toSend.includes(row.id) ? { ...row, status: 'draft' as const } : row));
+  const isCutOff = ({ id, status, last_sent_at }: ClientInvoice) =>
+    status === 'sent' && !last_sent_at && toSend.includes(id);
+  const invoices = rows.map((row) => (isCutOff(row) ? { ...row, status: 'draft' as const } : row));
   const open = invoices.filter(({ status }) => isOpenClientInvoice(status));
   const closed = invoices.filter(({ status }) => !isOpenClientInvoice(status));
   const owed = page.details.jobs.filter(isOwedByHand);
