@@ -146,10 +146,11 @@ begin
   from (
     select id, private.today_of(id) as today, private.zone_of(id) as zone, case reminder_cadence
         when 'gentle' then '{7}'
-        -- With the usual days, which count if none of the chosen ones can
-        when 'advanced' then '{3, 7, 10}' || array(
+        -- The usual days count if none of the chosen ones can.
+        when 'advanced' then coalesce(nullif(array(
           select day::integer
-          from jsonb_path_query(reminder_schedule_days::jsonb, 'strict $[*] ? (@ >= 1 && @ <= 90)') day)
+          from jsonb_path_query(reminder_schedule_days::jsonb,
+            'strict $[*] ? (@ >= 1 && @ <= 90 && @ == @.floor())') day), '{}'), '{3, 7, 10}')
         else '{3, 7, 10}' end as days,
         case when private.had_to_wait(id) then 2 else 1 end as most_late
       from public.profiles

@@ -189,6 +189,7 @@ test.each([
   ['has turned them off', { reminder_enabled: false }],
   ["can't be paid", { show_bank_on_invoices: false }],
   ['reminds on other days', { reminder_cadence: 'gentle' }],
+  ['had its day two days ago', { reminder_cadence: 'advanced', reminder_schedule_days: '[1]' }],
 ] as const)('none for a business that %s', async (_case, settings) => {
   await issued(3);
   await setBusiness(backend, settings);
