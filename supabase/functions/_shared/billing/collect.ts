@@ -48,7 +48,8 @@ export async function collectInvoices(post: Post): Promise<void> {
       const claim = post.server.rpc('claim_invoice_to_collect', { p_charges, p_is_mail_out });
       const { data: work } = await claim.maybeSingle<Work>().throwOnError();
       if (!work) return;
-      if ((await settle(post, work)) === 'busy') p_is_mail_out = true;
+      // Beside a text it may only be that business's own turn that hasn't come.
+      if ((await settle(post, work)) === 'busy' && work.way !== 'both') p_is_mail_out = true;
     }
   }
   // Mails go one after another: their service takes only a few a second.

@@ -7,6 +7,7 @@ import { READY_TO_BILL, setBusiness, withCardAccount } from '../../../../tests/s
 import { callFunction } from '../../../../tests/support/functions.ts';
 import { aMailableInvoice, aMailableVisit, MAIL_SERVICE } from '../../../../tests/support/mail.ts';
 import { people } from '../../../../tests/support/people.ts';
+import { aClient, anInvoice } from '../../../../tests/support/records.ts';
 import { sendDueTexts, zoneAt } from '../../../../tests/support/sms.ts';
 
 const backend = freshBackend();
@@ -104,11 +105,18 @@ test.each(Object.entries(ROADS))(
   },
 );
 
-test('a text goes on the same day, though the e-mail beside it waits', async () => {
+test('a text goes on the same day, though the e-mail beside it waits, and holds up no other business', async () => {
   await backend.insert('sms_senders', [sharedSender(people.owner.id, 'AU')]);
   const work = await finishedWork(backend, {}, { phone: '0412 555 778', invoice_delivery: 'both' });
   await call('batch-charge-jobs', { jobIds: [work.job.id], forceInvoice: true });
+  const user_id = people.stranger.id;
+  const client = aClient({ user_id, email: 'next@clients.example' });
+  const invoice = anInvoice({ user_id, client_id: client.id, share_token: 'next-door' });
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [invoice]);
+  await backend.insert('invoices_to_collect', [{ invoice_id: invoice.id, user_id, way: 'email' }]);
   await runAll();
+  expect(backend.regions.AU.outbox.list().filter(({ to }) => to === client.email)).toHaveLength(1);
   await sendDueTexts(backend);
   expect(await work.now()).toMatchObject({ invoices: [{ sent_via: 'sms' }] });
   expect(work.mails()).toEqual([]);
