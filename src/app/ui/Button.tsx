@@ -44,6 +44,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     button: {
       minHeight: 48,
+      maxWidth: '100%', // else a browser lets a long label run past a row that wraps
       flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',
