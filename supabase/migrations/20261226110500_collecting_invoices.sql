@@ -81,8 +81,10 @@ create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable
   return private.is_billable(job) and case
     when job.invoice_id is null then job.payment_status <> 'invoiced'
-    else job.payment_status = 'unpaid'
-      and exists (select from public.invoices where id = job.invoice_id and type = 'invoice' and last_sent_at is null)
+    else exists (select from public.invoices
+        where id = job.invoice_id and type = 'invoice' and last_sent_at is null
+          -- Drafts that were saved by an older version can have a visit that is still "failed" or "invoiced".
+          and (job.payment_status = 'unpaid' or status = 'draft'))
       and not exists (select from public.jobs other
         where other.invoice_id = job.invoice_id and other.id <> job.id and not other.archived)
   end;

@@ -126,19 +126,20 @@ test('what is over, free, or billed in another way is left alone', async () => {
 });
 
 test('a draft that was saved and never sent goes out, at the newer price of its job', async () => {
-  const works = await Promise.all(Array.from({ length: 4 }, () => finishedWork(backend)));
+  const works = await Promise.all(Array.from({ length: 5 }, () => finishedWork(backend)));
   for (const [index, { job, client }] of works.entries()) {
     const items = [{ description: 'Mowing', price: 60 }];
     const draft = anInvoice({ client_id: client.id, status: 'draft', invoice_note: 'Thanks', items });
     await backend.insert('invoices', [{ ...draft, invoice_number: 8000 + index }]);
     await sql('update jobs set invoice_id = $1 where id = $2', draft.id, job.id);
   }
-  const [saved, dearer, sent, cutOff] = works as [Work, Work, Work, Work];
+  const [saved, dearer, sent, cutOff, declined] = works as [Work, Work, Work, Work, Work];
   await sql('update jobs set price = 75 where id = $1', dearer.job.id);
   await sql(`update invoices set status = 'sent', last_sent_at = now() where client_id = $1`, sent.client.id);
   await sql(`update jobs set payment_status = 'invoiced' where id = $1`, sent.job.id);
   await sql(`update invoices set status = 'sent' where client_id = $1`, cutOff.client.id);
-  expect(await batch(works)).toEqual(taken(3, 1));
+  await sql(`update jobs set payment_status = 'failed' where id = $1`, declined.job.id);
+  expect(await batch(works)).toEqual(taken(4, 1));
   await collect();
   const drafted = { status: 'sent', invoice_note: 'Thanks', issue_date: expect.not.stringMatching(/^2025/) };
   expect(await saved.now()).toMatchObject({
@@ -149,7 +150,7 @@ test('a draft that was saved and never sent goes out, at the newer price of its 
     price: 75,
     invoices: [{ ...drafted, invoice_number: 8001, total_amount: 75 }],
   });
-  expect(works.map(({ mails }) => mails().length)).toEqual([1, 1, 0, 1]);
+  expect(works.map(({ mails }) => mails().length)).toEqual([1, 1, 0, 1, 1]);
 });
 
 test('a prepaid visit is used instead of an invoice, also a drafted one, and the next job is billed', async () => {
