@@ -32,7 +32,6 @@ function LinkedBanks() {
       icon={ICON}
       title={t('settings.bankFeeds')}
       value={count === undefined ? undefined : linked}
-      valueLines={3}
       testID="settings-bank-feeds-row"
       onPress={() => openScreen('JobHistory', { tab: 'payments', focus: 'bank' })}
     />

@@ -42,7 +42,6 @@ export function InvoiceDeliveryRow({ value, onSave }: Props) {
     <SettingRow
       title={t('client.sendInvoicesBy')}
       value={accountDefaultLabel(value)}
-      valueLines={2}
       busy={isSaving}
       testID="settings-invoice-delivery"
       onPress={() => void choose()}

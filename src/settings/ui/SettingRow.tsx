@@ -12,8 +12,6 @@ interface Props {
   title: string;
   /** The current setting in words. */
   value?: string;
-  /** The value is cut after so many lines. */
-  valueLines?: number;
   /** Without it, the row only tells something. */
   onPress?: () => void;
   /** Shows that a tap leads on. */
@@ -31,7 +29,7 @@ interface Props {
 /** One setting in a `SettingsGroup`. */
 export function SettingRow(props: Props) {
   const { icon, title, value, onPress, chevron = true, destructive, disabled, busy, testID } = props;
-  const { iconColor, valueLines = 1, right = chevron && onPress ? <Chevron /> : null } = props;
+  const { iconColor, right = chevron && onPress ? <Chevron /> : null } = props;
   const { accessibilityLabel = value ? `${title}. ${value}` : title } = props;
   const colors = useTheme();
   const styles = useThemedStyles(rowStyles);
@@ -54,11 +52,7 @@ export function SettingRow(props: Props) {
       ) : null}
       <View style={styles.words}>
         <Text style={[styles.title, { color }]}>{title}</Text>
-        {value ? (
-          <Text numberOfLines={valueLines} style={styles.value}>
-            {value}
-          </Text>
-        ) : null}
+        {value ? <Text style={styles.value}>{value}</Text> : null}
       </View>
       {busy ? <ActivityIndicator aria-label={t('common.loading')} color={color} /> : right}
     </Pressable>
