@@ -13,8 +13,6 @@ export interface Choice {
 }
 
 interface Props extends Choice {
-  /** The detail is cut after so many lines. */
-  detailLines?: number;
   /** Makes it one of several that are marked first and acted on later. Otherwise it leads on. */
   checked?: boolean;
   disabled?: boolean;
@@ -25,7 +23,7 @@ interface Props extends Choice {
 /** One way to go on, as a card across the screen. */
 export function ChoiceCard(props: Props) {
   const { icon, iconColor, title, detail, variant = 'plain' } = props;
-  const { detailLines, checked, disabled, busy, onPress } = props;
+  const { checked, disabled, busy, onPress } = props;
   const styles = useThemedStyles(makeStyles);
   const { ink, faint, accent, badge, ...surface } = lookOf(variant, useTheme());
   const isRadio = checked !== undefined;
@@ -50,9 +48,7 @@ export function ChoiceCard(props: Props) {
       </View>
       <View style={styles.texts}>
         <Text style={[styles.title, { color: ink }]}>{title}</Text>
-        <Text numberOfLines={detailLines} style={[styles.detail, { color: faint }]}>
-          {detail}
-        </Text>
+        <Text style={[styles.detail, { color: faint }]}>{detail}</Text>
       </View>
       {busy ? (
         <ActivityIndicator color={ink} />

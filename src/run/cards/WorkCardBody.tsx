@@ -46,7 +46,7 @@ export function WorkCardBody(props: BodyProps) {
         {size === 'full' ? null : <Marks marks={marksOf(model.flags, colors)} atMost={3} />}
       </View>
       {showsStatus(model) ? (
-        <View style={styles.row}>
+        <View style={[styles.row, styles.status]}>
           <WorkCardStatusBadge label={status.label} color={cardColors(status, colors).badge} />
           {model.invoiceNumber ? (
             <Line text={t('phase2.invoiceNumber', { number: model.invoiceNumber })} style={styles.detail} />
@@ -54,7 +54,7 @@ export function WorkCardBody(props: BodyProps) {
         </View>
       ) : null}
       <Line text={status.subLabel} style={[styles.detail, isOverdue(model) && styles.overdue]} />
-      <Line text={sentText(model)} style={[styles.detail, styles.good]} />
+      <Line text={sentText(model)} lines={2} style={[styles.detail, styles.good]} />
       <Line text={reminderText(model)} style={[styles.detail, styles.reminded]} />
     </View>
   );
@@ -165,6 +165,7 @@ const makeStyles = (colors: ThemePalette) =>
     lines: { gap: 3 },
     wideLines: { gap: 6 },
     row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+    status: { flexWrap: 'wrap' }, // else large text cuts the invoice's number off
     linkRow: { zIndex: 1 },
     link: { minWidth: 48, minHeight: 48, flexShrink: 1, justifyContent: 'center' },
     // As high as a thumb needs, but it reaches over the texts around it, so that the card stays small.

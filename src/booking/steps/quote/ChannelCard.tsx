@@ -34,7 +34,6 @@ export const ChannelCard = ({ channel, contacts, checked, emailUndelivered, onFi
       icon={ICONS[channel]}
       title={channelLabel(channel)}
       detail={channelDetail(channel, contacts)}
-      detailLines={2}
       variant={channel === 'charge' && checked !== false ? 'charge' : 'plain'}
       checked={checked}
       disabled={emailUndelivered && sendsEmail(channel)}

@@ -10,9 +10,7 @@ export function BulkSendStrip({ count, onPress }: { count: number; onPress: () =
   return (
     <Pressable role="button" onPress={onPress} style={styles.strip}>
       <Icon name="layers-outline" size={18} color={styles.link.color} />
-      <Text numberOfLines={1} style={styles.question}>
-        {t('invoices.bulkSendStrip')}
-      </Text>
+      <Text style={styles.question}>{t('invoices.bulkSendStrip')}</Text>
       <Text style={styles.link}>{t('invoices.bulkSendReview', { count })}</Text>
     </Pressable>
   );
