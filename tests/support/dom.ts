@@ -16,9 +16,10 @@ export default {
       (name) => [name, Object.getOwnPropertyDescriptor(global, name)!] as const,
     );
     const { locks } = navigator;
-    const environment = await builtinEnvironments['happy-dom'].setup(global, options);
+    await builtinEnvironments['happy-dom'].setup(global, options);
     for (const [name, descriptor] of own) Object.defineProperty(global, name, descriptor);
     Object.defineProperty(global.navigator, 'locks', { value: locks });
-    return environment;
+    // The process ends with its test file. What runs until then still finds the DOM.
+    return { teardown() {} };
   },
 } satisfies Environment;
