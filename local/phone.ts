@@ -39,6 +39,7 @@ export async function newPhone(
   await context.clock.install({ time: now.epochMilliseconds });
   await context.addInitScript(fillStorage, stored);
   await context.addInitScript(focusInPlace);
+  await context.addInitScript(pressWhatWasTouched);
   return context;
 }
 
@@ -74,4 +75,22 @@ function focusInPlace() {
   HTMLElement.prototype.focus = function () {
     focus.call(this, { preventScroll: true });
   };
+}
+
+/** A phone presses what the finger touched. A browser clicks what lies there once it is lifted, perhaps another row. */
+function pressWhatWasTouched() {
+  let touched: Element;
+  addEventListener('pointerdown', ({ target }) => void (touched = target as Element), true);
+  addEventListener(
+    'click',
+    (click) => {
+      const clicked = click.target as Element;
+      const isOther = touched?.isConnected && !touched.contains(clicked) && !clicked.contains(touched);
+      if ((click as PointerEvent).pointerType !== 'touch' || !isOther) return;
+      click.preventDefault();
+      click.stopImmediatePropagation();
+      touched.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    },
+    true,
+  );
 }
