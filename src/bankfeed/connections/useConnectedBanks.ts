@@ -1,5 +1,5 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useLayoutEffect, useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { confirmDialog, toast, toastError, toastSuccess } from '@/core/dialogs';
@@ -43,7 +43,8 @@ export function useConnectedBanks(listener: BanksListener) {
   const [running, setRunning] = useState<Running | null>(null);
 
   const tellConnections = useStableCallback((list: BankConnection[]) => listener.onConnections?.(list));
-  useEffect(() => {
+  // Before it is drawn, or the sample would show for a moment beside the linked bank.
+  useLayoutEffect(() => {
     if (connections) tellConnections(connections);
   }, [connections, tellConnections]);
 
