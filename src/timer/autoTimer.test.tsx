@@ -63,7 +63,7 @@ beforeEach(async () => {
   backend.faults.reset();
   localStorage.clear();
   await storage.remove(...(await storage.keys()));
-  await sql('truncate jobs, clients, feature_flags cascade');
+  await sql('truncate jobs, clients, feature_flags, job_time_logs cascade');
   await backend.insert('clients', [client]);
   await backend.insert('jobs', [aJob({ client_id: client.id }), aJob({ client_id: client.id })]);
   at('06T09:00');

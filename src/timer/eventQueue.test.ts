@@ -81,11 +81,12 @@ test('a visit is saved again until the phone has noted that it was', async () =>
   const visit = [expect.objectContaining({ jobId: 'a', departedAt: exit.at })];
 
   await expect(app.drainAndReconcile('sam', () => Promise.reject(new Error('offline')))).rejects.toThrow();
-  // The app is killed while the visit is on its way.
-  await new Promise<void>((isOnItsWay) => {
-    void app.drainAndReconcile('sam', () => new Promise(() => isOnItsWay()));
+  // The app is killed while the visit is on its way, which frees its locks.
+  const kill = await new Promise<(reason: Error) => void>((isOnItsWay) => {
+    app.drainAndReconcile('sam', () => new Promise((_, reject) => isOnItsWay(reject))).catch(() => {});
   });
   app = await startApp();
+  kill(new Error('killed'));
   // The visit has arrived, but the phone can't store that.
   vi.spyOn(app.storage, 'set').mockRejectedValueOnce(new Error('full'));
   const save = saved();
@@ -102,7 +103,6 @@ test('what happens while visits are being saved is not lost', async () => {
   const late = event({ jobId: 'c', at: at('12:00:00'), eventId: 'late' });
 
   await app.drainAndReconcile('sam', async () => {
-    expect(await app.drainAndReconcile('sam', saved())).toEqual({ logs: [], discarded: 0 });
     await app.markExitProven('exit');
     await app.purgeGeofenceEvents('b', 'sam', Date.parse(at('11:59:30')), Date.parse(at('11:59:30')));
     await app.appendGeofenceEvent(late);

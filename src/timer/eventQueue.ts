@@ -170,20 +170,17 @@ export async function purgeGeofenceEvents(
   notifyJobTimes();
 }
 
-let isDraining = false;
-
 /**
  * Makes visits of the worker's events and hands them to `save`. Only once they are saved, the events that are no
  * longer needed leave the queue. After a failure, or if the app is killed, the next drain saves the same visits again.
+ * One waits for another, so that a departure which was heard meanwhile is handled at once.
  */
-export async function drainAndReconcile(
+export const drainAndReconcile = (
   workerId: string,
   save: (logs: VisitLog[]) => Promise<unknown>,
   businessId?: string | null,
-): Promise<{ logs: VisitLog[]; discarded: number }> {
-  if (isDraining) return { logs: [], discarded: 0 };
-  isDraining = true;
-  try {
+): Promise<{ logs: VisitLog[]; discarded: number }> =>
+  exclusively('timer drain', async () => {
     const snapshot = await exclusively(KEY, () => readStored().catch(emptyIfBroken));
     const now = Date.now();
     // One from the future was stamped by a wrong clock. Left there, it would become a visit hours later.
@@ -198,10 +195,7 @@ export async function drainAndReconcile(
       ...addedSince(snapshot, stored),
     ]);
     return { logs, discarded };
-  } finally {
-    isDraining = false;
-  }
-}
+  });
 
 /** With what has happened to them while their visits were being saved. */
 function keptEvents(events: readonly GeofenceEvent[], stored: readonly GeofenceEvent[]): GeofenceEvent[] {

@@ -152,6 +152,26 @@ test('who signs in during a sync gets nothing of it, and the visits wait for the
   expect(await phone.shifts()).toEqual(['10:00-11:00']);
 });
 
+test('a departure that is heard while visits are being saved ends its visit and shift at once', async () => {
+  const { id } = await phone.job();
+  await phone.stay(id, '10:00');
+  const saving = backend.faults.next(SAVE, 'late-answer');
+  const arrival = syncTimeLogs();
+  await expect.poll(() => backend.faults.requests(SAVE)).toHaveLength(1);
+  await appendGeofenceEvent({
+    jobId: id,
+    workerId: crew.id,
+    businessId: owner.id,
+    type: 'exit',
+    at: at('11:59:50'),
+    proven: true,
+  });
+  const departure = syncTimeLogs();
+  saving.release();
+  await Promise.all([arrival, departure]);
+  expect([await phone.visits(), await phone.shifts()]).toEqual([['10:00-11:59'], ['10:00-11:59']]);
+});
+
 test('after the deadline nothing is sent, and the visits stay', async () => {
   const { id } = await phone.job();
   expect(await syncTimeLogs({ deadline: Date.now() })).not.toHaveProperty('failed');
