@@ -77,7 +77,10 @@ function focusInPlace() {
   };
 }
 
-/** A phone presses what the finger touched. A browser clicks what lies there once it is lifted, perhaps another row. */
+/**
+ * A phone presses what the finger touched. A browser clicks what lies there once it is lifted: another row, say, or what
+ * holds both when the page moves just then.
+ */
 function pressWhatWasTouched() {
   let touched: Element;
   addEventListener('pointerdown', ({ target }) => void (touched = target as Element), true);
@@ -85,7 +88,7 @@ function pressWhatWasTouched() {
     'click',
     (click) => {
       const clicked = click.target as Element;
-      const isOther = touched?.isConnected && !touched.contains(clicked) && !clicked.contains(touched);
+      const isOther = touched?.isConnected && !touched.contains(clicked);
       if ((click as PointerEvent).pointerType !== 'touch' || !isOther) return;
       click.preventDefault();
       click.stopImmediatePropagation();
