@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
 import type { Phone } from './phone.ts';
 
 export const button = (within: Phone | Locator, name: string | RegExp): Locator =>
@@ -12,7 +13,9 @@ export const sheet = (phone: Phone): Locator => phone.getByRole('dialog').last()
  * the old sheet takes the focus back, and the text is lost. Taps need no such wait.
  */
 export async function sheetsSettled(phone: Page): Promise<void> {
-  await phone.waitForFunction(() => {
+  const areSettled = async () => {
+    // Between two sheets there is none for a moment. So it looks when the app has nothing left to draw.
+    await scheduler.postTask(() => {}, { priority: 'background' });
     const sheets = [...document.querySelectorAll('[aria-modal]')];
     // The frame that slides a sheet out lets touches through. A sheet becomes the dialog when it has slid in.
     const isClosing = (one: Element) => {
@@ -20,7 +23,8 @@ export async function sheetsSettled(phone: Page): Promise<void> {
       return pointerEvents === 'none' || opacity === '0';
     };
     return !sheets.some(isClosing) && (sheets.length === 0 || sheets.at(-1)!.role === 'dialog');
-  });
+  };
+  await expect.poll(() => phone.evaluate(areSettled)).toBe(true);
 }
 
 /** Types into a field, also right after a sheet has opened or closed. */
