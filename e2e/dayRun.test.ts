@@ -126,6 +126,19 @@ test.each([
   await statusOf('Nora').toBe('pending');
 });
 
+test('a double tap on Delete Job meets no card while its question waits for the signal', async () => {
+  const signal = Promise.withResolvers<void>();
+  await button(card(phone, 'Nora'), 'Job actions').tap();
+  await phone.route('**/rest/v1/jobs?*', async (route) => {
+    await signal.promise;
+    await route.continue();
+  });
+  await doubleTap(phone, button(sheet(phone), 'Delete Job'));
+  signal.resolve();
+  await button(sheet(phone), 'Delete All Future').waitFor();
+  expect(await clientsListed(phone)).toContain('Nora');
+});
+
 test('a card counts a photo from the editor, and one that had to wait for the signal', async () => {
   const buffer = await phone.screenshot();
   async function addFromGallery() {

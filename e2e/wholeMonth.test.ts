@@ -232,7 +232,7 @@ async function moveRainedOutDay(mia: NewBusiness): Promise<void> {
   const next = (name: string | RegExp) => button(sheet(phone), name).tap();
   await fromMenu(phone, 'Home');
   await stepDays(phone, 1);
-  await card(phone, 'Gil Hart').waitFor();
+  for (const client of ['Gil Hart', 'Hal Ives']) await card(phone, client).waitFor();
   await planTheDay(phone, /^Bulk reschedule/);
   await next('Next');
   await next(/^Pick a day/);

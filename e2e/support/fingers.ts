@@ -70,11 +70,11 @@ export async function drag(phone: Phone, target: Locator, right: number, down = 
 
 /** Taps the spot of a button twice, half a second apart by the app's clock. The first tap takes the button away. */
 export async function doubleTap(phone: Phone, target: Locator): Promise<void> {
+  // However slow the machine, the second tap follows in time. The jump ends what is loading, which can move the target.
+  await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
   await target.tap({ trial: true });
   const box = (await target.boundingBox())!;
   const spot = [box.x + box.width / 2, box.y + box.height / 2] as const;
-  // However slow the machine, the second tap follows in time.
-  await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
   await phone.touchscreen.tap(...spot);
   await target.waitFor({ state: 'detached' });
   await phone.clock.runFor(400);

@@ -1,11 +1,15 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { listenersOf } from '@/core/store';
 
 /** The taps of most double taps are less apart, and a practised hand chooses no sooner. */
 const DOUBLE_TAP_MS = 450;
 
 /** Lies over what it stands in and takes its taps; a list still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
+
+/** Tells when choices have left the screen. The second half of a double tap on one then meets what they covered. */
+export const choicesLeft = listenersOf();
 
 /**
  * The same, until a double tap would be over. It keeps the second half of one from choosing what has just opened under
@@ -17,5 +21,6 @@ export function OpeningGuard() {
     const timer = setTimeout(() => setIsOver(true), DOUBLE_TAP_MS);
     return () => clearTimeout(timer);
   }, []);
+  useEffect(() => choicesLeft.notify, []);
   return isOver ? null : <TapGuard />;
 }
