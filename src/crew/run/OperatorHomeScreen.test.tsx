@@ -117,7 +117,6 @@ test('a phone without a lock asks for the PIN, and a member without one a plain 
   await phone.sql('update business_members set clock_pin_hash = $1', await hashPin('0482', crew.id));
   vi.mocked(checkDeviceOwner).mockResolvedValue('unavailable');
   open();
-  await loaded();
   await clockInNow();
   await screen.findByText('Enter your 4-digit PIN');
   for (const digit of '0482') press(digit);

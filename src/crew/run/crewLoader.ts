@@ -59,20 +59,22 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     } catch (failure) {
       console.error('OperatorHomeScreen fetchData error:', messageOf(failure));
     }
-    await showPhonesCopy(which);
+    await showPhonesCopy(which, false);
     if (isShown(day)) store.set({ isOffline: true });
   }
 
-  async function showPhonesCopy({ memberId, day }: Which): Promise<void> {
+  /** Shown until the load ends, or in its place. */
+  async function showPhonesCopy({ memberId, day }: Which, isLoadComing: boolean): Promise<void> {
     const isShiftTouched = clock.watch();
-    const [jobs, entry, pinHash = store.get().pinHash] = await Promise.all([
+    const [jobs, entry, pinHash] = await Promise.all([
       getCachedJobs(),
       getLocalTimeEntry(memberId, day),
       readKeptPinHash(memberId),
     ]);
-    if (!isShown(day)) return;
+    // A phone that never loaded a run would let them clock in without their PIN.
+    if (!isShown(day) || (pinHash === undefined && isLoadComing)) return;
     store.showRead(jobs.map(rowOfCached).filter(isOfRun(memberId, day)), {
-      pinHash,
+      pinHash: pinHash === undefined ? store.get().pinHash : pinHash,
       ...(!isShiftTouched() && { entry }),
     });
   }
@@ -128,7 +130,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
       if (day !== store.get().day) store.showDay(day);
       loadedDay = null;
       const which = whichRun(day);
-      void prepared.then(() => (which && loadedDay !== day ? showPhonesCopy(which) : undefined));
+      void prepared.then(() => (which && loadedDay !== day ? showPhonesCopy(which, true) : undefined));
       void fetchData();
     },
   };

@@ -39,7 +39,7 @@ beforeEach(() => {
   setCachedCountry('US');
 });
 
-/** The editor for a client in Austin, once it knows the business. Its season is on offer or booked. */
+/** The editor for a client in Austin. Its season is on offer or booked. */
 async function open(
   fields: Partial<Row<'clients'>> = {},
   season?: Partial<Row<'seasonal_plans'>>,
@@ -64,7 +64,6 @@ async function open(
     />
   );
   const { rerender } = render(draw(null));
-  await waitFor(() => expect(backend.faults.requests(PROFILE)).toMatchObject([{ status: 200 }]));
   const saved = async () => {
     const found = await listClientContracts(people.owner.id, client.id);
     return found.ok ? found.value : [];
@@ -82,12 +81,10 @@ async function open(
 
 const says = (text: RegExp) => screen.findByRole('alert', { name: text });
 
-/** Goes on once the business's details have come. */
-const review = () =>
-  waitFor(() => {
-    press('Review');
-    expect(screen.getByRole('heading', { name: 'Review contract' })).toBeTruthy();
-  });
+async function review() {
+  press('Review');
+  await screen.findByRole('heading', { name: 'Review contract' });
+}
 
 /** The message stands a moment before the editor lets go. */
 const goBack = () =>
@@ -110,6 +107,18 @@ test('a contract’s price waits until the owner has said how the business handl
   await open();
   press('Cancel', within(await screen.findByRole('dialog', { name: 'Tax details' })));
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
+
+test('a review waits for the business’s details, and says when they can’t be read', async () => {
+  const details = backend.faults.next(PROFILE, 'cut', { times: Infinity });
+  await open();
+  press(/^Use the Tavrel template/);
+  type('Service', 'Mowing');
+  type('Price', '40');
+  press('Review');
+  await says(/connection/i);
+  details.release();
+  await review();
 });
 
 test('a draft whose answers are lost is saved once, and then sent', async () => {

@@ -1,14 +1,16 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { PageSheet } from '@/app/ui/PageSheet';
+import { useLoad } from '@/app/ui/useLoad';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import type { SavedClient } from '@/clients/types';
 import { t } from '@/i18n/messages';
 import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
 import type { ContractPlanSeed } from '../../types';
 import type { SentContract } from '../contractActions';
 import type { Contract } from '../contractRow';
-import { type BusinessDetails, settledBusinessDetails } from './businessDetails';
+import { settledBusinessDetails } from './businessDetails';
 import { ChooseStep } from './ChooseStep';
 import { ReviewStep } from './ReviewStep';
 import { TemplateStep } from './TemplateStep';
@@ -33,38 +35,24 @@ export interface ComposerProps {
   onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
 }
 
-const UNKNOWN: BusinessDetails = {
-  party: { name: '', address: null, email: null, phone: null },
-  taxes: {},
-};
-
 /** Writes a contract, or edits a draft: each time it opens, with a form made anew. */
 export function ContractComposerModal(props: ComposerProps) {
-  const { visible, seedIsQuote = false } = props;
+  const { visible } = props;
   const [shown, setShown] = useState({ visible: false, openings: 0 });
   if (visible !== shown.visible) setShown({ visible, openings: shown.openings + (visible ? 1 : 0) });
-  const [business, setBusiness] = useState(UNKNOWN);
-
-  const take = useEffectEvent((details: BusinessDetails | null) =>
-    details ? setBusiness(details) : props.onClose(),
-  );
-  useEffect(() => {
-    if (!visible) return;
-    let isOpen = true;
-    // Without them the form says what is missing.
-    settledBusinessDetails(seedIsQuote).then(
-      (details) => isOpen && take(details),
-      () => {},
-    );
-    return () => void (isOpen = false);
-  }, [visible, seedIsQuote]);
-
-  return shown.openings ? <OpenComposer key={shown.openings} {...props} business={business} /> : null;
+  return shown.openings ? <OpenComposer key={shown.openings} {...props} /> : null;
 }
 
-function OpenComposer(props: ComposerProps & { business: BusinessDetails }) {
-  const composer = useComposer(props);
-  const { step, isUpload, isEditing, review } = composer;
+function OpenComposer(props: ComposerProps) {
+  const { seedIsQuote = false } = props;
+  const close = useStableCallback(() => props.visible && props.onClose());
+  const business = useLoad(async () => {
+    const details = await settledBusinessDetails(seedIsQuote);
+    if (!details) close();
+    return details;
+  }, [seedIsQuote, close]);
+  const composer = useComposer({ ...props, business });
+  const { step, isUpload, isEditing, review, isReviewing } = composer;
   const isReview = step === 'review';
   return (
     <PageSheet
@@ -72,7 +60,11 @@ function OpenComposer(props: ComposerProps & { business: BusinessDetails }) {
       visible={props.visible}
       title={t(isReview ? 'contracts.reviewTitle' : isEditing ? 'contracts.editTitle' : 'contracts.newTitle')}
       backLabel={t(composer.isFirstStep ? 'common.cancel' : 'common.back')}
-      action={step === 'write' ? <LinkButton label={t('contracts.review')} onPress={review} /> : null}
+      action={
+        step === 'write' ? (
+          <LinkButton label={t('contracts.review')} busy={isReviewing} onPress={review} />
+        ) : null
+      }
       onClose={composer.leave}
     >
       <InlineError variant="banner" message={composer.message} />

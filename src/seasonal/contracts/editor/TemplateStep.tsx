@@ -99,7 +99,7 @@ export function TemplateStep({ composer }: Props) {
       </Section>
       <ContractLanguageChoice composer={composer} />
       <Text style={hint}>{t('contracts.cancelNoticeHint')}</Text>
-      <Button label={t('contracts.reviewContract')} onPress={composer.review} />
+      <Button label={t('contracts.reviewContract')} busy={composer.isReviewing} onPress={composer.review} />
     </StepBody>
   );
 }

@@ -47,7 +47,7 @@ export function UploadStep({ composer }: { composer: Composer }) {
         </>
       ) : null}
       <ContractLanguageChoice composer={composer} />
-      <Button label={t('contracts.reviewContract')} onPress={composer.review} />
+      <Button label={t('contracts.reviewContract')} busy={composer.isReviewing} onPress={composer.review} />
     </StepBody>
   );
 }

@@ -27,8 +27,18 @@ import { useDraftWriter } from './useDraftWriter';
 
 export type Composer = ReturnType<typeof useComposer>;
 
+const UNKNOWN: BusinessDetails = {
+  party: { name: '', address: null, email: null, phone: null },
+  taxes: {},
+};
+
+interface Options extends ComposerProps {
+  /** Its details, which may come later than the form is filled in. */
+  business: { data?: BusinessDetails | null; failure: string; reload: () => Promise<void> };
+}
+
 /** The state of one opening of the editor. */
-export function useComposer(props: ComposerProps & { business: BusinessDetails }) {
+export function useComposer(props: Options) {
   const { client, plan, seasonId, originQuoteId, seedIsQuote, business } = props;
   // The caller forgets the draft as it closes the editor, which is still seen on its way out.
   const [existing] = useState(props.existing);
@@ -43,7 +53,7 @@ export function useComposer(props: ComposerProps & { business: BusinessDetails }
   const writer = useDraftWriter(existing, client.id, originQuoteId);
   const savedUpload = writer.saved?.source === 'upload' ? writer.saved : null;
 
-  const subject = { business, client, plan };
+  const subject = { business: business.data ?? UNKNOWN, client, plan };
   const linked = linkedPlan(form, plan);
   const terms = templateTerms(form, subject);
   const cover = uploadTerms(form, subject);
@@ -56,12 +66,19 @@ export function useComposer(props: ComposerProps & { business: BusinessDetails }
     setStep(next);
   }
 
-  function review(): void {
+  const [isReviewing, setReviewing] = useState(false);
+  if (isReviewing && (business.data || business.failure)) {
+    setReviewing(false);
     const problem = isUpload
       ? uploadProblem(cover, !!(pdf ?? savedUpload), !!title)
       : templateProblem(terms, linked);
-    if (problem) setMessage(problem);
+    if (business.failure || problem) setMessage(business.failure || problem);
     else goTo('review');
+  }
+
+  function review(): void {
+    setReviewing(true);
+    if (business.failure) void business.reload();
   }
 
   const isFirstStep = step === 'choose' || (step === 'write' && existing !== null);
@@ -150,6 +167,7 @@ export function useComposer(props: ComposerProps & { business: BusinessDetails }
       goTo('write');
     },
     review,
+    isReviewing,
     isFirstStep,
     leave,
     message,
