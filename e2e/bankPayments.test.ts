@@ -93,9 +93,9 @@ test('the owner says who paid, with a bank fee or for several invoices at once',
   // A payment of several invoices can only be taken back as a whole.
   await button(sheet(phone), 'Close').tap();
   await phone.getByRole('tab', { name: /^Invoices/ }).tap();
-  await button(phone, /^Oak Strata.*\$70/)
-    .getByText('$70')
-    .tap();
+  const strata = button(phone, /^Oak Strata.*\$70/);
+  await sees(strata, 'Marked paid');
+  await strata.getByText('$70').tap();
   await button(phone, 'Mark Unpaid').tap();
   await button(phone, 'Undo payment').tap();
   await sees(phone, /^One bank payment paid this invoice together with others/);

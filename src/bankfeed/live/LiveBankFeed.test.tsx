@@ -121,6 +121,17 @@ test('after a lost answer all is read again, and nothing is called paid before t
   await waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
 });
 
+test('an answer that comes after the feed was closed still counts for the screen around', async () => {
+  open();
+  await screen.findByText('Looks like Kim Hale · #601');
+  const answer = later();
+  answers.mockReturnValueOnce(answer.promise);
+  press('Confirm');
+  cleanup();
+  await answer.come(ok(after));
+  expect(onChanged).toHaveBeenCalledOnce();
+});
+
 test('only a confirmation may go on although it looks like a duplicate', async () => {
   open();
   await screen.findByText('Looks like Kim Hale · #601');

@@ -75,7 +75,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
           if (!isAnother || isGone.current) return false;
           answer = await feedAction(action, lineId, { ...options, overrideDuplicate: true });
         }
-        if (isGone.current) return false;
+        // Who has left by now still learns of it: their invoices have changed, or haven't.
         if (answer.ok) {
           show(answer.feed, begun.current);
           return true;
