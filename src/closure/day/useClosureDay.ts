@@ -1,5 +1,6 @@
 import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
+import { whenWritten } from '@/core/backend/freshness';
 import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
@@ -140,6 +141,7 @@ async function readDay(businessId: string, date: string) {
       return null;
     });
   const nextRunDate = closureNextRun(date);
+  await whenWritten();
   const [jobs, team, profile, overdueInvoices, times, booked] = await Promise.all([
     fetchDayJobs(businessId, date),
     loadTeamWithRates(businessId),

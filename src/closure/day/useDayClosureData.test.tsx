@@ -4,6 +4,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { getClient } from '@/core/backend/state';
 import { useDayClosureData } from './useDayClosureData';
 
 const backend = freshBackend();
@@ -152,3 +153,18 @@ test.each(['jobs', 'rpc/jobs_to_invoice', 'rpc/overdue_invoices', 'profiles'])(
     expect(result.current.uninvoicedJobs).toHaveLength(2);
   },
 );
+
+test('a job whose "Done" is still on its way is to invoice too', async () => {
+  const done = backend.faults.next({ method: 'PATCH' }, 'stall');
+  const writing = getClient()
+    .from('jobs')
+    .update({ status: 'completed', scheduled_date: '2026-12-17' })
+    .eq('service_type', 'Next')
+    .then();
+  await waitFor(() => expect(backend.faults.requests({ method: 'PATCH' })).toHaveLength(1));
+  const opened = open();
+  done.release();
+  await writing;
+  const { result } = await opened;
+  expect(result.current.uninvoicedJobs.map(({ service_type }) => service_type)).toContain('Next');
+});

@@ -1,4 +1,5 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
+import { whenWritten } from '@/core/backend/freshness';
 import { getBusinessDateOffset, getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { pulseSuccess } from '@/platform/haptics';
@@ -146,6 +147,7 @@ function useLoadsWhile(visible: boolean, subject: string) {
 export async function readDayToClose(day: string, windowDays: number) {
   const businessId = getCachedBusinessId() ?? getCachedUserId();
   if (!businessId) return null;
+  await whenWritten(); // the last "Done" may still be on its way
   const [uninvoicedJobs, skippedCount, overdueInvoices, profile, siteTimes, nextRun] = await Promise.all([
     unlessFailed(fetchUninvoicedJobs(businessId, getBusinessDateOffset(day, 1 - windowDays), day)),
     unlessFailed(countSkipped(businessId, day)),

@@ -10,7 +10,7 @@ const FRESH_MS = 30_000;
  * writes the phone's language to `profiles`; screens that change more of a profile reload by themselves.
  */
 const HARMLESS = new RegExp(
-  '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks' +
+  '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
     '|profiles|orvane-weights|sms-sender-setup|sms-send|support-chat)$',
 );
 
@@ -26,6 +26,7 @@ export function trackFreshness(): () => boolean {
 }
 
 let underWay = 0;
+let writesUnderWay = 0;
 
 const LOOK_EVERY_MS = 200;
 const LONGEST_WAIT_MS = 10_000;
@@ -42,6 +43,13 @@ export async function whenLineIsFree(): Promise<void> {
   } while (underWay > 0 && waited < LONGEST_WAIT_MS);
 }
 
+/** Done once what this phone writes has been answered, or after ten seconds: until then a load can miss the last tap. */
+export async function whenWritten(): Promise<void> {
+  for (let waited = 0; writesUnderWay > 0 && waited < LONGEST_WAIT_MS; waited += LOOK_EVERY_MS) {
+    await pause(LOOK_EVERY_MS);
+  }
+}
+
 /** For the request road. Returns what to call when the request has ended. */
 export function noteRequest(method: string, target: string, url: string): (isOk: boolean) => void {
   const isTable = url.includes('/rest/v1/');
@@ -50,8 +58,10 @@ export function noteRequest(method: string, target: string, url: string): (isOk:
   // At both ends: a load that begins while a write is under way may not see it.
   if (isWrite) doubts += 1;
   underWay += 1;
+  writesUnderWay += Number(isWrite);
   return (isOk) => {
     underWay -= 1;
+    writesUnderWay -= Number(isWrite);
     if (isWrite || (isTable && !isOk)) doubts += 1;
   };
 }
