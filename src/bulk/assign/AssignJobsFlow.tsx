@@ -18,6 +18,7 @@ interface Props {
   date: string;
   /** The day's pending jobs, of every worker. */
   jobs: readonly Seed[];
+  isReading?: boolean;
   fromWorker?: Worker;
   /** The business's id. */
   ownerId: string;

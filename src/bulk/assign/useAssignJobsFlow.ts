@@ -10,6 +10,7 @@ import { assignPeople } from './people';
 import { planAssign } from './planAssign';
 import { assignmentPushes } from './pushes';
 import type { AssignAction, AssignPerson, Worker } from './types';
+import { useHasJobs } from '../useHasJobs';
 import { useAssignChoices } from './useAssignChoices';
 import { useAssignRun } from './useAssignRun';
 
@@ -17,6 +18,8 @@ interface Options {
   visible: boolean;
   date: string;
   seeds: readonly Seed[];
+  /** The caller is reading them. */
+  isReading?: boolean;
   /** Whose jobs are ticked at the start. */
   fromWorker?: Worker;
   /** The business's id. */
@@ -35,8 +38,9 @@ export type AssignJobsFlowState = ReturnType<typeof useAssignJobsFlow>;
 export function useAssignJobsFlow(options: Options) {
   const { visible, date, seeds, fromWorker, ownerId, fallbackNames, fallbackCrewIds, onSuccess } = options;
   const [opening, setOpening] = useState({ visible: false, number: 0 });
-  const load = useStableCallback(async () => (visible ? loadAssignDay(date, seeds) : undefined));
-  const { data: day, failure, reload } = useLoad(load, [load, opening.number]);
+  const hasJobs = useHasJobs(visible, options.isReading);
+  const load = useStableCallback(async () => (hasJobs ? loadAssignDay(date, seeds) : undefined));
+  const { data: day, failure, reload } = useLoad(load, [load, opening.number, visible && !hasJobs]);
   const { jobs, directory, onSite } = day ?? NO_DAY;
   const { chosen, restart, ...choices } = useAssignChoices(jobs, fromWorker);
   const { action } = choices;

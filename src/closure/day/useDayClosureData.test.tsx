@@ -154,17 +154,16 @@ test.each(['jobs', 'rpc/jobs_to_invoice', 'rpc/overdue_invoices', 'profiles'])(
   },
 );
 
-test('a job whose "Done" is still on its way is to invoice too', async () => {
-  const done = backend.faults.next({ method: 'PATCH' }, 'stall');
-  const writing = getClient()
-    .from('jobs')
-    .update({ status: 'completed', scheduled_date: '2026-12-17' })
-    .eq('service_type', 'Next')
-    .then();
-  await waitFor(() => expect(backend.faults.requests({ method: 'PATCH' })).toHaveLength(1));
+test('a payment whose mark is still being sent counts', async () => {
+  const before = await open();
+  const { id } = before.result.current.uninvoicedJobs.at(-1)!;
+  const mark = { path: '/rest/v1/rpc/mark_job_paid_no_invoice' };
+  const slow = backend.faults.next(mark, 'stall');
+  const marking = getClient().rpc('mark_job_paid_no_invoice', { p_job_id: id }).then();
+  await waitFor(() => expect(backend.faults.requests(mark)).toHaveLength(1));
   const opened = open();
-  done.release();
-  await writing;
+  slow.release();
+  await marking;
   const { result } = await opened;
-  expect(result.current.uninvoicedJobs.map(({ service_type }) => service_type)).toContain('Next');
+  expect(result.current.uninvoicedJobs.map((job) => job.id)).not.toContain(id);
 });

@@ -29,6 +29,8 @@ export interface MoveJobsOptions {
   date: string;
   /** The jobs that the caller shows for that day. They are read again before they are listed. */
   seeds: readonly Timed<ShownJob>[];
+  /** The caller is reading them. */
+  isReading?: boolean;
   /** Ticked at the start of a "selection". */
   preselectIds?: string[];
   businessTz: string;

@@ -17,6 +17,8 @@ import { useBusinessZone } from './useBusinessZone';
 export interface HomeData extends HomeActions {
   /** A load is running while no jobs are shown. */
   loading: boolean;
+  /** A load is running. */
+  isReading: boolean;
   /** False while the screen starts, and has nothing to draw yet. */
   isReady: boolean;
   /** Rises with each finished load. */
@@ -96,6 +98,7 @@ function shownValues(state: DayState, day: string) {
   const unbookedQuotes = state.acceptedQuotes.filter(({ id }) => !state.bookedQuoteIds.has(id));
   return {
     loading: state.isLoading && !jobs.length,
+    isReading: state.isLoading,
     isReady: state.isCopyRead || state.loadCount > 0,
     loadCount: state.loadCount,
     isAuthed: state.isAuthed,

@@ -19,6 +19,7 @@ export function CrewSheets({ home: { scope, order } }: { home: Home }) {
           visible={modals.assignVisible}
           date={day}
           jobs={withWindowsOf(order.dayRun, pending)}
+          isReading={data.isReading}
           fromWorker={modals.assignFrom}
           ownerId={businessId}
           names={data.operatorMap}

@@ -14,6 +14,7 @@ export function MoveSheet({ home: { scope, choices, order, counts } }: { home: H
       preselectIds={modals.movePreselectIds}
       date={scope.day}
       jobs={withWindowsOf(order.dayRun, counts.pendingJobs)}
+      isReading={data.isReading}
       businessTz={scope.tzid}
       ownerId={getCachedBusinessId()}
       scopeLabel={scope.filter === undefined ? undefined : choices.person.name || t('calendar.scopeThisCrew')}
