@@ -100,11 +100,11 @@ test('an invoice is sent, edited, paid, owed again, and takes further work', asy
   await tapVisit(phone, /Mowing/);
   await button(phone, 'Mark Paid').tap();
   await owes(phone, '$180');
-  await tapVisit(phone, /Mowing/);
+  await tapVisit(phone, /Mowing.*Paid/);
   await button(phone, 'Mark Unpaid').tap();
   await owes(phone, '$260');
 
-  await tapVisit(phone, /Mowing/);
+  await tapVisit(phone, /Mowing.*Invoiced/);
   await button(phone, 'Add More Work').tap();
   await typeService(phone, 'Edging', 25, 15);
   await tap(phone, 'Next');

@@ -150,8 +150,10 @@ test('whether the start place belongs to the business is asked until it is saved
   await findAndPress('Yes, a place of business');
   await sees('Could not save. Check your connection and try again.');
   await findAndPress('Yes, a place of business');
+  press('Add a trip');
   await sees('Start location: a place of business');
   expect(isShown(/^Could not save/)).toBe(false);
+  screen.getByLabelText('Kilometres'); // the answer leaves the trip open
 });
 
 test('another answer about the start place asks whether it holds for the year’s earlier drives', async () => {

@@ -144,7 +144,9 @@ function MileageLog({ log, ctx }: LogProps) {
 
   const answerPlace = (isBusinessPlace: boolean) =>
     void whileSavingPlace(async () => {
-      if (await log.saveStartPlace(isBusinessPlace)) closeSheet();
+      const isSaved = await log.saveStartPlace(isBusinessPlace);
+      // Where the question stood on the page, another sheet may be open by now.
+      if (isSaved) setOpenSheet((open) => (open === 'startPlace' ? null : open));
     });
 
   const menu = [
