@@ -67,7 +67,8 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const [openKey, setOpenKey] = useState<string>();
   const [wizard, setWizard] = useState<Partial<QuickAddProps>>();
   const opened = agreements.find(({ key }) => key === openKey) ?? null;
-  const closeSheet = () => setOpenKey(undefined);
+  /** Closes the sheet that is open now: an action that ends late leaves the next one alone. */
+  const closeSheet = () => setOpenKey((key) => (key === openKey ? undefined : key));
 
   function reloadChanged(): void {
     void refresh();
