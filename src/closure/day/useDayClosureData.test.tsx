@@ -167,3 +167,20 @@ test('a payment whose mark is still being sent counts', async () => {
   const { result } = await opened;
   expect(result.current.uninvoicedJobs.map((job) => job.id)).not.toContain(id);
 });
+
+test('answers that change nothing of the day are not waited for, however long they take', async () => {
+  const slow = [
+    'road-distances',
+    'mileage-distances',
+    'help-assistant',
+    'extract-receipt',
+    'reconcile-statement',
+  ];
+  const asked = { path: /functions/ };
+  const stalled = backend.faults.next(asked, 'stall', { times: slow.length });
+  const asking = slow.map((name) => getClient().functions.invoke(name, { body: {} }));
+  await waitFor(() => expect(backend.faults.requests(asked)).toHaveLength(slow.length));
+  await open();
+  stalled.release();
+  await Promise.all(asking);
+});

@@ -6,12 +6,14 @@ import { pause } from '../net';
 const FRESH_MS = 30_000;
 
 /**
- * What a start or its first taps send by POST or PATCH although it changes nothing that home or the bell show. A start
- * writes the phone's language to `profiles`; screens that change more of a profile reload by themselves.
+ * What is sent by POST or PATCH although it changes nothing that home or the bell show: by a start or its first taps,
+ * or to others whose answer can take minutes. A start writes the phone's language to `profiles`; screens that change
+ * more of a profile reload by themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
-    '|profiles|orvane-weights|sms-sender-setup|sms-send|support-chat)$',
+    '|profiles|orvane-weights|sms-sender-setup|sms-send|support-chat|send-push-notification' +
+    '|road-distances|mileage-distances|find-places|help-assistant|extract-receipt|reconcile-statement)$',
 );
 
 let doubts = 0;
