@@ -100,7 +100,7 @@ test('an invoice is sent, edited, paid, owed again, and takes further work', asy
   await tapVisit(phone, /Mowing/);
   await button(phone, 'Mark Paid').tap();
   await owes(phone, '$180');
-  await tapVisit(phone, /Mowing.*Paid/);
+  await tapVisit(phone, /Mowing.*paid/i);
   await button(phone, 'Mark Unpaid').tap();
   await owes(phone, '$260');
 
@@ -154,7 +154,7 @@ test('a saved card is charged, passed over above its limit, and waited for while
   await tapVisit(phone, /Mowing/);
   await charge(phone, '$95.00');
   await finish(phone, 'Payment Charged!');
-  await tapVisit(phone, /Mowing/);
+  await tapVisit(phone, /Mowing.*paid/i);
   await button(phone, 'Paid via Stripe').tap();
 
   const text = await catchText(phone);

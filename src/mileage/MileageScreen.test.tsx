@@ -151,9 +151,10 @@ test('whether the start place belongs to the business is asked until it is saved
   await sees('Could not save. Check your connection and try again.');
   await findAndPress('Yes, a place of business');
   press('Add a trip');
+  fireEvent.change(screen.getByLabelText('Kilometres'), { target: { value: '20' } });
   await sees('Start location: a place of business');
   expect(isShown(/^Could not save/)).toBe(false);
-  screen.getByLabelText('Kilometres'); // the answer leaves the trip open
+  screen.getByDisplayValue('20'); // the answer leaves the trip as it is
 });
 
 test('another answer about the start place asks whether it holds for the year’s earlier drives', async () => {

@@ -27,7 +27,7 @@ const titleOf = (trip: MileageTrip | null): string => t(trip ? 'mileage.editTrip
 
 /** Adds a trip by hand, or changes any. */
 export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }: Props) {
-  const given = useSameValue({ ctx, trip, initialDate });
+  const given = useSameValue({ trip, initialDate });
   // The form begins anew at each opening, and when it is given something else meanwhile. While the sheet slides away
   // it stays as it is.
   const [opening, setOpening] = useState({ visible: false, given, id: '', fillings: 0 });
@@ -52,6 +52,7 @@ export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }:
       <TripEditor
         key={opening.fillings}
         ref={editor}
+        ctx={ctx}
         {...opening.given}
         id={opening.id}
         onClose={onClose}
