@@ -61,12 +61,14 @@ export function useComposer(props: Options) {
   const isUpload = source === 'upload';
   const rendered = isUpload ? renderUploadedContract(title, cover) : renderContract(terms);
 
+  const [isReviewing, setReviewing] = useState(false);
+
   function goTo(next: typeof step): void {
+    setReviewing(false);
     setMessage('');
     setStep(next);
   }
 
-  const [isReviewing, setReviewing] = useState(false);
   if (isReviewing && (business.data || business.failure)) {
     setReviewing(false);
     const problem = isUpload
