@@ -71,6 +71,7 @@ async function open(
   return {
     plan,
     saved,
+    close: () => rerender(draw(null, false)),
     edit: async () => {
       const [draft] = await saved();
       rerender(draw(null, false));
@@ -119,6 +120,30 @@ test('a review waits for the business’s details, and says when they can’t be
   await says(/connection/i);
   details.release();
   await review();
+});
+
+test('who goes back while a review waits is not led on by the answer', async () => {
+  const details = backend.faults.next(PROFILE, 'stall');
+  await open();
+  press(/^Use the Tavrel template/);
+  type('Service', 'Mowing');
+  type('Price', '40');
+  press('Review');
+  press('Back');
+  details.release();
+  await expect(screen.findByRole('heading', { name: 'Review contract' })).rejects.toThrow();
+  button(/^Use the Tavrel template/);
+});
+
+test('an editor that was closed before the details came asks nothing', async () => {
+  onTestFinished(() => setBusiness(backend, READY_TO_BILL));
+  await setBusiness(backend, { invoice_setup_complete: false });
+  render(<TaxQuestionSheet />);
+  const details = backend.faults.next(PROFILE, 'stall');
+  const { close } = await open();
+  close();
+  details.release();
+  await expect(screen.findByRole('dialog', { name: 'Tax details' })).rejects.toThrow();
 });
 
 test('a draft whose answers are lost is saved once, and then sent', async () => {

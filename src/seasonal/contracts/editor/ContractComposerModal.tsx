@@ -44,13 +44,16 @@ export function ContractComposerModal(props: ComposerProps) {
 }
 
 function OpenComposer(props: ComposerProps) {
-  const { seedIsQuote = false } = props;
-  const close = useStableCallback(() => props.visible && props.onClose());
-  const business = useLoad(async () => {
-    const details = await settledBusinessDetails(seedIsQuote);
-    if (!details) close();
-    return details;
-  }, [seedIsQuote, close]);
+  const current = useStableCallback(() => props);
+  const business = useLoad(
+    async (isCurrent) => {
+      const isOpen = () => isCurrent() && current().visible;
+      const details = await settledBusinessDetails(!!current().seedIsQuote, isOpen);
+      if (!details && isOpen()) current().onClose();
+      return details;
+    },
+    [current],
+  );
   const composer = useComposer({ ...props, business });
   const { step, isUpload, isEditing, review, isReviewing } = composer;
   const isReview = step === 'review';

@@ -10,9 +10,16 @@ export interface BusinessDetails {
   taxes: FinancialsProfile;
 }
 
-/** Settles first what comes before an offer, as the contract names its price. Null when the user goes back. */
-export async function settledBusinessDetails(isForOffer: boolean): Promise<BusinessDetails | null> {
+/**
+ * Settles first what comes before an offer, as the contract names its price. Null when the user goes back, or has left
+ * the editor before there was anything to ask.
+ */
+export async function settledBusinessDetails(
+  isForOffer: boolean,
+  isOpen: () => boolean,
+): Promise<BusinessDetails | null> {
   const known = await fetchBusinessProfile(getCachedBusinessId() ?? '');
+  if (!isOpen()) return null;
   const taxes = await (isForOffer ? settleSeason : settleTax)(known);
   if (!taxes) return null;
   const { business_name, email, phone, home_address: address } = taxes;
