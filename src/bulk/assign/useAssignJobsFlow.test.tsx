@@ -10,8 +10,8 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 const { owner, crew } = people;
 
-/** Opened from the crew member, who leads both jobs and has the owner's help on the first. */
-async function open() {
+/** To be opened from the crew member, who leads both jobs and has the owner's help on the first. */
+async function aDay() {
   const seeds = [
     await phone.job({ assigned_to: crew.id, helper_id: owner.id }),
     await phone.job({ assigned_to: crew.id }),
@@ -19,13 +19,18 @@ async function open() {
   const options = {
     visible: true,
     date: seeds[0].scheduled_date!,
-    seeds,
+    seeds: [...seeds],
     fromWorker: { id: crew.id, name: 'Cora' },
     ownerId: owner.id,
     fallbackNames: new Map(),
     fallbackCrewIds: [],
     onSuccess: vi.fn(),
   };
+  return { seeds, options };
+}
+
+async function open() {
+  const { seeds, options } = await aDay();
   const { result: flow } = renderHook(() => useAssignJobsFlow(options));
   await waitFor(() => expect(flow.current.tickedJobs).toHaveLength(2), { timeout: 10_000 });
   return { flow, seeds, onSuccess: options.onSuccess };
@@ -37,6 +42,22 @@ test('unticking the last job with a helper drops "remove the helper" and closes 
   expect(flow.current).toMatchObject({ step: 2, furthest: 2 });
   act(() => flow.current.toggle(seeds[0].id));
   expect(flow.current).toMatchObject({ action: 'give', furthest: 1, readyToAssign: false });
+});
+
+test('opened while the run is being read it lists what that finds; a later read leaves the ticks', async () => {
+  const { options, seeds } = await aDay();
+  const opened = { ...options, seeds: [seeds[0]], isReading: true };
+  const { result: flow, rerender } = renderHook(useAssignJobsFlow, { initialProps: opened });
+  rerender({ ...opened, visible: false });
+  rerender(opened);
+  expect(flow.current).toMatchObject({ loading: true, loadFailed: false });
+  rerender({ ...options, isReading: false });
+  await waitFor(() => expect(flow.current.tickedJobs).toHaveLength(2));
+
+  act(() => flow.current.toggle(seeds[0].id));
+  rerender({ ...options, isReading: true });
+  rerender({ ...options, isReading: false });
+  expect(flow.current.tickedJobs).toMatchObject([{ id: seeds[1].id }]);
 });
 
 test('offline nothing is written; a double tap writes once; an undo that leaves a job says so', async () => {

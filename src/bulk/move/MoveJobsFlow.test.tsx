@@ -88,6 +88,33 @@ test('a visit whose move still waits on the phone is listed where the run shows 
   expect(await idsOn(WEDNESDAY)).toEqual([id]);
 });
 
+test('opened while the run is being read it lists what that finds; a later read leaves the ticks', async () => {
+  const early = await phone.book();
+  const options = await mondaysOptions();
+  const late = await phone.book();
+  const { seeds } = await mondaysOptions();
+  const { result, rerender } = renderHook(useMoveJobsFlow, { initialProps: { ...options, isReading: true } });
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+  const lists = (...ids: string[]) =>
+    until(() => expect(result.current.jobs.map(({ id }) => id).sort()).toEqual(ids.sort()));
+  rerender({ ...options, isReading: true, visible: false });
+  rerender({ ...options, isReading: true });
+  expect(result.current.loading).toBe(true);
+  rerender({ ...options, seeds, isReading: false });
+  await lists(early, late);
+
+  result.current.toggle(late);
+  rerender({ ...options, seeds, isReading: true });
+  rerender({ ...options, seeds, isReading: false });
+  expect(result.current).toMatchObject({ loading: false, ticked: new Set([early]) });
+
+  rerender({ ...options, seeds, visible: false, isReading: true });
+  rerender({ ...options, seeds, isReading: true });
+  await until(() => expect(result.current).toMatchObject({ loading: true, jobs: [] }));
+  rerender({ ...options, seeds: seeds.slice(0, 1), isReading: false });
+  await lists(seeds[0]!.id);
+});
+
 test('unticking a job drops a swap and a worked-out plan, but plans a picked day again', async () => {
   const [first] = [await phone.book(), await phone.book(), await phone.book({ scheduled_date: TUESDAY })];
   const { flow, shows, pick } = await open();
