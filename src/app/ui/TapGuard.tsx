@@ -8,7 +8,7 @@ const DOUBLE_TAP_MS = 450;
 /** Lies over what it stands in and takes its taps; a list still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
 
-/** Tells when choices have left the screen. The second half of a double tap on one then meets what they covered. */
+/** Tells when a list of choices has left the screen. The second half of a double tap on one meets what lay beneath. */
 export const choicesLeft = listenersOf();
 
 /**
@@ -21,6 +21,5 @@ export function OpeningGuard() {
     const timer = setTimeout(() => setIsOver(true), DOUBLE_TAP_MS);
     return () => clearTimeout(timer);
   }, []);
-  useEffect(() => choicesLeft.notify, []);
   return isOver ? null : <TapGuard />;
 }
