@@ -139,6 +139,13 @@ test('a double tap on Delete Job meets no card while its question waits for the 
   expect(await clientsListed(phone)).toContain('Nora');
 });
 
+test('a double tap on SAVE of a note presses nothing on the card beneath', async () => {
+  await card(phone, 'Nora').getByText('Gate code 4417').tap();
+  await doubleTap(phone, button(phone, 'SAVE'));
+  await done('Zoe');
+  await listed(phone).toBe('Nora Lee Ivy Gus Omar Pia Bo');
+});
+
 test('a card counts a photo from the editor, and one that had to wait for the signal', async () => {
   const buffer = await phone.screenshot();
   async function addFromGallery() {

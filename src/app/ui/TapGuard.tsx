@@ -8,7 +8,7 @@ const DOUBLE_TAP_MS = 450;
 /** Lies over what it stands in and takes its taps; a list still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
 
-/** Tells when a list of choices has left the screen. The second half of a double tap on one meets what lay beneath. */
+/** Tells when choices or a note have left the screen. The second half of a double tap on them meets what lay beneath. */
 export const choicesLeft = listenersOf();
 
 /**
