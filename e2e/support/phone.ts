@@ -36,6 +36,9 @@ export interface PhoneSetup {
   tzid?: string;
 }
 
+/** So much later each answer comes. Set it to play the journeys on a slow line. */
+const LATENCY_MS = Number(process.env.LATENCY_MS ?? 0);
+
 /** Opens the app on a new phone. `stored` is what the app finds in its storage. */
 export async function openPhone(
   browser: Browser,
@@ -55,15 +58,17 @@ export async function openPhone(
   const devtools = await context.newCDPSession(page);
   const kept = async <Part extends keyof Kept>(part: Part): Promise<Kept[Part] | null> =>
     JSON.parse((await page.evaluate((key) => localStorage.getItem(key), `phone.${part}`)) ?? 'null');
+  async function setOnline(isOnline: boolean): Promise<void> {
+    const network = { offline: !isOnline, latency: LATENCY_MS, downloadThroughput: -1, uploadThroughput: -1 };
+    await devtools.send('Network.emulateNetworkConditionsByRule', {
+      matchedNetworkConditions: [{ urlPattern: `http://*.localhost:${PORT}/*`, ...network }],
+    });
+    await devtools.send('Network.overrideNetworkState', network);
+  }
+  if (LATENCY_MS) await setOnline(true);
   let current = place;
   return Object.assign(page, {
-    async setOnline(isOnline: boolean) {
-      const network = { offline: !isOnline, latency: 0, downloadThroughput: -1, uploadThroughput: -1 };
-      await devtools.send('Network.emulateNetworkConditionsByRule', {
-        matchedNetworkConditions: [{ urlPattern: `http://*.localhost:${PORT}/*`, ...network }],
-      });
-      await devtools.send('Network.overrideNetworkState', network);
-    },
+    setOnline,
     async moveTo(to: Place) {
       current = to;
       await context.setGeolocation(positionAt(to));
