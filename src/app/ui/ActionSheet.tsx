@@ -1,8 +1,8 @@
-import { type ReactNode, useLayoutEffect } from 'react';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { Sheet } from './Sheet';
-import { choicesLeft, OpeningGuard } from './TapGuard';
+import { OpeningGuard, useChoicesLeaving } from './TapGuard';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from './theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -38,7 +38,7 @@ export function ActionSheet({ visible, title, items, dense, onClose, children, f
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
-  useLayoutEffect(() => (visible ? choicesLeft.notify : undefined), [visible]);
+  useChoicesLeaving(visible);
   return (
     <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
       {children}

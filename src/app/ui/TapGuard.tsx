@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { listenersOf } from '@/core/store';
 
@@ -10,6 +10,10 @@ export const TapGuard = () => <View collapsable={false} style={StyleSheet.absolu
 
 /** Tells when choices or a note have left the screen. The second half of a double tap on them meets what lay beneath. */
 export const choicesLeft = listenersOf();
+
+/** For what holds such choices. */
+export const useChoicesLeaving = (visible: boolean): void =>
+  useLayoutEffect(() => (visible ? choicesLeft.notify : undefined), [visible]);
 
 /**
  * The same, until a double tap would be over. It keeps the second half of one from choosing what has just opened under

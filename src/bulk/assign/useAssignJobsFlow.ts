@@ -4,13 +4,13 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
+import { useHasJobs } from '../useHasJobs';
 import { type AssignDay, loadAssignDay, type Seed } from './assignDay';
 
 import { assignPeople } from './people';
 import { planAssign } from './planAssign';
 import { assignmentPushes } from './pushes';
 import type { AssignAction, AssignPerson, Worker } from './types';
-import { useHasJobs } from '../useHasJobs';
 import { useAssignChoices } from './useAssignChoices';
 import { useAssignRun } from './useAssignRun';
 

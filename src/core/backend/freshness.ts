@@ -6,9 +6,9 @@ import { pause } from '../net';
 const FRESH_MS = 30_000;
 
 /**
- * What is sent by POST or PATCH although it changes nothing that home or the bell show: by a start or its first taps,
- * or to others whose answer can take minutes. A start writes the phone's language to `profiles`; screens that change
- * more of a profile reload by themselves.
+ * What is sent by POST or PATCH although it changes nothing that home or the bell show: what a start or its first taps
+ * send, and what can take minutes to answer. A start writes the phone's language to `profiles`; screens that change more
+ * of a profile reload by themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
@@ -33,24 +33,21 @@ let writesUnderWay = 0;
 const LOOK_EVERY_MS = 200;
 const LONGEST_WAIT_MS = 10_000;
 
-/**
- * Done once no request is under way, or after ten seconds: on a slow line, each holds up those after it. What appears
- * together with the caller has a moment to ask first.
- */
-export async function whenLineIsFree(): Promise<void> {
-  let waited = 0;
-  do {
-    await pause(LOOK_EVERY_MS);
-    waited += LOOK_EVERY_MS;
-  } while (underWay > 0 && waited < LONGEST_WAIT_MS);
-}
-
-/** Done once what this phone writes has been answered, or after ten seconds: until then a load can miss the last tap. */
-export async function whenWritten(): Promise<void> {
-  for (let waited = 0; writesUnderWay > 0 && waited < LONGEST_WAIT_MS; waited += LOOK_EVERY_MS) {
+/** For ten seconds at most. */
+async function waitWhile(isBusy: () => boolean): Promise<void> {
+  for (let waited = 0; isBusy() && waited < LONGEST_WAIT_MS; waited += LOOK_EVERY_MS) {
     await pause(LOOK_EVERY_MS);
   }
 }
+
+/** Done once no request is under way: on a slow line, each holds up those after it. */
+export async function whenLineIsFree(): Promise<void> {
+  await pause(LOOK_EVERY_MS); // what appears together with the caller asks first
+  await waitWhile(() => underWay > 0);
+}
+
+/** Done once what this phone writes has been answered: until then a load can miss the last tap. */
+export const whenWritten = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
 
 /** For the request road. Returns what to call when the request has ended. */
 export function noteRequest(method: string, target: string, url: string): (isOk: boolean) => void {

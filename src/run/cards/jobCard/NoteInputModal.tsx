@@ -1,11 +1,11 @@
-import { useContext, useLayoutEffect, useState } from 'react';
+import { useContext, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { choicesLeft } from '@/app/ui/TapGuard';
+import { useChoicesLeaving } from '@/app/ui/TapGuard';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -31,7 +31,7 @@ export function NoteInputModal({ visible, initialValue, onSave, onClose, clientN
   if (form.visible !== visible || isOutdated) {
     setForm({ visible, before: initialValue, text: visible ? initialValue : form.text });
   }
-  useLayoutEffect(() => (visible ? choicesLeft.notify : undefined), [visible]);
+  useChoicesLeaving(visible);
   const title = clientName
     ? t('jobCard.jobNoteTitleWithClient', { name: clientName })
     : t('jobCard.jobNoteTitle');

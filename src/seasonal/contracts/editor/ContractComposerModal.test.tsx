@@ -7,6 +7,7 @@ import { READY_TO_BILL, setBusiness } from '../../../../tests/support/cards';
 import { field, type } from '../../../../tests/support/fields';
 import { people } from '../../../../tests/support/people';
 import { aClient, aSeasonalPlan } from '../../../../tests/support/records';
+import { settledRequests } from '../../../../tests/support/requests';
 import { button, findAndPress, isOff, press } from '../../../../tests/support/taps';
 import { setCachedBusinessId, setCachedCountry } from '@/core/identity';
 import { TaxQuestionSheet } from '@/invoicing/setupGate/TaxQuestionSheet';
@@ -131,7 +132,8 @@ test('who goes back while a review waits is not led on by the answer', async () 
   press('Review');
   press('Back');
   details.release();
-  await expect(screen.findByRole('heading', { name: 'Review contract' })).rejects.toThrow();
+  await settledRequests(backend);
+  expect(screen.queryByRole('heading', { name: 'Review contract' })).toBeNull();
   button(/^Use the Tavrel template/);
 });
 
@@ -143,7 +145,8 @@ test('an editor that was closed before the details came asks nothing', async () 
   const { close } = await open();
   close();
   details.release();
-  await expect(screen.findByRole('dialog', { name: 'Tax details' })).rejects.toThrow();
+  await settledRequests(backend);
+  expect(screen.queryByRole('dialog', { name: 'Tax details' })).toBeNull();
 });
 
 test('a draft whose answers are lost is saved once, and then sent', async () => {
