@@ -39,7 +39,7 @@ export function lookUpIn(next: Language): void {
 export function t(key: TextKey, params?: MessageParams): string {
   const text = lookUp(key);
   if (text === undefined) return key;
-  return params ? fill(text, params) : text;
+  return params ? filled(text, params) : text;
 }
 
 /** For a reader whose language isn't known here. */
@@ -61,7 +61,30 @@ export function inEnglish<Answer extends string | object>(write: () => Answer): 
 export function tPlural(key: PluralKey, count: number, params?: MessageParams): string {
   const form = `${key}.${count === 1 ? 'one' : 'other'}`;
   const text = lookUp(form);
-  return text === undefined ? form : fill(text, { count, ...params });
+  return text === undefined ? form : filled(text, { count, ...params });
+}
+
+const PERSONAL = /\{(?:names?|clients?|who|person|payer|address|place|email|phone)\}/;
+const MOST_REMEMBERED = 500;
+/** The last texts that name somebody, with what they were filled from. */
+const personalTexts = new Map<string, string>();
+
+function filled(text: string, params: MessageParams): string {
+  const shown = fill(text, params);
+  if (!PERSONAL.test(text)) return shown;
+  personalTexts.delete(shown);
+  personalTexts.set(shown, text);
+  if (personalTexts.size > MOST_REMEMBERED) personalTexts.delete(personalTexts.keys().next().value!);
+  return shown;
+}
+
+/** A text that was shown, for the diagnostics: "{name}" stands in place of the client's name. */
+export function withoutPersons(shown: string): string {
+  // The newest first, as a text may have been filled with an earlier one.
+  return [...personalTexts].reduceRight(
+    (rest, [text, unfilled]) => rest.replaceAll(text, () => unfilled),
+    shown,
+  );
 }
 
 /** For recognising a text that was stored while another language may have been in use. */

@@ -3,6 +3,7 @@ import { getRegion } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedCountry, getCachedRole, getCachedUserId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { settings } from '@/core/settings';
+import { withoutPersons } from '@/i18n/messages';
 import { crashService } from '@/platform/crashes';
 import { updates } from '@/platform/updates';
 import { logger } from './logger';
@@ -90,7 +91,8 @@ export function reportUserVisibleError(
   message?: string,
   now = Date.now(),
 ): boolean {
-  const text = [title, message].filter(Boolean).join(' · ').replace(/\s+/g, ' ').trim().slice(0, 200);
+  const shown = [title, message].filter(Boolean).join(' · ');
+  const text = withoutPersons(shown).replace(/\s+/g, ' ').trim().slice(0, 200);
   if (text.length < 4) return false;
   const key = `${surface}|${text}`;
   if (now - (loggedAt.get(key) ?? -Infinity) < SAME_TEXT_MS) return false;
@@ -99,7 +101,7 @@ export function reportUserVisibleError(
   logger.logEvent('user_visible_error', {
     surface,
     message: text,
-    classification: classifyUserVisibleError(text),
+    classification: classifyUserVisibleError(shown),
   });
   return true;
 }

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connectReplay } from '@/root/replaySteps';
-import { __registerToastHost } from '@/core/dialogs';
+import { __registerToastHost, toastError } from '@/core/dialogs';
 import { initRegionalClient } from '@/core/backend/client';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { createClientOffline } from '@/core/offline/writers';
+import { t } from '@/i18n/messages';
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { storage } from '@/platform/storage';
@@ -73,17 +74,20 @@ test('a report needs a signed-in user, and tells when it did not arrive', async 
   expect(report.breadcrumbs.at(-1)).toMatchObject({ cat: 'action', msg: 'settings_open' });
 });
 
-test('a refused client leaves no phone number and no address in the diagnostics', async () => {
+test('a refused client is known in the diagnostics by its fields alone', async () => {
   connectReplay();
   await signInApp(backend, 'crew');
   setCachedUserId(people.crew.id);
   setCachedBusinessId(people.owner.id);
   const phone = '0412 555 019';
-  await createClientOffline({ ...aClient(), phone, phones: [phone], address_text: '12 Old Mill Road' });
+  const typed = { name: 'Ada Fern', notes: 'Gate code 4711', phone, phones: [phone] };
+  await createClientOffline({ ...aClient(), ...typed, address_text: '12 Old Mill Road' });
   await syncOfflineActions();
+  toastError(t('jobCard.emailBouncedBody', { name: typed.name }));
 
   const records = await DebugLogStore.getAll();
-  expect(records).toContain('sync_action_failed');
+  expect(records).toMatch(/sync_action_failed.*address_text/);
+  expect(records).toContain('The last email for {name}');
   const told = records + JSON.stringify(getBreadcrumbs()) + (await storage.get('@tavrel_remote_events_v2'));
-  expect(told).not.toMatch(/0412|Old Mill/);
+  expect(told).not.toMatch(/0412|Old Mill|Ada|4711/);
 });

@@ -2,7 +2,6 @@ import { longToast } from '@/core/dialogs';
 import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { redactObject } from '@/core/logging/redact';
 import { StatusTracker } from '@/core/logging/status';
 import { type DataError, isNetReachable, withTimeout } from '@/core/net';
 import { t, tPlural } from '@/i18n/messages';
@@ -307,10 +306,12 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   const { message, code, status } = (failure ?? {}) as Partial<DataError>;
   // Not the database's details: they show the refused row.
   const error = JSON.stringify({ message, code, status });
-  logger.logError('sync_action_failed', error, JSON.stringify(redactObject(action)));
+  const { actionId, entityType, entityId, op, createdAt, attempts, payload } = action;
+  // Names, notes and places may stand in any field, so none is told with its value.
+  const about = { actionId, entityType, entityId, op, createdAt, attempts, fields: Object.keys(payload) };
+  logger.logError('sync_action_failed', error, JSON.stringify(about));
 
   const outcome = { action, result: 'failed' as const, row: followUp?.row, stands: !!followUp };
-  const { actionId, attempts } = action;
   const lastError = message || error || 'Unknown error';
   if (followUp?.isOnPhone || canWait(failure)) {
     console.warn(`Action ${actionId} hit a transient failure — will retry (no strike).`);
