@@ -7,7 +7,7 @@ function wordsFor(text: string): string {
   if (read.document === 'remittance')
     return read.lines.map(({ number, amount }) => `${number}: ${amount}`).join(', ');
   const credits = read.credits.map(({ date, amount, description }) => `${date} ${amount} ${description}`);
-  return [...credits, `${read.debits} out, ${read.skipped} unsure`].join(', ');
+  return [...credits, `${read.withdrawals.length} out, ${read.skipped} unsure`].join(', ');
 }
 
 test.each([

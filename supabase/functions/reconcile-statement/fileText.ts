@@ -19,7 +19,7 @@ interface Labelled {
 export interface StatementText extends Labelled {
   document: 'statement';
   credits: StatementLine[];
-  debits: number;
+  withdrawals: StatementLine[];
   /** Lines of which can't be told whether money came in. */
   skipped: number;
   period: (string | null)[];
@@ -139,11 +139,11 @@ function readStatement(lines: string[], order: DateOrder) {
   if ((isSigned && payments.every(({ isIn }) => !isIn)) || totalIn === sumOf(payments.filter(isNotOut)))
     for (const payment of unsure) payment.isIn = true;
 
+  const linesOf = (some: Payment[]): StatementLine[] =>
+    some.map(({ date, cents, description }) => ({ date, description, amount: fromCents(cents) }));
   return {
-    credits: payments
-      .filter(({ isIn, cents }) => isIn && cents > 0)
-      .map(({ date, cents, description }) => ({ date, description, amount: fromCents(cents) })),
-    debits: payments.filter(({ isIn }) => isIn === false).length,
+    credits: linesOf(payments.filter(({ isIn, cents }) => isIn && cents > 0)),
+    withdrawals: linesOf(payments.filter(({ isIn }) => isIn === false)),
     skipped: payments.filter(({ isIn }) => isIn === undefined).length,
     totalCents: totalIn ?? amountOf(/^total:/i, lines),
   };

@@ -461,6 +461,19 @@ describe('recording', () => {
     await setBusiness(backend, { is_gst_registered: false });
   });
 
+  test('what the bank took back pays nothing', async () => {
+    const invoice = await owed('Kim Hale', 165, { invoice_number: 601 });
+    const lines: Line[] = [
+      [5, 'FAST TRANSFER K HALE INV601', 165],
+      [3, 'DISHONOUR K HALE INV601', -165],
+    ];
+    expect(await upload(...lines)).toMatchObject({ matched: [], review: [], unmatched: [{ amount: 165 }] });
+    const again: Line = [1, 'FAST TRANSFER K HALE INV601', 165];
+    expect(await upload(...lines, again)).toMatchObject({
+      matched: [{ invoiceId: invoice.id, credit: { date: dayAgo(1) } }],
+    });
+  });
+
   test.each([
     ['', 95],
     [', also if the client transferred the card fee too', 98.91],

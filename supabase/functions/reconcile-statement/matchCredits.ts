@@ -58,7 +58,7 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
   const idsIn = (description: string) => clientsIn(description).map(({ id }) => id);
   const booked = depositsBookedByHand(
     credits
-      .filter(({ trusted, fingerprint }) => !trusted && !recorded[fingerprint])
+      .filter(({ trusted, reversed, fingerprint }) => !trusted && !reversed && !recorded[fingerprint])
       .map((credit) => ({ ...credit, id: credit.fingerprint, cents: toCents(credit.amount) })),
     byHand,
     (description) => {

@@ -37,8 +37,12 @@ export async function withUnbilledWork(
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
   const { region, owner } = bookkeeper;
-  const isFromClient = ({ blocked, trusted, description }: StatementCredit) =>
-    !blocked && !trusted && !matchesNoClient(description, region) && !ownMoneyLine(description, owner);
+  const isFromClient = ({ blocked, reversed, trusted, description }: StatementCredit) =>
+    !blocked &&
+    !reversed &&
+    !trusted &&
+    !matchesNoClient(description, region) &&
+    !ownMoneyLine(description, owner);
   // An equal amount of somebody else's invoice is no match for a credit that names its payer.
   const clientOf = new Map(unexplained.map(({ id, clientId }) => [id, clientId]));
   const isOthers = ({ credit, candidates }: StatementMatch['review'][number]) => {

@@ -52,6 +52,10 @@ export function matchStatement(
       result.already.push({ credit, invoiceNumber: trusted ? reference : null });
       continue;
     }
+    if (credit.reversed) {
+      result.unmatched.push(credit);
+      continue;
+    }
     const cents = toCents(amount);
     const place = (trusted ? placeNamed : placeFound)(credit, {
       cents,

@@ -1,6 +1,5 @@
 import { fromCents, toCents } from '../money.ts';
 import {
-  applyColumnMap,
   type ColumnMap,
   type DateOrder,
   DELIMITERS,
@@ -10,7 +9,9 @@ import {
   type ParsedStatement,
   parseDateCell,
   parseMoney,
+  paymentsIn,
   splitCsvLine,
+  type StatementLine,
   withWholeTexts,
 } from './statementCsv.ts';
 import type { DirectionQuestion } from './types.ts';
@@ -30,6 +31,12 @@ const FIGURE_TITLE = /date|amount|balance|total/i;
 /** Which amounts are money in. */
 export type CreditDirection = 'positive' | 'negative';
 
+export interface CsvStatement extends ParsedStatement {
+  withdrawals: StatementLine[];
+  /** The first of the invalid lines, for the owner to look at. */
+  unread?: string[];
+}
+
 /**
  * Reads a bank's whole CSV export. Null when it is no statement that can be read. Where the file doesn't tell which sign
  * marks money received, it answers with the question, and is called again with the owner's answer.
@@ -38,7 +45,7 @@ export function readStatementCsv(
   text: string,
   preferredOrder: DateOrder,
   answer?: CreditDirection,
-): ParsedStatement | DirectionQuestion | null {
+): CsvStatement | DirectionQuestion | null {
   const records = recordsOf(text);
   const table = records.slice(Math.max(0, records.slice(0, SUMMARY_LINES).findIndex(isTableHead)));
   const map = inferColumnMap(table, preferredOrder);
@@ -75,15 +82,16 @@ export function readStatementCsv(
       if (debits.filter(({ cents }) => cents < 0).length > debits.length / 2) delete map.markerCol;
     }
   }
-  const statement = applyColumnMap(lines, map);
-  if (!statement.credits.length && !statement.debits) return null;
-  return statement.invalid ? { ...statement, unread: unreadIn(lines, map) } : statement;
+  const { credits, withdrawals, invalid } = paymentsIn(lines, map);
+  if (!credits.length && !withdrawals.length) return null;
+  const statement = { credits, withdrawals, debits: withdrawals.length, invalid };
+  return invalid ? { ...statement, unread: unreadIn(lines, map) } : statement;
 }
 
 const unreadIn = (lines: string[], map: ColumnMap): string[] =>
   lines
     .slice(map.headerRow + 1)
-    .filter((line) => applyColumnMap([line], { ...map, headerRow: -1 }).invalid)
+    .filter((line) => paymentsIn([line], { ...map, headerRow: -1 }).invalid)
     .map((line) => splitCsvLine(line, map.delimiter).filter(Boolean).join(' '))
     .filter(Boolean)
     .slice(0, UNREAD_SHOWN);

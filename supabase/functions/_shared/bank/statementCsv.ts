@@ -55,8 +55,6 @@ export interface ParsedStatement {
   credits: StatementLine[];
   debits: number;
   invalid: number;
-  /** The first of the invalid lines, for the owner to look at. */
-  unread?: string[];
 }
 
 /** The cells of a line, trimmed. Doubled quotes inside a quoted cell are one. */
@@ -331,22 +329,29 @@ const quoted = (cell: string) => `"${cell.replaceAll('"', '""')}"`;
 
 /** The credits among the lines from which the map was made. */
 export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {
+  const { credits, withdrawals, invalid } = paymentsIn(lines, map);
+  return { credits, debits: withdrawals.length, invalid };
+}
+
+/** Money in and money out, both with amounts above 0. */
+export function paymentsIn(lines: string[], map: ColumnMap) {
   const credits: StatementLine[] = [];
-  let debits = 0;
+  const withdrawals: StatementLine[] = [];
   let invalid = 0;
   for (const line of lines.slice(map.headerRow + 1)) {
     if (!line.trim()) continue;
     const cells = splitCsvLine(line, map.delimiter);
     const date = parseDateCell(cells[map.dateCol] ?? '', map.dateOrder);
     const received = date === null ? null : receivedIn(cells, map);
-    if (date === null || received === null) invalid++;
-    else if (received <= 0) debits++;
-    else {
-      const id = map.idCol !== undefined && { id: cells[map.idCol] };
-      credits.push({ date, amount: round2Money(received), description: describe(cells, map), ...id });
+    if (date === null || received === null) {
+      invalid++;
+      continue;
     }
+    const id = map.idCol !== undefined && { id: cells[map.idCol] };
+    const amount = round2Money(Math.abs(received));
+    (received > 0 ? credits : withdrawals).push({ date, amount, description: describe(cells, map), ...id });
   }
-  return { credits, debits, invalid };
+  return { credits, withdrawals, invalid };
 }
 
 /** The description's cells in one line. */

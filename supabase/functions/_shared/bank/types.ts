@@ -236,6 +236,8 @@ export interface StatementCredit {
   referenceConflict?: boolean;
   /** A payment is under way on the invoice that it would pay. */
   blocked?: boolean;
+  /** The bank took it back, so it pays nothing. */
+  reversed?: boolean;
   /** The document itself names the invoice, whose number is `reference`. */
   trusted?: boolean;
   reference?: number | null;
