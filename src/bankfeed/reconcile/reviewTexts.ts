@@ -63,7 +63,9 @@ export function candidateReason(
   if (refusal) return t(REFUSALS[refusal]);
   if (isTaken) return t('invoices.reconcileAlreadyTicked');
 
-  const { note, short, aiRanked, invoiceIds } = candidate;
+  const { note, short, tipCents, aiRanked, invoiceIds } = candidate;
+  if (tipCents) return t('bankFeed.matchedTip', { amount: ungroupedAmount(fromCents(tipCents)) });
+  if (note === 'combined' && invoiceIds.length > 2) return t('bankFeed.splitToggle');
   const parts: string[] = [];
   if (note === 'short_remembered' && short?.remembered) {
     const client = invoiceIndex[invoiceIds[0] ?? '']?.clientName || t('term.client');

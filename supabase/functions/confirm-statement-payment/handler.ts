@@ -10,7 +10,7 @@ import { recordCredit, type RecordedCredit } from './recordCredit.ts';
 const id = z.guid().toLowerCase();
 const Answer = z.object({
   proposal: id,
-  invoiceIds: z.array(id).max(2).default([]),
+  invoiceIds: z.array(id).default([]),
   jobId: id.optional(),
   clientId: id.optional(),
   settle: z.enum(['full', 'discount', 'job', 'income', 'reject']).optional(),

@@ -92,7 +92,7 @@ export async function recordCredit(
 async function invoicePayment(
   bookkeeper: Bookkeeper,
   { amount, date }: StatementCredit,
-  { invoiceIds, short }: MatchCandidate,
+  { invoiceIds, short, tipCents }: MatchCandidate,
   mode: RecordedCredit['mode'],
   language: PushLanguage,
 ): Promise<Payment> {
@@ -109,8 +109,10 @@ async function invoicePayment(
   const [first] = invoices;
   if (short && faceOf(first!) !== short.invoiceCents) throw new Refusal('reconcile_invoice_changed');
   if (mode === 'discount' && !first!.discountable) throw new Refusal('reconcile_accept_unsupported');
-  if (!short && !areAsked(received, invoices)) throw new Refusal('reconcile_amount_mismatch');
-  const kind = mode === 'discount' ? mode : null;
+  if (tipCents && !first!.takesTip) throw new Refusal('reconcile_accept_unsupported');
+  const isFitting = tipCents ? faceOf(first!) + tipCents === received : areAsked(received, invoices);
+  if (!short && !isFitting) throw new Refusal('reconcile_amount_mismatch');
+  const kind = mode === 'discount' ? mode : tipCents ? 'tip' : null;
   const shares = sharesOf(received, invoices);
   return {
     payments: rows.map((row, at) =>

@@ -461,6 +461,29 @@ describe('recording', () => {
     await setBusiness(backend, { is_gst_registered: false });
   });
 
+  // As income, the money would count, and the client would still be asked for it.
+  test.each([
+    ['three of them at once', [50, 50, 50], 150, 3],
+    ['the two oldest of them, also where more are open', [50, 50, 50, 50, 50, 70], 100, 2],
+    ['the oldest of them, also where more are open', [50, 50, 50, 50, 70], 150, 3],
+    ['all of them, however many', [50, 50, 50, 50, 50, 50, 50, 50], 400, 8],
+    ['one of them, with a tip', [75], 80, 1],
+  ])('a client pays %s', async (_case, [first, ...more], amount, paid) => {
+    const age = (at: number) => ({ issue_date: dayAgo(30 - at), created_at: daysAgo(30 - at) });
+    const invoices = [await owed('Pat Reed', first!, age(0))];
+    for (const [at, price] of more.entries())
+      invoices.push(await owed(invoices[0]!.client, price, age(at + 1)));
+    const { review } = await upload([2, 'OSKO PAYMENT FROM PAT REED', amount]);
+    const offered = review[0]!.candidates.findIndex(({ invoiceIds }) => invoiceIds.length === paid);
+    expect(review[0]!.candidates.map(({ note }) => note)).not.toContain('income');
+    const answer = choose(review[0]!, undefined, offered);
+    expect(await confirm(answer)).toMatchObject({ success: true, amountCents: amount * 100 });
+    const now = await Promise.all(invoices.map((invoice) => invoice.now()));
+    const settled = now.filter(({ status }) => status === 'paid');
+    expect(settled).toEqual(now.slice(0, paid));
+    expect(settled.reduce((sum, { total_amount }) => sum + Number(total_amount), 0)).toBe(amount);
+  });
+
   test('what the bank took back pays nothing', async () => {
     const invoice = await owed('Kim Hale', 165, { invoice_number: 601 });
     const lines: Line[] = [

@@ -89,9 +89,9 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
   );
   // An open invoice too: some clients pay before they are billed.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
-  const unexplained = [...byHand, ...open.filter(({ id }) => !matched.has(id))];
+  const unpaid = open.filter(({ id }) => !matched.has(id));
   return {
-    ...(await withUnbilledWork(bookkeeper, match, clientsIn, unexplained, booked, history)),
+    ...(await withUnbilledWork(bookkeeper, match, clientsIn, byHand, unpaid, booked, history)),
     owed,
     lines,
     payouts: all.length - credits.length,

@@ -1,11 +1,11 @@
 import { candidateKey } from '../_shared/bank/candidateKey.ts';
 import type { HandPayment } from '../_shared/bank/bookedByHand.ts';
-import { exactSplit } from '../_shared/bank/differences.ts';
+import { kindsFor, paidTogether } from '../_shared/bank/differences.ts';
 import type { Client, ClientFinder } from '../_shared/bank/namedClients.ts';
 import { matchesNoClient, ownMoneyLine } from '../_shared/bank/notClients.ts';
-import { askedFor } from '../_shared/bank/payable.ts';
+import { askedFor, faceOf } from '../_shared/bank/payable.ts';
 import { shortEnough } from '../_shared/bank/shortPayments.ts';
-import type { MatchCandidate, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
+import type { MatchCandidate, MatchInvoice, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
 import { daysAfter } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
@@ -24,15 +24,16 @@ interface Visit {
 }
 
 /**
- * For credits that match no invoice of the client whom they name: proposes a visit that was never billed, or to record the
- * money as income, unless it is `booked` already. `unexplained` are payments and invoices that no known deposit has paid:
- * the credit may have been for them.
+ * For credits that match no invoice of the client whom they name: proposes a visit that was never billed, an invoice
+ * that it pays with a tip, or to record the money as income, unless it is `booked` already. It may also have been for
+ * payments `byHand` and `owed` invoices that no known deposit has paid.
  */
 export async function withUnbilledWork(
   bookkeeper: Bookkeeper,
   match: StatementMatch,
   clientsIn: ClientFinder,
-  unexplained: HandPayment[],
+  byHand: HandPayment[],
+  owed: MatchInvoice[],
   booked: ReadonlySet<string>,
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
@@ -44,7 +45,7 @@ export async function withUnbilledWork(
     !matchesNoClient(description, region) &&
     !ownMoneyLine(description, owner);
   // An equal amount of somebody else's invoice is no match for a credit that names its payer.
-  const clientOf = new Map(unexplained.map(({ id, clientId }) => [id, clientId]));
+  const clientOf = new Map(owed.map(({ id, clientId }) => [id, clientId]));
   const isOthers = ({ credit, candidates }: StatementMatch['review'][number]) => {
     const named = clientsIn(credit.description);
     const isOfOthers = ({ note, invoiceIds }: MatchCandidate) =>
@@ -58,7 +59,8 @@ export async function withUnbilledWork(
   if (!open.length) return match;
 
   const visitsOf = Map.groupBy(await unbilledVisits(bookkeeper), ({ client_id }) => client_id);
-  const paymentsOf = Map.groupBy(unexplained, ({ clientId }) => clientId);
+  const paymentsOf = Map.groupBy(byHand, ({ clientId }) => clientId);
+  const owedBy = Map.groupBy(owed, ({ clientId }) => clientId);
   const found = new Map(
     open.flatMap(({ credit, candidates }) => {
       // Another document, or another reading of the same photo, can tell of one deposit in other words.
@@ -70,7 +72,11 @@ export async function withUnbilledWork(
       const proposed = clientsIn(credit.description)
         .filter((client) => !isRecordedFor(client))
         .flatMap((client) =>
-          proposalsFor(credit, client, visitsOf.get(client.id) ?? [], paymentsOf.get(client.id) ?? []),
+          proposalsFor(credit, client, {
+            visits: visitsOf.get(client.id) ?? [],
+            payments: paymentsOf.get(client.id) ?? [],
+            owed: owedBy.get(client.id) ?? [],
+          }),
         )
         .filter(({ note }) => note !== 'income' || !booked.has(credit.fingerprint))
         .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
@@ -109,12 +115,13 @@ async function unbilledVisits({ server, business }: Bookkeeper): Promise<Visit[]
 function proposalsFor(
   { amount, date }: StatementCredit,
   { id: clientId, name: clientName }: Client,
-  visits: Visit[],
-  payments: HandPayment[],
+  { visits, payments, owed }: { visits: Visit[]; payments: HandPayment[]; owed: MatchInvoice[] },
 ): MatchCandidate[] {
   const cents = toCents(amount);
   const since = daysAfter(date, -PAID_WINDOW_DAYS);
-  const mayBePaid = payments.filter((one) => one.date >= since).map((one) => askedFor(cents, one));
+  const mayBePaid = [...payments.filter((one) => one.date >= since), ...owed].map((one) =>
+    askedFor(cents, one),
+  );
   const soon = daysAfter(date, PAID_WINDOW_DAYS);
   if (mayBePaid.some((one) => one.cents === cents && one.date <= soon)) return [];
 
@@ -135,7 +142,12 @@ function proposalsFor(
     ...(!exact.length && { short: { invoiceCents: toCents(visit.price), discountable: true } }),
   }));
   if (proposed.length) return proposed;
-  // Owners may mark invoices paid weeks later, several at once. As income, the money would count twice.
-  const isPaidFor = mayBePaid.some((one) => one.cents === cents) || exactSplit(cents, mayBePaid);
-  return isPaidFor ? [] : [{ invoiceIds: [], note: 'income', clientId, clientName }];
+  // As income, the money would count twice: owners may mark invoices paid weeks later, several at once, and would still
+  // ask for those that are open.
+  if (mayBePaid.some((one) => one.cents === cents) || paidTogether(cents, mayBePaid)) return [];
+  const tipped = owed.filter((invoice) => kindsFor(cents, faceOf(invoice)).includes('tip'));
+  if (!tipped.length) return [{ invoiceIds: [], note: 'income', clientId, clientName }];
+  return tipped
+    .filter((invoice) => invoice.takesTip && invoice.selectable && invoice.date <= date)
+    .map((invoice) => ({ invoiceIds: [invoice.id], note: 'tip', tipCents: cents - faceOf(invoice) }));
 }

@@ -82,8 +82,8 @@ function CandidateRow({ flow, index, row, candidate }: Props & { candidate: Matc
       disabled={refusal ? refusal !== 'failed' : isTaken}
       onPress={() => void press()}
     >
-      {candidateLines(candidate, invoiceIndex).map((line) => (
-        <Text key={line} style={texts.label}>
+      {candidateLines(candidate, invoiceIndex).map((line, at) => (
+        <Text key={at} style={texts.label}>
           {line}
         </Text>
       ))}

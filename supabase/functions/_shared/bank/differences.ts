@@ -1,5 +1,5 @@
 import { isRecord } from '../isRecord.ts';
-import { faceOf } from './payable.ts';
+import { areAsked, faceOf } from './payable.ts';
 import type { DifferenceKind, Payable } from './types.ts';
 
 // When a payment that doesn't equal an invoice can still pay it, or several. Amounts are whole cents, and "face" is what
@@ -57,6 +57,20 @@ export function exactSplit(received: number, invoices: (Payable & { id: string }
   const atFace = invoices.map((invoice) => ({ id: invoice.id, cents: faceOf(invoice) }));
   const hasFees = invoices.some(({ cents }, at) => cents !== atFace[at]!.cents);
   return smallestSplit(received, atFace) ?? (hasFees ? smallestSplit(received, invoices) : null);
+}
+
+/** The invoices, given by age, that ask for exactly this payment: all of them, or the fewest. Of equal ones the oldest. */
+export function paidTogether<Invoice extends Payable>(
+  received: number,
+  invoices: Invoice[],
+): Invoice[] | null {
+  if (invoices.length > 1 && areAsked(received, invoices)) return invoices;
+  const keyOf = (at: number) => String(at).padStart(6, '0');
+  const split = exactSplit(
+    received,
+    invoices.map(({ cents, faceCents }, at) => ({ id: keyOf(at), cents, faceCents })),
+  );
+  return split && invoices.filter((_invoice, at) => split.includes(keyOf(at)));
 }
 
 function smallestSplit(received: number, invoices: { id: string; cents: number }[]): string[] | null {

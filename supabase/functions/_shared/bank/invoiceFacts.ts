@@ -112,6 +112,10 @@ export const hasUnitLines = (items: unknown): boolean =>
   Array.isArray(items) &&
   items.some((item) => isRecord(item) && UNIT_LINE_KEYS.some((key) => textOf(item[key]) !== ''));
 
+/** Whether a line can add a tip, which carries no tax. */
+export const takesTip = (row: InvoiceTerms): boolean =>
+  !carriesTax(row, false) && discountableForShort(row) && !hasUnitLines(row.items);
+
 /** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
 export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),

@@ -1,5 +1,6 @@
 import { daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
+import { paidTogether } from './differences.ts';
 import { bareReference, statementReferences } from './invoiceReferences.ts';
 import { isMissingPart } from './missingParts.ts';
 import { onlyOne } from './onlyOne.ts';
@@ -232,7 +233,7 @@ function sureMatch({ exact, hasReference, sameAmount, isKnown, isMeant, hasPayer
   return only && (!hasPayer || isMeant(only)) ? { invoice: only, reason: 'amount' as const } : undefined;
 }
 
-/** The invoice that the credit names, then others of its amount, those of the client whom it names first, then pairs. */
+/** The invoice that the credit names, then others of its amount, those of the client whom it names first, then sums. */
 function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandidate[] {
   const { hasReference, referenced, free, isPaidAlready, isKnown, isMeant } = clues;
   const noteOf = (invoice: MatchInvoice) => {
@@ -251,20 +252,30 @@ function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandi
       ...(isTicked && { preselect: true }),
     })),
     ...others.map((invoice) => ({ invoiceIds: [invoice.id], note: noteOf(invoice) })),
-    ...pairsOf(free, cents).map((invoiceIds) => ({
+    ...combinedIn(clues, cents).map((invoiceIds) => ({
       invoiceIds,
       note: isPaidAlready ? 'paid_history' : 'combined',
     })),
   ].slice(0, PROPOSED);
 }
 
-/** Two invoices of one client that the credit pays together. */
-function pairsOf(invoices: MatchInvoice[], cents: number): string[][] {
-  const byClient = new Map<string, MatchInvoice[]>();
-  for (const invoice of invoices) {
-    const { clientId } = invoice;
-    if (clientId) byClient.set(clientId, [...(byClient.get(clientId) ?? []), invoice]);
-  }
+/** Invoices of one client that the credit pays together. More than two may add up by chance, so it has to name the payer. */
+function combinedIn({ free, isMeant }: Clues, cents: number): string[][] {
+  const byClient = Map.groupBy(free, ({ clientId }) => clientId ?? '');
+  byClient.delete('');
+  const pairs = pairsOf(free, byClient, cents);
+  if (pairs.length) return pairs;
+  return [...byClient.values()].flatMap((owed) => {
+    const paid = owed.some(isMeant) && paidTogether(cents, owed);
+    return paid ? [paid.map(({ id }) => id)] : [];
+  });
+}
+
+function pairsOf(
+  invoices: MatchInvoice[],
+  byClient: ReadonlyMap<string, MatchInvoice[]>,
+  cents: number,
+): string[][] {
   return invoices.flatMap((first) => {
     const owed = byClient.get(first.clientId ?? '') ?? [];
     return owed

@@ -259,12 +259,14 @@ export type ShortChoice = 'full' | 'discount';
 export type SettleChoice = ShortChoice | 'job' | 'income';
 
 export interface MatchCandidate {
-  /** None for a visit or income, two for a combined payment. */
+  /** None for a visit or income, several for a combined payment. */
   invoiceIds: string[];
   note: string;
   preselect?: boolean;
   remembered?: SettleChoice;
   short?: ShortPayment;
+  /** How much more than the invoice asks for was paid. It becomes a line of the invoice. */
+  tipCents?: number;
   /** A visit that isn't paid yet. */
   job?: { id: string; date: string; service: string; cents: number };
   clientId?: string;
@@ -369,6 +371,7 @@ export interface MatchInvoice extends Payable {
   clientNames?: string[];
   clientEmails?: string[];
   discountable?: boolean;
+  takesTip?: boolean;
   prepaidVisits?: number;
 }
 

@@ -1,5 +1,5 @@
 import { amountsOf, clientNameOf, isBeingPaid, OPEN_STATES, type StoredInvoice } from '../bank/feedState.ts';
-import { discountableForShort, prepaidVisitsOf } from '../bank/invoiceFacts.ts';
+import { discountableForShort, prepaidVisitsOf, takesTip } from '../bank/invoiceFacts.ts';
 import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../bank/namedClients.ts';
 import type { MatchInvoice } from '../bank/types.ts';
 import { businessDayOf } from '../businessDay.ts';
@@ -40,6 +40,7 @@ export function matchInvoiceOf({ business }: Bookkeeper, invoice: OwedInvoice): 
     clientId: invoice.client_id,
     clientName: clientNameOf(invoice),
     discountable: discountableForShort(invoice),
+    takesTip: takesTip(invoice),
     prepaidVisits: prepaidVisitsOf(invoice.items),
   };
 }
