@@ -67,6 +67,7 @@ test.each([
   ['of a shop that gives refunds', 'Refund within 30 days\nTotal 88.00', 88],
   ['with its tax in brackets', 'Blade set $88.00\nPostage $10.00\nTotal: $98.00 (includes $8.91 GST)', 98],
   ['with a comma for the point', 'TOTAL 1.234,56', 1234.56],
+  ['beside a weight', 'Gravel 80.00\nTotal weight 1250.00 kg\nTotal 80.00\nTotal 1250.00 KG', 80],
   ['beside a share', 'Surcharge 1.50%\nTotal 5.00', 5],
 ])('the total %s', (_case, text, amount) => {
   expect(receiptFieldsIn(text, 'AU').amount).toBe(amount);

@@ -23,16 +23,16 @@ const MOST_CHARACTERS = 50_000;
 
 /**
  * "1,234.56", or "1.234,56". Only with both decimals: in a photo the point gets lost, and 110.00 would become 11000.
- * Money that was given back has a minus before or behind it, or "CR".
+ * Money that was given back has a minus before or behind it, or "CR". "1250.00 kg" is none.
  */
 const AMOUNT =
-  /(?<![\d.,]|[-−][$£€]?)(?:(?:\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.|(?:\d{1,3}(?:\.\d{3}){1,2}|\d{1,7}),)\d\d(?![.,]?\d|\s*%|-| ?CR\b)/g;
+  /(?<![\d.,]|[-−][$£€]?)(?:(?:\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.|(?:\d{1,3}(?:\.\d{3}){1,2}|\d{1,7}),)\d\d(?![.,]?\d|\s*%|-| ?(?:CR|kgs?|lbs?|tonnes?|lit(?:re|er)s?|gal(?:lon)?s?|hours?|hrs?)\b)/gi;
 const TOTAL = /\btotal\b|\bamount (?:due|paid|payable|charged)\b|\bbalance due\b|\byou paid\b/i;
 const TAX = /\b(?:gst|vat|hst|tax(?:es)?)\b/i;
 const TAX_INSIDE =
   /\binc(?:l|ludes|luding|luded)?\b\D{0,20}\b(?:gst|vat|hst|tax)\b|\b(?:gst|vat|hst|tax) inc/i;
 const PART_OF_TOTAL =
-  /\bsub-? ?total|\b(?:gst|vat|hst|tax(?:es)?|savings?|saved|discount|refund(?:ed)?|exc|excl|excluding|rounding|points|tendered|change)\b/i;
+  /\bsub-? ?total|\btotal (?:net |gross )?(?:weight|volume|quantity|qty|hours)\b|\b(?:gst|vat|hst|tax(?:es)?|savings?|saved|discount|refund(?:ed)?|exc|excl|excluding|rounding|points|tendered|change)\b/i;
 /** A line of its own: every receipt also tells when the shop would give a refund. */
 const REFUND =
   /^\W{0,9}(?:refund|credit note|adjustment note)(?: (?:receipt|confirmation|advice))?(?:[ #:no.]{1,6}[\w-]{0,20}\d)?\W{0,9}$/i;
