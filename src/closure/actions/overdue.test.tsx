@@ -7,10 +7,13 @@ import { openClosure } from '../../../tests/support/dayClosure.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedOnlinePaymentsOff } from '@/core/identity';
+import { HOME_KEYS } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
+import { storage } from '@/platform/storage';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -145,12 +148,17 @@ describe('a reminder', () => {
   });
 });
 
-test('the way home opens in a maps app, or the owner is told what is missing', async () => {
+test('the way home opens in a maps app, also without a signal, or the owner is told what is missing', async () => {
   ask.mockResolvedValue(0);
   const day = openClosure({}, { homeAddress: '5 Elm St' });
   await day.tap(({ handleHeadHome }) => handleHeadHome());
   expect(texts).toEqual([expect.stringContaining('5 Elm St')]);
-  const lost = openClosure({}, { homeAddress: null });
+  const unread = { homeAddress: null };
+  await storage.set(HOME_KEYS.profile, JSON.stringify({ id: people.owner.id, home_address: '6 Elm St' }));
+  await openClosure({}, unread).tap(({ handleHeadHome }) => handleHeadHome());
+  expect(texts.at(-1)).toContain('6 Elm St');
+  await storage.remove(HOME_KEYS.profile);
+  const lost = openClosure({}, unread);
   await lost.tap(({ handleHeadHome }) => handleHeadHome());
   expect(lost.now.notice).toBe(t('dayClosure.noHomeAddress'));
 });

@@ -93,7 +93,8 @@ export interface DayClosureActions<
   handleSkipPendingJob: (job: Visit) => Promise<void>;
   handleUndoJob: (job: Job) => Promise<void>;
   handleDeleteJob: (job: Job | Visit) => Promise<void>;
-  handleHeadHome: () => Promise<void>;
+  /** Answers whether there is an address to head to. */
+  handleHeadHome: () => Promise<boolean>;
 
   handleMarkJobPaid: (job: Job) => Promise<void>;
   handleMarkPaid: (invoice: Invoice) => Promise<void>;

@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { openHomeInMaps } from '@/messaging/push/headHome';
+import { openHomeInMaps, readKeptHomeAddress } from '@/messaging/push/headHome';
 import { completeAll, completeVisit } from './completing';
 import { deleteJob } from './deleting';
 import { nudge } from './nudge';
@@ -22,9 +23,12 @@ export function useDayClosureActions<
   const [editingJob, setEditingJob] = useState<Job | null>(null);
   const closure: Closure = { ...inputs, setNotice };
 
-  async function headHome(): Promise<void> {
+  async function headHome(): Promise<boolean> {
     setNotice(null);
-    if (!(await openHomeInMaps(inputs.homeAddress))) setNotice(t('dayClosure.noHomeAddress'));
+    const address = inputs.homeAddress ?? (await readKeptHomeAddress(getCachedBusinessId()));
+    const isShown = await openHomeInMaps(address);
+    if (!isShown) setNotice(t('dayClosure.noHomeAddress'));
+    return isShown;
   }
 
   return {

@@ -110,9 +110,8 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
   }
 
   async function headHome(): Promise<void> {
-    await actions.handleHeadHome();
     // Without an address it stays open, and says so.
-    if (data.homeAddress?.trim()) onClose();
+    if (await actions.handleHeadHome()) onClose();
   }
 
   function page() {

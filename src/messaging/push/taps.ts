@@ -12,7 +12,7 @@ import { links } from '@/platform/links';
 import { push } from '@/platform/push';
 import type { NoticeTap } from '@/platform/push/types';
 import { BANK_FEED_PAID_CATEGORY, destinationOf, UNDO_ACTION } from './destination';
-import { openHomeInMaps } from './headHome';
+import { openHomeInMaps, readKeptHomeAddress } from './headHome';
 import { fetchHomeAddress, sessionUserId } from './pushData';
 
 /** Lets the app come to the front before its screen changes. */
@@ -70,5 +70,6 @@ async function follow(tap: NoticeTap): Promise<void> {
 
 async function headHome(): Promise<void> {
   const userId = getCachedUserId() ?? (await sessionUserId());
-  if (userId) await openHomeInMaps(await fetchHomeAddress(userId));
+  if (!userId) return;
+  await openHomeInMaps(await fetchHomeAddress(userId).catch(() => readKeptHomeAddress(userId)));
 }
