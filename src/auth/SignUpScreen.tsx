@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
+import { NotStoredError } from '@/core/backend/state';
 import { chooseDialog, toastError, toastSuccess } from '@/core/dialogs';
 import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
 import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
@@ -49,8 +50,9 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
       else if (outcome === 'confirm_email') await askToConfirm(t('auth.confirmEmail'));
       else if (outcome === 'confirm_earlier') await askToConfirm(t('auth.confirmEarlier'));
       else if (outcome !== 'signed_in') toastError(`${t('auth.signUpFailed')}: ${outcome.refusal}`);
-    } catch {
-      toastError(`${t('auth.connectionIssue')}: ${t('auth.connectionBody')}`);
+    } catch (failure) {
+      if (failure instanceof NotStoredError) toastError(t('auth.notStored'));
+      else toastError(`${t('auth.connectionIssue')}: ${t('auth.connectionBody')}`);
     }
   }
 

@@ -1,3 +1,4 @@
+import { NotStoredError, RegionUnavailableError } from '@/core/backend/state';
 import { t, type TextKey } from '@/i18n/messages';
 
 /** The service sends an address one mail a minute. */
@@ -17,4 +18,10 @@ const WORDINGS: [refusal: RegExp, key: TextKey][] = [
 export function friendlyAuthError(message: string): string {
   const wording = WORDINGS.find(([refusal]) => refusal.test(message));
   return wording ? t(wording[1]) : message;
+}
+
+/** What kept a sign-in from its end, where it wasn't the service that refused. */
+export function raisedAuthError(failure: unknown): string {
+  if (failure instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
+  return t(failure instanceof NotStoredError ? 'auth.notStored' : 'auth.connectionBody');
 }

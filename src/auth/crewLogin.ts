@@ -1,10 +1,10 @@
 import { FunctionsFetchError, type Session } from '@supabase/supabase-js';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
-import { getRegion, type RegionalClient, RegionUnavailableError } from '@/core/backend/state';
+import { getRegion, NotStoredError, type RegionalClient, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { FunctionError, refusalOf, replyOf, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
-import { friendlyAuthError } from './authErrors';
+import { friendlyAuthError, raisedAuthError } from './authErrors';
 import { AUTH_MS, candidatesFor } from './emailSignIn';
 import { saveEmail } from './savedEmails';
 
@@ -53,7 +53,9 @@ export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
     const message = failure instanceof Error ? failure.message : '';
     const reason = refusal?.code || message || 'unknown';
     logger.logEvent('login_fail', { method: 'crew', reason: reason.slice(0, 100) });
-    if (failure instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
+    if (failure instanceof RegionUnavailableError || failure instanceof NotStoredError) {
+      return raisedAuthError(failure);
+    }
     // Its own words are about functions.
     if (failure instanceof FunctionsFetchError) return t('common.connectionRetry');
     if (failure instanceof FunctionError) {

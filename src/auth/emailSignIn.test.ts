@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { initRegionalClient, switchClientToRegion } from '@/core/backend/client';
 import { bundledConfig, getClient, getRegion, type Region } from '@/core/backend/state';
 import { t } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
 import { hashPassword } from '../../local/auth/passwords.ts';
 import type { Fault, Match } from '../../local/faults.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -87,6 +88,12 @@ test.each([
   while (outcome === undefined) await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
   expect(outcome).toBe(t(failure));
+});
+
+test('whose phone can store nothing is not sent to check the connection', async () => {
+  vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+  expect(await signInWithEmail(owner.email, 'aussie')).toBe(t('auth.notStored'));
+  vi.mocked(storage.set).mockRestore();
 });
 
 test('a link for a new password is mailed where the account lives, or may live', async () => {

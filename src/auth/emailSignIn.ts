@@ -6,7 +6,7 @@ import { withTimeout } from '@/core/net';
 import { settings } from '@/core/settings';
 import { t } from '@/i18n/messages';
 import { getDeviceLocales } from '@/platform/locale';
-import { friendlyAuthError } from './authErrors';
+import { friendlyAuthError, raisedAuthError } from './authErrors';
 import { saveEmail } from './savedEmails';
 
 export const AUTH_MS = 15_000;
@@ -42,7 +42,7 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
     if (resolved || !isWrongPassword(refusal)) return friendlyAuthError(refusal);
     return t(configs.length < REGIONS.length ? 'auth.regionalServerUnavailable' : 'auth.incorrectOrNew');
   } catch (error) {
-    return wordsForRaised(error);
+    return raisedAuthError(error);
   }
 }
 
@@ -73,7 +73,7 @@ export async function sendResetPassword(typedEmail: string): Promise<string | nu
     });
     return failed?.refusal ? friendlyAuthError(failed.refusal) : t('auth.regionalServerUnavailable');
   } catch (error) {
-    return wordsForRaised(error);
+    return raisedAuthError(error);
   }
 }
 
@@ -81,6 +81,3 @@ export const candidatesFor = (email: string) =>
   getAuthRegionCandidates(email, getDeviceLocales()[0]?.regionCode);
 
 const isWrongPassword = (refusal: string) => /invalid login credentials/i.test(refusal);
-
-const wordsForRaised = (error: unknown) =>
-  t(error instanceof RegionUnavailableError ? 'auth.regionalServerUnavailable' : 'auth.connectionBody');

@@ -28,15 +28,17 @@ async function follow(who: 'owner' | 'stranger', region: Region) {
 const signedIn = async () => [(await getClient().auth.getSession()).data.session?.user.email, getRegion()];
 
 test.each([
-  ['stays who they are', 'AU', false, [owner.email, 'AU']],
-  ['stays who they are, also across regions', 'US', false, [owner.email, 'AU']],
-  ['can switch', 'US', true, [stranger.email, 'US']],
-] as const)('whom a link would sign in as somebody else %s', async (_case, region, agrees, end) => {
+  ['stays who they are', 'AU', false, [owner.email, 'AU'], owner.email],
+  ['stays who they are, also across regions', 'US', false, [owner.email, 'AU'], owner.email],
+  ['can switch, and is signed out where they were', 'US', true, [stranger.email, 'US'], undefined],
+] as const)('whom a link would sign in as somebody else %s', async (_case, region, agrees, end, left) => {
   ask.mockResolvedValue(agrees);
   expect(await follow('stranger', region)).toBe(agrees);
   const message = t('auth.switchAccountBody', { current: owner.email, next: stranger.email });
   expect(ask.mock.calls).toEqual([[expect.objectContaining({ kind: 'confirm', message })]]);
   expect([await signedIn(), phone.toasts]).toEqual([end, []]);
+  await switchClientToRegion(bundledConfig('AU'));
+  expect(await signedIn()).toEqual([left, 'AU']);
 });
 
 test('who follows a link of their own is asked nothing', async () => {

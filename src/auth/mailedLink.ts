@@ -1,10 +1,11 @@
 import type { User } from '@supabase/supabase-js';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
-import { bundledConfig, getClient, REGIONS } from '@/core/backend/state';
+import { bundledConfig, getClient, getRegion, NotStoredError, REGIONS } from '@/core/backend/state';
 import { isOfflineFailure, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { takeMailedLink } from '@/platform/mailedLink';
+import { raisedAuthError } from './authErrors';
 import { AUTH_MS } from './emailSignIn';
 import { parseOAuthReturn } from './oauth';
 
@@ -22,7 +23,8 @@ export async function followMailedLink(): Promise<boolean> {
     return isSignedIn && /[#&]type=recovery\b/.test(link);
   } catch (failure) {
     const reasons: unknown[] = failure instanceof AggregateError ? failure.errors : [failure];
-    toastError(t(reasons.some(isOfflineFailure) ? 'auth.connectionBody' : 'auth.linkExpired'));
+    const isOurs = failure instanceof NotStoredError || reasons.some(isOfflineFailure);
+    toastError(isOurs ? raisedAuthError(failure) : t('auth.linkExpired'));
     return false;
   }
 }
@@ -41,6 +43,8 @@ async function signIn(tokens: { access_token: string; refresh_token: string }): 
   const { config, session } = await Promise.any(attempts);
   const current = await currentUser();
   if (current && current.id !== session.user.id && !(await askToSwitch(current, session.user))) return false;
+  // Each region keeps its own session: who later joins in the first one would be let in as its last user.
+  if (current && config.region !== getRegion()) await getClient().auth.signOut({ scope: 'local' });
   await adoptRegionalSession(config, session);
   if (!current) toast(t('auth.signedInAs', { email: session.user.email ?? '' }));
   return true;

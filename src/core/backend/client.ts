@@ -1,7 +1,7 @@
 import { createClient, type Session } from '@supabase/supabase-js';
 import type { Database } from '@/core/database';
 import { isRecord } from '@/core/json';
-import { withTimeout } from '@/core/net';
+import { messageOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { instrumentedFetch } from './road';
 import {
@@ -10,6 +10,7 @@ import {
   getClientRegion,
   getRegionalUrl,
   getRegionConfig,
+  NotStoredError,
   RegionConfig,
   type RegionalClient,
   replaceClient,
@@ -151,8 +152,13 @@ async function readStoredRegion(): Promise<RegionConfig | undefined> {
   }
 }
 
+const keep = (key: string, value: object): Promise<void> =>
+  storage.set(key, JSON.stringify(value)).catch((failure) => {
+    throw new NotStoredError(messageOf(failure));
+  });
+
 export async function setRegionConfig(config: RegionConfig): Promise<void> {
-  await storage.set(REGION_KEY, JSON.stringify(config));
+  await keep(REGION_KEY, config);
   setRegionConfigInForce(config);
 }
 
@@ -199,7 +205,7 @@ export async function adoptRegionalSession(config: RegionConfig, session: Sessio
   try {
     // Or it would go on refreshing the session that is replaced here.
     await sameRegionClient?.auth.stopAutoRefresh();
-    await storage.set(sessionKeyOf(config.url), JSON.stringify(session));
+    await keep(sessionKeyOf(config.url), session);
     if (!(await switchClientToRegion(config))) reinitClient();
   } catch (error) {
     if (sameRegionClient === findClient()) sameRegionClient?.auth.startAutoRefresh().catch(() => {});

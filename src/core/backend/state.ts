@@ -34,6 +34,9 @@ export class RegionUnavailableError extends Error {
   }
 }
 
+/** The phone can't keep a session or its region, as when its storage is full. */
+export class NotStoredError extends Error {}
+
 export const CLIENT_MISSING =
   'The backend client is not initialised: initRegionalClient must be called first';
 

@@ -57,6 +57,7 @@ export const auth = {
   manageBusiness: 'Log in to manage your business',
   newPassword: 'New password',
   noAccount: "Don't have an account?",
+  notStored: 'This device has no room to keep you signed in. Free up some storage and try again.',
   oauthFailed: "Couldn't sign you in. Please try again, or use your email and password.",
   onSomeonesTeam: "On someone's team?",
   orContinueWith: 'or',

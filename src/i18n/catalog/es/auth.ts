@@ -61,6 +61,8 @@ export const auth: Translation<typeof english> = {
   manageBusiness: 'Inicia sesión para manejar tu negocio',
   newPassword: 'Nueva contraseña',
   noAccount: '¿No tienes cuenta?',
+  notStored:
+    'Este dispositivo no tiene espacio para mantener tu sesión. Libera almacenamiento e inténtalo de nuevo.',
   oauthFailed: 'No se pudo iniciar sesión. Vuelve a intentarlo, o usa tu correo y contraseña.',
   onSomeonesTeam: '¿Eres del equipo de alguien?',
   orContinueWith: 'o',
