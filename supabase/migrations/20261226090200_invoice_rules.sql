@@ -163,7 +163,7 @@ begin
   return (
     select max(place)::integer - 1
     from jsonb_path_query(lines::jsonb, '$[*]') with ordinality list (line, place)
-    where line ->> 'description' = billed ->> 'description'
+    where private.service_key(line ->> 'description') = private.service_key(billed ->> 'description')
       and private.number_of(coalesce(line ->> 'total', line ->> 'price')) = private.number_of(billed ->> 'price'));
 end $$;
 

@@ -7,17 +7,24 @@ create function private.number_of(stored text) returns numeric
   select case when stored ~ '^\s*[-+]?(\d+\.?\d*|\.\d+)([eE][-+]?\d\d?)?\s*$' then stored::numeric else 0 end
 $$;
 
+/** The line with its name as the app reads it: older rows have some with blanks around them, or none. */
+create function private.named_line(line jsonb, unnamed text) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select line || jsonb_build_object('description', coalesce(nullif(trim(line ->> 'description'), ''), unnamed))
+$$;
+
 /** The visit's lines in the form of a template's: the first is its service, and has no name of its own. */
 create function private.lines_of(visit public.jobs) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 declare
   counted jsonb := jsonb_path_query_array(visit.unit_line_items::jsonb, '$[*] ? (@.type() == "object")');
-  extras jsonb := coalesce(
-    jsonb_path_query_array(visit.extra_items::jsonb, '$[*] ? (@.type() == "object")'), '[]');
+  extras jsonb := coalesce((
+    select jsonb_agg(private.named_line(extra, 'Extra'))
+    from jsonb_path_query(visit.extra_items::jsonb, '$[*] ? (@.type() == "object")') extra), '[]');
 begin
   if counted -> 0 is not null then
     return (
-      select jsonb_agg(line - '{id, total, unit_duration}'::text[]
+      select jsonb_agg(private.named_line(line, 'Service') - '{id, total, unit_duration}'::text[]
         - case when place = 1 and trim(line ->> 'description') = visit.service_type then 'description' else '' end
         - case when private.number_of(line ->> 'quantity') in (0, 1) then '{quantity, unit_price}'::text[] else '{}' end
         || jsonb_build_object('price', coalesce(line -> 'total',
@@ -118,7 +125,8 @@ $$;
 /** Whether one of the lines has the name of this one. */
 create function private.has_line(lines jsonb, line jsonb) returns boolean
   language sql immutable set search_path = '' as $$
-  select lines @> jsonb_build_array(jsonb_build_object('description', line -> 'description'))
+  select exists (select from jsonb_array_elements(lines) other
+    where private.service_key(other ->> 'description') = private.service_key(line ->> 'description'))
 $$;
 
 /**
@@ -136,8 +144,8 @@ create function private.follow_lines(lines jsonb, before jsonb, after jsonb) ret
         when place = 1 then ''
         when version = 'now' and former is not null
             and not private.has_line(before, line) and not private.has_line(after, former)
-          then former ->> 'description'
-        else line ->> 'description' end as name) known)
+          then private.service_key(former ->> 'description')
+        else private.service_key(line ->> 'description') end as name) known)
   select jsonb_agg(
     case when was.line is null then coalesce(now.line, own.line)
       else private.follow_line(own.line, was.line, now.line) end

@@ -1,4 +1,5 @@
 import { readNumber, round2Money } from '@/core/money';
+import { t } from '@/i18n/messages';
 import { jobToLineItems, textOf } from '../../../supabase/functions/_shared/invoices/lineItems';
 import { effQty, isMeaningful, isQuantifiedLine, type LineItem, sumLines, type Unit } from './lineItems';
 
@@ -38,13 +39,17 @@ export function linesToJobColumns(entered: readonly LineItem[]): JobLineColumns 
   }
   const extras = lines
     .slice(1)
-    .map(({ description, amount }) => ({ description, price: round2Money(amount) }));
+    .map((line) => ({ description: extraNameOf(line), price: round2Money(line.amount) }));
   return { ...shared, extra_items: extras.length ? extras : null, unit_line_items: null };
 }
 
-const unitColumn = (line: LineItem): UnitLineItem => ({
+/** Phones put a blank after each word that they complete. */
+export const extraNameOf = ({ description }: LineItem): string =>
+  description.trim() || t('quickAdd.extraLineFallback');
+
+const unitColumn = (line: LineItem, place: number): UnitLineItem => ({
   id: line.id,
-  description: line.description,
+  description: place ? extraNameOf(line) : line.description.trim(),
   support_code: line.support_code ?? '',
   quantity: effQty(line),
   unit: line.unit ?? 'EA',

@@ -68,6 +68,14 @@ describe('a job', () => {
     expect(jobToLineItems(job).map(({ amount }) => amount)).toEqual(amounts);
   });
 
+  test('names its extras without the blanks that phones add, and each of them', () => {
+    const lines = ['Mow ', 'Edges ', ' '].map((description) => aLine({ description }));
+    const names = (list: { description: string }[] | null) => list?.map(({ description }) => description);
+    expect(names(linesToJobColumns(lines).extra_items)).toEqual(['Edges', 'Extra']);
+    const counted = lines.map((line) => ({ ...line, qty: 2 }));
+    expect(names(linesToJobColumns(counted).unit_line_items)).toEqual(['Mow', 'Edges', 'Extra']);
+  });
+
   test('writes every line with units once one of them is counted', () => {
     const columns = linesToJobColumns([
       aLine({ qty: 1 }),

@@ -2,7 +2,7 @@ import { isRecord } from '@/core/json';
 import { round2Money } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
-import { type JobLineColumns, linesToJobColumns, textOf } from './jobLines';
+import { extraNameOf, type JobLineColumns, linesToJobColumns, textOf } from './jobLines';
 import {
   effQty,
   isMeaningful,
@@ -146,7 +146,7 @@ export function activeExtraMinutes(lines: readonly LineItem[], visitNumber: numb
 function extraOf(line: LineItem, visitNumber: number): TemplateExtra {
   const every_n_visits = cadenceOf(line);
   return {
-    description: line.description.trim() || t('quickAdd.extraLineFallback'),
+    description: extraNameOf(line),
     ...priceOf(line),
     duration_minutes: every_n_visits > 1 ? wholeFrom(0, effQty(line) * (line.duration_min ?? 0)) : 0,
     every_n_visits,

@@ -13,6 +13,7 @@ import {
   templateToLines,
 } from '@/invoicing/lines/recurringTemplate';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
+import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 import { normalizeFrequency } from '../frequencies';
 import { formatJobFromDB, type Job, type JobRow } from '../job';
 
@@ -174,11 +175,13 @@ export function linesOf(job: EditedJob, isBusinessSide: boolean): LineItem[] {
 
   // The visit alone may have other prices or extras.
   const own = jobToLineItems(job);
-  const isService = ({ id, description }: LineItem) => id === 'primary' || description === job.service_type;
+  const isNamed = (name?: string | null) => (line: LineItem) =>
+    serviceKey(line.description) === serviceKey(name);
+  const isService = (line: LineItem) => line.id === 'primary' || isNamed(job.service_type)(line);
   const known = lines.map((line, index) => {
     const item = template.items[index - 1];
     if (item && !isItemActive(item, number)) return line;
-    const place = own.findIndex(item ? ({ description }) => description === item.description : isService);
+    const place = own.findIndex(item ? isNamed(item.description) : isService);
     const [found] = place < 0 ? [] : own.splice(place, 1);
     if (found?.amount === line.amount) return line;
     if (!item || found) {

@@ -1,4 +1,5 @@
 import { readNumber, round2Money } from '../money.ts';
+import { serviceKey } from '../serviceKey.ts';
 import { isMeaningful, jobToLineItems, type JobWithLines, type LineItem, type Unit } from './lineItems.ts';
 
 /** A line as the invoice's `items` keep it. */
@@ -86,12 +87,17 @@ function take<Line>(from: Line[], fits: (line: Line) => boolean, isLast = false)
 
 type NamedAmount = Pick<LineItem, 'description' | 'amount'>;
 
-const takeSame = <Line extends NamedAmount>(from: Line[], { description, amount }: NamedAmount) =>
-  take(from, (line) => line.description === description && line.amount === amount);
+const isNamed =
+  ({ description }: NamedAmount) =>
+  (line: NamedAmount): boolean =>
+    serviceKey(line.description) === serviceKey(description);
+
+const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =>
+  take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
 /** The one of that name, at best at the same price. More work, which may have the name too, stands last. */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
-  takeSame(from, wanted) ?? take(from, ({ description }) => description === wanted.description, place > 0);
+  takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);
 
 /** An item's price. A minus sign is dropped, so -5 counts as 5. */
 export const safeFloat = (price: string | number | null | undefined): number =>

@@ -67,7 +67,11 @@ export function jobToLineItems(job: JobWithLines): LineItem[] {
 
   const extras = listOf(job.extra_items ?? job.extras).map((stored, index) => {
     const price = round2Money(readNumber(stored?.price));
-    return { id: `extra-${index}`, description: textOf(stored?.description) || 'Extra', ...plainly(price) };
+    return {
+      id: `extra-${index}`,
+      description: textOf(stored?.description).trim() || 'Extra',
+      ...plainly(price),
+    };
   });
   const own = Math.max(0, round2Money(readNumber(job.price) - sumLines(extras)));
   return [
@@ -84,7 +88,7 @@ function unitLine(stored: Stored, index: number, service_type: string | null): L
   return {
     // The server books later visits without ids.
     id: textOf(stored?.id) || `unit-${index}`,
-    description: textOf(stored?.description) || 'Service',
+    description: textOf(stored?.description).trim() || 'Service',
     rate: readNumber(unit_price) || amount,
     amount,
     qty: readNumber(quantity) || null,
