@@ -114,7 +114,7 @@ create function private.follow_line(line jsonb, before jsonb, after jsonb) retur
     lateral (select case when exists (
         select from unnest(case
             when field in ('price', 'quantity', 'unit_price') then '{price, quantity, unit_price}'
-            when field = 'start_at_visit' then '{every_n_visits}'
+            when field = 'start_at_visit' then '{every_n_visits, start_at_visit}'
             else array[field] end) part,
           jsonb_extract_path('{"duration_minutes": 0, "every_n_visits": 1, "unit": "EA", "support_code": ""}', part) usual
         where coalesce(before -> part, usual) is distinct from coalesce(after -> part, usual))
