@@ -1652,6 +1652,11 @@ export type Database = {
           },
         ]
       >;
+      setbacks: Table<
+        { kind: string; subject: string; since: string; tried_at: string },
+        'kind' | 'subject',
+        []
+      >;
       settled_job_times: Table<
         { job_id: string; user_id: string; started_at: string; completed_at: string },
         'job_id' | 'user_id' | 'started_at' | 'completed_at',
@@ -2285,7 +2290,7 @@ export type Database = {
         Returns: string | null;
       };
       card_payments_to_check: {
-        Args: Record<PropertyKey, never>;
+        Args: { p_invoice_id?: string | null };
         Returns: Database['public']['Tables']['card_payments']['Row'][];
         SetofOptions: { from: '*'; to: 'card_payments'; isSetofReturn: true };
       };
@@ -2338,8 +2343,8 @@ export type Database = {
         };
         Returns: Json | null;
       };
-      claim_invoice_to_collect: {
-        Args: { p_charges: boolean | null; p_is_mail_out?: boolean | null };
+      claim_invoices_to_collect: {
+        Args: { p_charges: boolean | null; p_most: number | null; p_is_mail_out?: boolean | null };
         Returns: Database['public']['Tables']['invoices_to_collect']['Row'][];
         SetofOptions: { from: '*'; to: 'invoices_to_collect'; isSetofReturn: true };
       };
@@ -2704,6 +2709,10 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      note_setback: {
+        Args: { p_kind: string | null; p_subject: string | null };
+        Returns: undefined;
+      };
       overdue_invoices: {
         Args: { p_business_id: string | null; p_day: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
@@ -2904,7 +2913,7 @@ export type Database = {
         Returns: Json | null;
       };
       texts_due: {
-        Args: Record<PropertyKey, never>;
+        Args: { p_most?: number | null };
         Returns: Database['public']['Tables']['sms_messages']['Row'][];
         SetofOptions: { from: '*'; to: 'sms_messages'; isSetofReturn: true };
       };

@@ -78,7 +78,9 @@ create table profiles (
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
   -- A text with "\u0000" is json, but no jsonb, as which the reminders of all businesses read it.
-  reminder_schedule_days json check (jsonb_typeof(reminder_schedule_days::jsonb) = 'array'),
+  reminder_schedule_days json check (
+    jsonb_typeof(reminder_schedule_days::jsonb) = 'array' and json_array_length(reminder_schedule_days) <= 90
+  ),
   reminder_operator_notify_day integer not null default 14 check (reminder_operator_notify_day between 0 and 90)
 );
 create index on profiles (stripe_account_id) where stripe_account_id is not null;

@@ -247,22 +247,25 @@ begin
 end $$;
 
 /**
- * What the server has to look after: charges that got no answer, open pages and sheets that were left or ask
- * for what is no longer owed, and debits whose event may have been lost.
+ * What the server has to look after, of one invoice or of all: charges that got no answer, open pages and sheets that were
+ * left or ask for what is no longer owed, and debits whose event may have been lost. Those come last: they take days.
  */
-create function card_payments_to_check() returns setof card_payments
+create function card_payments_to_check(p_invoice_id uuid default null) returns setof card_payments
   language sql stable set search_path = '' as $$
   select p.* from public.card_payments p
   join public.invoices i on i.id = p.invoice_id
   join public.profiles business on business.id = p.user_id
-  where p.status = 'open' and case p.via
-      when 'charge' then p.created_at < now() - interval '1 minute'
-      -- Elsewhere a client who is on the page already may finish: owners are told so when they switch payments off.
-      else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
-        or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
-    or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
-    or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
-    or p.status = 'settling' and p.updated_at < now() - interval '1 hour'
+  where (p_invoice_id is null or p.invoice_id = p_invoice_id) and (
+      p.status = 'open' and case p.via
+        when 'charge' then p.created_at < now() - interval '1 minute'
+        -- Elsewhere a client who is on the page already may finish: owners are told so when they switch payments off.
+        else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
+          or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
+      or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
+      or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
+      or p.status = 'settling' and private.is_turn(p.created_at, p.updated_at, interval '1 hour'))
+    and private.may_try('card_payment', p.id)
+  order by p.status = 'settling', p.updated_at
 $$;
 
 select cron.schedule('check-card-payments', '* * * * *', $$
@@ -274,7 +277,7 @@ create function private.close_outdated_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if private.has_running_payment(new.id) then
-    perform private.call_function('check-card-payments');
+    perform private.call_function('check-card-payments', jsonb_build_object('invoiceId', new.id));
   end if;
   return null;
 end $$;

@@ -27,7 +27,7 @@ declare
   business uuid := drafts -> 0 ->> 'user_id';
   violated text;
 begin
-  loop
+  for attempt in 1..10 loop
     begin
       insert into public.invoices (id, user_id, client_id, seasonal_plan_id, installment_number, share_token,
           invoice_number, client_name_snapshot, client_email_snapshot, issue_date, due_date, service_date, items,
@@ -36,7 +36,8 @@ begin
         select new.id, business, new.client_id, new.seasonal_plan_id, new.installment_number, new.share_token,
           -- As phones number theirs
           coalesce((select max(invoice_number) from public.invoices
-            where user_id = business and invoice_number < 2000000000), 999) + place,
+            where user_id = business and invoice_number < case when attempt < 4 then 2000000000 else 2147483647 end), 999)
+            + place,
           new.client_name_snapshot, new.client_email_snapshot, new.issue_date, new.due_date, new.service_date,
           new.items, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free, new.gst_amount,
           new.secondary_tax_amount, new.secondary_tax_label
@@ -50,10 +51,11 @@ begin
       exit;
     exception when unique_violation then
       get stacked diagnostics violated = constraint_name;
-      if violated <> 'invoices_user_id_invoice_number_key' then
+      if violated <> 'invoices_user_id_invoice_number_key' or attempt = 10 then
         raise;
       end if;
-      -- A phone has just taken one of the numbers, so they are counted anew.
+      -- A phone has just taken one of the numbers, so they are counted anew. If that doesn't help, the last number that
+      -- counts was given, and the one after it.
     end;
   end loop;
   insert into public.invoices_to_collect (invoice_id, user_id, way)
@@ -211,31 +213,44 @@ begin
 end $$;
 
 /**
- * Whether it may go now, and nobody works on it at present. Of a new business, mails may have to wait for the next day,
- * but not the text that goes beside one.
+ * What may go now, and nobody works on at present. Of a new business, mails may have to wait for the next day, but not
+ * the text that goes beside one.
  */
-create function private.is_free(work public.invoices_to_collect) returns boolean
+create function private.free_to_collect() returns setof invoices_to_collect
   language sql stable set search_path = '' as $$
-  select coalesce(work.tried_at < now() - interval '3 minutes', true)
-    and (private.is_just_asked(work.created_at) or private.is_day_at(work.user_id))
-    and (work.way in ('charge', 'sms') or work.way = 'both' and work.tried_at is null or private.may_mail(work.user_id))
+  select work.*
+  -- Asked once for each business, not for each invoice.
+  from (
+    select user_id, private.is_day_at(user_id) as is_day, private.may_mail(user_id) as may_mail
+    from (select distinct user_id from public.invoices_to_collect offset 0) waiting offset 0
+  ) business
+  join public.invoices_to_collect work on work.user_id = business.user_id
+  where private.is_turn(coalesce(begun_at, tried_at), tried_at, interval '3 minutes')
+    and (is_day or private.is_just_asked(created_at))
+    and (may_mail or way in ('charge', 'sms') or way = 'both' and tried_at is null)
 $$;
 
 /**
- * Takes an invoice that is to be charged, or else one to be sent, so that no other run does. `p_is_mail_out`: only one
- * that goes as a text too, or from the owner's own mailbox.
+ * Takes invoices that are to be charged, or else ones to be sent, so that no other run does: first each business's first
+ * one. `p_is_mail_out`: only those that go as a text too, or from the owner's own mailbox.
  */
-create function claim_invoice_to_collect(p_charges boolean, p_is_mail_out boolean default false)
+create function claim_invoices_to_collect(p_charges boolean, p_most integer, p_is_mail_out boolean default false)
   returns setof invoices_to_collect
   language plpgsql set search_path = '' as $$
 begin
+  perform pg_advisory_xact_lock(hashtext('claim_invoices_to_collect'));
   return query update public.invoices_to_collect set tried_at = now(), begun_at = coalesce(begun_at, now())
-    where invoice_id = (
-      select invoice_id from public.invoices_to_collect work
-      where private.is_free(work) and (way = 'charge') = p_charges
-        and (not p_is_mail_out or way in ('sms', 'both')
-          or exists (select from public.mailbox_senders where user_id = work.user_id and status = 'active'))
-      order by tried_at nulls first, created_at limit 1
+    where invoice_id in (
+      select invoice_id from public.invoices_to_collect
+      where invoice_id in (
+        select invoice_id from (
+          select invoice_id, created_at,
+            row_number() over (partition by user_id order by tried_at nulls first, created_at) as turn
+          from private.free_to_collect() work
+          where (way = 'charge') = p_charges
+            and (not p_is_mail_out or way in ('sms', 'both')
+              or exists (select from public.mailbox_senders where user_id = work.user_id and status = 'active'))
+        ) free order by turn, created_at limit p_most)
       for update skip locked)
     returning *;
 end $$;
@@ -306,9 +321,9 @@ create trigger invoices_mail_over after update of status, accepted_at, last_sent
 
 select cron.schedule('collect-invoices', '* * * * *', $$
   select private.call_function('collect-invoices')
-  where exists (select from public.invoices_to_collect work where private.is_free(work))
+  where exists (select from private.free_to_collect())
 $$);
 
-revoke execute on function billable_jobs, billed_count, take_batch_jobs, claim_invoice_to_collect, end_collecting
+revoke execute on function billable_jobs, billed_count, take_batch_jobs, claim_invoices_to_collect, end_collecting
   from public, anon, authenticated;
-grant execute on function billable_jobs, billed_count, take_batch_jobs, claim_invoice_to_collect, end_collecting to service_role;
+grant execute on function billable_jobs, billed_count, take_batch_jobs, claim_invoices_to_collect, end_collecting to service_role;

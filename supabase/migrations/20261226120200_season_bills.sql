@@ -57,7 +57,7 @@ create function seasons_to_bill() returns setof seasonal_plans
   select * from public.seasonal_plans plan
   -- It is tomorrow already in some zones.
   where billing_status = 'active' and next_billing_date <= current_date + 1 and private.is_bill_due(plan)
-    and private.is_day_at(user_id)
+    and private.is_day_at(user_id) and private.may_try('season', id)
 $$;
 
 /** Adds the season's next bill, given as for `private.add_drafts`. Answers whether it still was the next. */
@@ -90,7 +90,7 @@ begin
   return true;
 end $$;
 
-select cron.schedule('bill-seasons', '0 * * * *', $$
+select cron.schedule('bill-seasons', '*/5 * * * *', $$
   select private.call_function('bill-seasons') where exists (select from public.seasons_to_bill())
 $$);
 

@@ -174,6 +174,7 @@ begin
     and not private.is_called_off(i)
     -- The client may not have it yet.
     and not exists (select from public.invoices_to_collect where invoice_id = i.id)
+    and private.may_try('reminder', i.id)
     -- A payment that was opened and left doesn't hold the reminders back for good.
     and not exists (
       select from public.card_payments

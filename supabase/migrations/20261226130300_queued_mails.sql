@@ -217,14 +217,14 @@ begin
 end $$;
 
 /**
- * The mails whose turn has come. One without a known fate is tried again after as long as it had waited, so
- * ever more rarely. What the mail service has kept waiting goes on in the morning. A pending mail about an invoice
- * belongs to the call that sends it, and is not listed.
+ * The mails whose turn has come. One without a known fate is tried again after as long as it had waited. What the mail
+ * service has kept waiting goes on in the morning. A pending mail about an invoice belongs to the call that sends it, and
+ * is not listed.
  */
 create function private.due_mails()
   returns table (id uuid, business_id uuid, is_own_words boolean, due_at timestamptz, tried_at timestamptz)
   language sql stable set search_path = '' as $$
-  with mail as (
+  with mail as materialized (
     select * from (
       select id, merchant_id business_id, false is_own_words, coalesce(send_after, created_at) due_at, tried_at
         from public.email_queue
@@ -233,15 +233,15 @@ create function private.due_mails()
       select id, user_id, true, created_at, tried_at
         from public.client_messages where delivery_status = 'queued' and channel = 'email' and recipient is not null
     ) waiting
-    where due_at <= now()
-      and (tried_at is null or tried_at + greatest(interval '1 minute', tried_at - due_at) <= now())
-  ),
-  -- Asked once for each business, not for each mail.
-  business as materialized (
-    select business_id, private.is_day_at(business_id) as is_day from (select distinct business_id from mail) waiting
-    where private.may_mail(business_id)
+    where due_at <= now() and private.is_turn(due_at, tried_at)
   )
-  select mail.* from mail join business using (business_id) where is_day or private.is_just_asked(due_at)
+  select mail.* from mail
+  -- Asked once for each business, not for each mail.
+  join (
+    select business_id, private.is_day_at(business_id) as is_day, private.may_mail(business_id) as may_mail
+    from (select distinct business_id from mail offset 0) waiting offset 0
+  ) business using (business_id)
+  where may_mail and (is_day or private.is_just_asked(due_at))
 $$;
 
 /** Null puts a mail back as untried. */

@@ -159,6 +159,7 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
     rate_hits: { kind: 'login', subject: member },
     request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
     road_legs: { from_point: ref, to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },
+    setbacks: { kind: 'text', subject: member },
     settled_job_times: { job_id: job, user_id: business, started_at: moment, completed_at: moment },
     setup_links: { user_id: business, client_id: client, url: 'https://pay.example' },
     sms_credits: { user_id: business, month: '2025-01' },

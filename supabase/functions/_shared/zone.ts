@@ -1,3 +1,4 @@
+import { Temporal } from 'temporal-polyfill';
 import { type Country, normalizeBusinessCountry } from './country.ts';
 
 const MILEAGE_DEFAULT_TZ: Record<Country, string> = {
@@ -20,10 +21,10 @@ export function mileageTz(tzid?: string | null, country?: string | null): string
   return place && MILEAGE_DEFAULT_TZ[place];
 }
 
-/** Whether this phone or server knows the zone by that name. */
-export function isKnownZone(timeZone: string): boolean {
+/** Whether days can be reckoned in it. `Intl` also knows abbreviations such as "PST", which `Temporal` refuses. */
+export function isKnownZone(zone: string): boolean {
   try {
-    return !!new Intl.DateTimeFormat('en', { timeZone });
+    return !!Temporal.Now.plainDateISO(zone);
   } catch {
     return false;
   }

@@ -199,7 +199,7 @@ test('the owner charges cards, and the office with the right; nobody reaches ano
 test.each([
   `billable_jobs('${people.owner.id}', '{}')`,
   `take_batch_jobs('${people.owner.id}', '[]')`,
-  `claim_invoice_to_collect(true)`,
+  `claim_invoices_to_collect(true, 1)`,
   `end_collecting('${people.owner.id}', now(), true)`,
   `add_season_bill('{}')`,
 ])('no member calls %s', async (call) => {
@@ -441,7 +441,7 @@ test('a card is charged although a member’s e-mail of the invoice still waits'
   expect(mailed).toMatchObject({ code: 'waiting' });
   // A run is at that e-mail while the card is chosen.
   await sql('update invoices_to_collect set tried_at = null');
-  const { rows } = await sql('select tried_at::text from claim_invoice_to_collect(false)');
+  const { rows } = await sql('select tried_at::text from claim_invoices_to_collect(false, 1)');
   await batch([{ job }], charging);
   await sql('select end_collecting($1, $2, false)', draft.id, rows[0]!.tried_at);
   outage.release();

@@ -15,31 +15,28 @@ import { isBankDebit } from '../_shared/fees/fees.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { takeTurns } from '../_shared/turns.ts';
 
-/** The hosted service ends a function after 150 s. What is left is billed an hour later. */
+/** The hosted service ends a function after 150 s. The next run bills what is left. */
 const MOST_MS = 60_000;
+const AT_ONCE = 5;
 
 type DueSeason = BilledSeason & { business: TextingBiller; client: BilledClient };
 
-/** Each hour of the business's day, makes the bills of the seasons whose billing day it is. */
+/** Every five minutes of the business's day, makes the bills of the seasons whose billing day it is. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const post = { server: serverClient(env), env };
-  const end = Date.now() + MOST_MS;
+  const turns = { server: post.server, kind: 'season', atOnce: AT_ONCE, end: Date.now() + MOST_MS };
   const due = post.server
     .rpc('seasons_to_bill')
     .select(
       '*, business:profiles!seasonal_plans_user_id_fkey(*, sender:sms_senders(step)), client:clients(*)',
     );
   let billed = 0;
-  for (const season of (await due.throwOnError()).data as unknown as DueSeason[]) {
-    if (Date.now() > end) break;
-    try {
-      if (await bill(post, season)) billed += 1;
-    } catch (error) {
-      console.error(`Season ${season.id} could not be billed: ${(error as Error).message}`);
-    }
-  }
+  await takeTurns(turns, (await due.throwOnError()).data as unknown as DueSeason[], async (season) => {
+    if (await bill(post, season)) billed += 1;
+  });
   await collectInvoices(post);
   return Response.json({ success: true, billed });
 };

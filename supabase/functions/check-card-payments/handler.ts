@@ -1,27 +1,27 @@
-import type { Handler } from '../_shared/answer.ts';
+import { z } from 'zod';
+import { type Handler, bodyOf } from '../_shared/answer.ts';
 import { type CardPayment, closePayment, refreshPayment } from '../_shared/cards/payments.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { takeTurns } from '../_shared/turns.ts';
 
-/** The rest waits for the next minute. The processor limits the requests of one second. */
-const MOST_AT_ONCE = 20;
+/** The rest waits for the next minute. */
+const MOST_MS = 45_000;
+/** The processor limits the requests of one second. */
+const AT_ONCE = 10;
+
+/** Of an invoice that has just changed, whose client may be looking at the page. Without one, all are looked at. */
+const Body = z.object({ invoiceId: z.guid().optional() }).catch({});
 
 /** Each minute, brings to an end the payments that `card_payments_to_check` lists. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
+  const { invoiceId } = await bodyOf(request, Body);
   const cards = { server: serverClient(env), env };
-  const due = cards.server.rpc('card_payments_to_check').order('updated_at').limit(MOST_AT_ONCE);
-  const payments: CardPayment[] = (await due.throwOnError()).data;
-  await Promise.all(
-    payments.map((payment) =>
-      (payment.status === 'open' ? closePayment : refreshPayment)(cards, payment).catch(
-        async (error: Error) => {
-          console.error(`${payment.intent_id} could not be checked: ${error.message}`);
-          // To the end of the queue, or those that keep failing would hold up all others.
-          await cards.server.from('card_payments').update({ updated_at: new Date() }).eq('id', payment.id);
-        },
-      ),
-    ),
-  );
+  const turns = { server: cards.server, kind: 'card_payment', atOnce: AT_ONCE, end: Date.now() + MOST_MS };
+  const due = await cards.server.rpc('card_payments_to_check', { p_invoice_id: invoiceId }).throwOnError();
+  await takeTurns(turns, due.data as CardPayment[], async (payment) => {
+    await (payment.status === 'open' ? closePayment : refreshPayment)(cards, payment);
+  });
   return Response.json({ success: true });
 };

@@ -7,6 +7,7 @@ import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
 import { deliver } from '../_shared/sms/send.ts';
 import { hasSmsService, type SmsOutcome } from '../_shared/sms/service.ts';
 import { smsRefusal, type Texting, type TextingBusiness, textingBusiness } from '../_shared/sms/texting.ts';
+import { takeTurns } from '../_shared/turns.ts';
 
 type DueText = TextSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
@@ -15,7 +16,7 @@ const isReminder = ({ template }: DueText) => template === 'day_before';
 
 /** The next minute's run takes the rest. */
 const MOST_MS = 50_000;
-const MOST_TEXTS = 1000;
+const AT_ONCE = 10;
 
 /** Refusals which say that there is nothing left to tell, so nobody needs to hear of them. */
 const POINTLESS = ['bad_request', 'job_not_found', 'invoice_not_found'];
@@ -25,19 +26,13 @@ export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   if (!hasSmsService(env)) throw new Refusal('server_misconfigured');
   const texting = { server: serverClient(env), env };
-  const end = Date.now() + MOST_MS;
-  const { data } = await texting.server.rpc('texts_due').order('created_at').limit(MOST_TEXTS).throwOnError();
-  // One after another, so that the oldest get the credits.
-  for (const text of data as DueText[]) {
-    if (Date.now() > end) break;
-    try {
-      const fate = (await sendOrEnd(texting, text))?.fate;
-      // A text without an answer is never tried again, so an outage must not be fed all the others.
-      if (fate === 'unknown' || fate === 'busy') break;
-    } catch (error) {
-      console.error(`Text ${text.id} has to wait: ${(error as Error).message}`);
-    }
-  }
+  const turns = { server: texting.server, kind: 'text', atOnce: AT_ONCE, end: Date.now() + MOST_MS };
+  const { data } = await texting.server.rpc('texts_due').throwOnError();
+  await takeTurns(turns, data as DueText[], async (text) => {
+    const fate = (await sendOrEnd(texting, text))?.fate;
+    // A text without an answer is never tried again, so an outage must not be fed all the others.
+    if (fate === 'unknown' || fate === 'busy') return 'stop';
+  });
   return Response.json({ success: true });
 };
 
@@ -47,7 +42,8 @@ async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | 
     return await send(texting, text);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    if (isReminder(text)) return drop(texting, text);
+    // Who would have been reminded, had there been time for it, can still be called.
+    if (isReminder(text) && error.code !== 'expired') return drop(texting, text);
     const ending = POINTLESS.includes(error.code)
       ? { error_code: 'cancelled' }
       : { error_code: error.code, surfaced_at: new Date() };
@@ -58,6 +54,7 @@ async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | 
 async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void> {
   const business = await textingBusiness(texting, text.user_id);
   const draft = await draftText(texting, business, text);
+  if (isReminder(text) && draft.visit?.day !== text.visit_date) throw smsRefusal('visit_moved');
   const now = new Date();
   const send_after = heldUntil(business, now);
   if (draft.visit && isTooLate(business, text, draft.visit, send_after ?? now)) throw new Refusal('expired');

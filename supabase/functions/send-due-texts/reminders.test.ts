@@ -105,6 +105,24 @@ test('nobody else is texted, and no trace is left of those who could not be', as
     expect([texts(), await rows()]).toEqual([[], []]);
 });
 
+test('a confirmation goes before the reminders, of which a whole region has its own at 17:00', async () => {
+  await Promise.all([aVisit(), aVisit()]);
+  await queue();
+  const booked = await aTextableClient(backend);
+  await booked.send({ eta: '10:00', send_after: new Date(Date.now() + 3_600_000).toISOString() });
+  await sql('update sms_messages set send_after = now() where client_id = $1', booked.client.id);
+  const { rows } = await sql('select template from texts_due()');
+  expect(rows.map(({ template }) => template)).toEqual(['booking_confirmation', 'day_before', 'day_before']);
+});
+
+test('who could not be reminded in time is named to the owner', async () => {
+  const bea = await aVisit();
+  await queue();
+  await setBusiness(backend, { tzid: zoneAt(20) });
+  await sendDueTexts(backend);
+  expect(await bea.rows()).toMatchObject([{ error_code: 'expired', surfaced_at: expect.any(String) }]);
+});
+
 test.each([
   ['the switch is off', 18, 'update sms_senders set reminders_enabled = false'],
   ['it is before 17:00', 16, ''],

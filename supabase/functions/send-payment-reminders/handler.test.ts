@@ -27,6 +27,8 @@ const issued = (days: number, fields: Partial<Row<'invoices'>> = {}, client: Par
   aMailableInvoice(backend, { issue_date: daysAgo(days), due_date: daysAgo(days - 7), ...fields }, client);
 
 const remind = () => runServerJob(backend, 'send-payment-reminders');
+const letSetbacksPass = () =>
+  backend.regions.AU.db.query(`update setbacks set tried_at = tried_at - interval '1 minute'`);
 
 test("clients are reminded on the reminder days of the business's zone, once on each", async () => {
   const { AU } = backend.regions;
@@ -203,6 +205,7 @@ test('a reminder whose answer was lost, and runs side by side, make one mail', a
   backend.faults.next(MAIL_SERVICE, 'lost-answer', { times: 3 });
   expect(await remind()).toEqual({ success: true, sent: 0 });
   warnings.mockRestore();
+  await letSetbacksPass();
   await Promise.all([remind(), remind()]);
   expect(bill.mails()).toHaveLength(1);
   expect((await bill.now()).reminders_sent_count).toBe(1);
@@ -236,12 +239,16 @@ test('a reminder that the mail service refuses is listed once, and each try has 
   await remind();
   const first = await keys();
   await remind();
+  expect(await keys()).toEqual(first);
+  await letSetbacksPass();
+  await remind();
   const second = await keys();
   expect([first, second]).toMatchObject([[{ status: 'failed' }], [{ status: 'failed' }]]);
   expect(second[0].id).not.toBe(first[0].id);
   warnings.mockRestore();
 
   await db.query(`update clients set email = 'ada@home.example' where id = $1`, [bill.invoice.client_id]);
+  await letSetbacksPass();
   expect(await remind()).toEqual({ success: true, sent: 1 });
   expect(bill.mails()).toMatchObject([{ to: 'ada@home.example' }]);
   const { noted, reminders_sent_count } = await bill.now();

@@ -9,26 +9,22 @@ import { documentLetter } from '../_shared/mail/documentLetter.ts';
 import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
 import { sendNotedMail } from '../_shared/mail/notedMail.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { takeTurns } from '../_shared/turns.ts';
 import { type Candidate, CANDIDATE_COLUMNS, dueReminderDay, reminderWords } from './reminders.ts';
 
 /** The hosted service ends a function after 150 s. The next run takes the rest. */
 const MOST_MS = 120_000;
+const AT_ONCE = 5;
 
 /** Every ten minutes of the business's day, reminds the clients whose invoices have a reminder day there. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const post = { server: serverClient(env), env };
-  const end = Date.now() + MOST_MS;
+  const turns = { server: post.server, kind: 'reminder', atOnce: AT_ONCE, end: Date.now() + MOST_MS };
   let sent = 0;
-  // One after another: the mail service takes only a few a second.
-  for (const { id } of await dueInvoices(post)) {
-    if (Date.now() > end) break;
-    try {
-      if (await remind(post, id)) sent += 1;
-    } catch (error) {
-      console.error(`The reminder of invoice ${id} failed: ${(error as Error).message}`);
-    }
-  }
+  await takeTurns(turns, await dueInvoices(post), async ({ id }) => {
+    if (await remind(post, id)) sent += 1;
+  });
   return Response.json({ success: true, sent });
 };
 
@@ -37,7 +33,7 @@ async function dueInvoices({ server }: Post, only: { p_invoice_id?: string } = {
   const candidates = (await read.throwOnError()).data as unknown as Candidate[];
   return candidates.flatMap((candidate) => {
     const day = dueReminderDay(candidate, new Date());
-    return day ? { id: candidate.id, day } : [];
+    return day ? { ...candidate, day } : [];
   });
 }
 
@@ -56,5 +52,6 @@ async function remind(post: Post, invoiceId: string): Promise<boolean> {
     { invoiceId, kind: 'invoice_reminder', fingerprint: due.day },
     { business, to: billingEmailOf(client), cc: client.cc_email, subject, ...letter },
   );
-  return fate === 'sent' && found !== 'sent';
+  if (fate !== 'sent') throw new Error(`its e-mail is ${fate}`);
+  return found !== 'sent';
 }

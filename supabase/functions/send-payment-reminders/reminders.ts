@@ -6,6 +6,7 @@ import { effectiveReminderDays, type ReminderSettings } from '../_shared/invoice
 
 export interface Candidate {
   id: string;
+  user_id: string;
   issue_date: string;
   due_date: string | null;
   last_reminded_at: string | null;
@@ -13,7 +14,7 @@ export interface Candidate {
   business: PaymentSettings & ReminderSettings & { tzid: string | null };
 }
 
-export const CANDIDATE_COLUMNS = `id, issue_date, due_date, last_reminded_at, last_sent_at,
+export const CANDIDATE_COLUMNS = `id, user_id, issue_date, due_date, last_reminded_at, last_sent_at,
   business:profiles!invoices_user_id_fkey(tzid, country, reminder_cadence, reminder_schedule_days, stripe_onboarded,
     stripe_account_id, online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, pay_id,
     payment_instructions)`;

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
@@ -9,21 +8,19 @@ import { type QueuedMail, upToDate } from './queuedMail.ts';
 
 /** The last round and its tries may take 20 s more, and end before the next minute's run begins. */
 const MOST_MS = 40_000;
-const ROUND_S = 5;
+const AT_ONCE = 50;
 
-/** Each minute, sends the mails that wait: as many a second as the mail service allows, each business's in order. */
+/** Each minute, sends the mails that wait, each business's in order. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const post = { server: serverClient(env), env };
   const end = Date.now() + MOST_MS;
   let sent = 0;
-  // Its answers tell how many it allows. Until then they go one after another.
-  let perSecond: number | undefined;
   let isOurServiceOut = false;
   /** Businesses whose own mailbox turned a mail down meanwhile. */
   const held: string[] = [];
-  while (Date.now() < end) {
-    const p_most = perSecond ? perSecond * ROUND_S : 1;
+  // One goes ahead, so that an outage is met by few.
+  for (let p_most = 1; Date.now() < end; p_most = AT_ONCE) {
     const claim = post.server.rpc('claim_queued_mails', {
       p_most,
       p_from_mailboxes: isOurServiceOut,
@@ -31,18 +28,13 @@ export const handler: Handler = async (request, env) => {
     });
     const mails: QueuedMail[] = (await claim.throwOnError()).data;
     if (!mails.length) break;
-    const outcomes = await sendAll(post, mails, perSecond ? 1000 / perSecond : 0);
+    const outcomes = await sendAll(post, mails);
     const taken = outcomes.filter((outcome) => outcome?.fate === 'sent');
     sent += taken.length;
-    perSecond = taken.findLast((outcome) => outcome.perSecond)?.perSecond ?? perSecond;
     const refused = mails.filter((_mail, place) => isBusy(outcomes[place]));
-    if (refused.length) {
-      if (isOurServiceOut) held.push(...refused.map(({ business }) => business.id));
-      // That can last: meanwhile the owners' own mailboxes go on.
-      isOurServiceOut ||= !taken.length;
-      // What others send, such as reminders and a member's invoice, counts too.
-      perSecond = perSecond && Math.ceil(perSecond / 2);
-    }
+    if (isOurServiceOut) held.push(...refused.map(({ business }) => business.id));
+    // That can last: meanwhile the owners' own mailboxes go on.
+    isOurServiceOut ||= refused.length > 0 && !taken.length;
   }
   return Response.json({ success: true, sent });
 };
@@ -50,10 +42,9 @@ export const handler: Handler = async (request, env) => {
 const isBusy = (outcome: MailOutcome | null | undefined) => outcome?.fate === 'failed' && outcome.isBusy;
 
 /** What became of each. One that fails doesn't hold up the others. */
-const sendAll = (post: Post, mails: QueuedMail[], pauseMs: number) =>
+const sendAll = (post: Post, mails: QueuedMail[]) =>
   Promise.all(
-    mails.map(async (claimed, place) => {
-      await sleep(place * pauseMs);
+    mails.map(async (claimed) => {
       try {
         const mail = await upToDate(post, claimed);
         return mail && (await sendWaitingMail(post, mail));

@@ -10,7 +10,7 @@ import { seasonWay, type TextingBiller } from './listedWay.ts';
 
 /** A run ends before the next minute's begins. */
 const MOST_MS = 45_000;
-const CHARGES_AT_ONCE = 8;
+const AT_ONCE = 10;
 /**
  * What can't be done for so long is given up, without another try: a night may have passed since the last one, and
  * after a day the mail service has forgotten the key of a mail that may have gone.
@@ -45,18 +45,20 @@ export async function collectInvoices(post: Post): Promise<void> {
   async function workThrough(p_charges: boolean): Promise<void> {
     let p_is_mail_out = false;
     while (Date.now() < end) {
-      const claim = post.server.rpc('claim_invoice_to_collect', { p_charges, p_is_mail_out });
-      const { data: work } = await claim.maybeSingle<Work>().throwOnError();
-      if (!work) return;
-      // Beside a text it may only be that business's own turn that hasn't come.
-      if ((await settle(post, work)) === 'busy' && work.way !== 'both') p_is_mail_out = true;
+      const claim = post.server.rpc('claim_invoices_to_collect', {
+        p_charges,
+        p_most: AT_ONCE,
+        p_is_mail_out,
+      });
+      const claimed: Work[] = (await claim.throwOnError()).data;
+      if (!claimed.length) return;
+      const outcomes = await Promise.all(claimed.map((work) => settle(post, work)));
+      // Beside a text, or others that went, it is only that business's own turn that hasn't come.
+      const isBusy = claimed.some(({ way }, place) => way !== 'both' && outcomes[place] === 'busy');
+      p_is_mail_out ||= isBusy && !outcomes.includes('done');
     }
   }
-  // Mails go one after another: their service takes only a few a second.
-  await Promise.all([
-    workThrough(false),
-    ...Array.from({ length: CHARGES_AT_ONCE }, () => workThrough(true)),
-  ]);
+  await Promise.all([workThrough(false), workThrough(true)]);
 }
 
 async function settle(post: Post, work: Work): Promise<Outcome> {

@@ -18,10 +18,10 @@ export interface Mail {
 /**
  * "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again.
  * `isFinal`: not even that, as the owner's mailbox knows no keys. `isBusy`: the service takes none of our mails at
- * present; nothing is wrong with this one. `perSecond`: how many it takes from all of us.
+ * present; nothing is wrong with this one.
  */
 export type MailOutcome =
-  | { fate: 'sent'; messageId: string; perSecond?: number }
+  | { fate: 'sent'; messageId: string }
   | { fate: 'failed'; isBusy?: boolean }
   | { fate: 'unknown'; isFinal?: boolean };
 
@@ -34,6 +34,17 @@ const isOurTrouble = ({ statusCode, message }: ErrorResponse) =>
 
 export const oneLine = (text: string): string => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
 export const quotedName = (name: string): string => `"${oneLine(name.replace(/["<>\\]/g, ''))}"`;
+
+// The service takes only so many mails a second from all of us, which its answers tell.
+let gapMs = 0;
+let freeAt = 0;
+
+async function untilFree(): Promise<void> {
+  const now = performance.now();
+  const at = Math.max(now, freeAt);
+  freeAt = at + gapMs;
+  await sleep(at - now);
+}
 
 /**
  * Hands a mail to the mail service, which takes one mail for each key within 24 hours. Never throws.
@@ -58,18 +69,20 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
   let isBusy = false;
   for (const pause of PAUSES_MS) {
     await sleep(pause);
+    await untilFree();
     const { data, error, headers } = await emails.send(message, {
       idempotencyKey,
       signal: AbortSignal.timeout(TRY_MS),
     });
     if (data) {
-      const perSecond = Number.parseInt(headers?.['ratelimit-limit'] ?? '') || undefined;
-      return { fate: 'sent', messageId: data.id, perSecond };
+      gapMs = 1000 / Number.parseInt(headers?.['ratelimit-limit'] ?? '') || gapMs;
+      return { fate: 'sent', messageId: data.id };
     }
     console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
     mayHaveGone ||= !isTurnedDown(error);
     isBusy = isOurTrouble(error);
-    if (isTurnedDown(error) && error.name !== 'rate_limit_exceeded') break;
+    if (error.name === 'rate_limit_exceeded') freeAt = performance.now() + 1000;
+    else if (isTurnedDown(error)) break;
   }
   return mayHaveGone ? { fate: 'unknown' } : { fate: 'failed', isBusy };
 }

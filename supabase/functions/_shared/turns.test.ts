@@ -1,0 +1,75 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { createClient } from '@supabase/supabase-js';
+import { expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { takeTurns } from './turns.ts';
+
+const backend = freshBackend();
+
+/** "a1" is the first thing of business a. */
+const thing = (name: string) => ({
+  id: `00000000-0000-4000-8000-0000000000${name}`,
+  user_id: name[0]!,
+  name,
+});
+type Thing = ReturnType<typeof thing>;
+
+async function serve(names: string[], work: (item: Thing) => Promise<'stop' | void>, atOnce = 1) {
+  const { url, keys } = backend.regions.AU;
+  const server = createClient(url, keys.serviceRoleKey);
+  const served: string[] = [];
+  await takeTurns({ server, kind: 'thing', atOnce, end: Date.now() + 60_000 }, names.map(thing), (item) => {
+    served.push(item.name);
+    return work(item);
+  });
+  return served.join(' ');
+}
+
+test('a business with much to do lets the others have their turns', async () => {
+  expect(await serve(['a1', 'a2', 'a3', 'b1', 'c1', 'c2'], async () => {})).toBe('a1 b1 c1 a2 c2 a3');
+});
+
+test("side by side, one business's things still go one after another", async () => {
+  let running: string[] = [];
+  await serve(
+    ['a1', 'a2', 'b1', 'b2'],
+    async ({ user_id }) => {
+      expect(running).not.toContain(user_id);
+      running.push(user_id);
+      await sleep(5);
+      running = running.filter((other) => other !== user_id);
+    },
+    4,
+  );
+});
+
+test('nothing more is tried once all would fail', async () => {
+  expect(await serve(['a1', 'b1', 'c1'], async ({ name }) => (name === 'b1' ? 'stop' : undefined))).toBe(
+    'a1 b1',
+  );
+});
+
+test('what fails holds up nothing, and waits longer each time', async () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { db } = backend.regions.AU;
+  const { id } = thing('a1');
+  const mayTry = async () => (await db.query(`select private.may_try('thing', $1) as may`, [id])).rows[0].may;
+  const pass = (minutes: number) =>
+    db.query(
+      `update setbacks set since = since - $1 * interval '1 minute', tried_at = tried_at - $1 * interval '1 minute'`,
+      [minutes],
+    );
+  const waits: number[] = [];
+  for (let round = 0; round < 4; round++) {
+    expect(
+      await serve(['a1', 'a2'], ({ name }) =>
+        name === 'a1' ? Promise.reject(new Error('no')) : Promise.resolve(),
+      ),
+    ).toBe('a1 a2');
+    let minutes = 0;
+    for (; !(await mayTry()); minutes++) await pass(1);
+    waits.push(minutes);
+  }
+  expect([waits[0], waits[3]! > 5]).toEqual([1, true]);
+  errors.mockRestore();
+});

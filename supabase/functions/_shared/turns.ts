@@ -1,0 +1,40 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+
+interface Turns {
+  server: SupabaseClient;
+  /** Names the queue in `setbacks`. Its database function leaves out what has to wait for another try. */
+  kind: string;
+  /** How many businesses are served side by side. */
+  atOnce: number;
+  /** The next run takes what is left by then. */
+  end: number;
+}
+
+/**
+ * Works through what is due for all businesses, in a scheduled run. They take turns, and each one's own things go in
+ * order, so that nobody waits for another business's thousands. What fails waits longer each time. `work` answers
+ * "stop" when all others would fail too.
+ */
+export async function takeTurns<T extends { id: string; user_id: string }>(
+  { server, kind, atOnce, end }: Turns,
+  due: T[],
+  work: (item: T) => Promise<'stop' | void>,
+): Promise<void> {
+  const turns = [...Map.groupBy(due, ({ user_id }) => user_id).values()];
+  let isOver = false;
+
+  async function serve(): Promise<void> {
+    for (let own = turns.shift(); own; own = turns.shift()) {
+      if (isOver || Date.now() > end) return;
+      const item = own.shift()!;
+      try {
+        isOver = (await work(item)) === 'stop' || isOver;
+      } catch (error) {
+        console.error(`The ${kind} ${item.id} has to wait: ${(error as Error).message}`);
+        await server.rpc('note_setback', { p_kind: kind, p_subject: item.id });
+      }
+      if (own.length) turns.push(own);
+    }
+  }
+  await Promise.all(Array.from({ length: atOnce }, serve));
+}

@@ -1,0 +1,42 @@
+-- Each scheduled run serves all businesses. Whatever was tried in vain waits longer each time, or it would be the first
+-- again in every run, and the others would never get their turn.
+
+/** Whether something that waits since `since`, and was last tried at `tried_at`, may be tried again: after as long as that. */
+create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute')
+  returns boolean
+  language sql stable set search_path = '' as $$
+  select tried_at is null or tried_at + greatest(at_least, least(tried_at - since, interval '6 hours')) <= now()
+$$;
+
+-- What was tried in vain, of queues that have no place for it in their own rows
+create table setbacks (
+  -- The queue, such as "reminder"
+  kind text,
+  subject uuid,
+  since timestamptz not null default now(),
+  tried_at timestamptz not null default now(),
+  primary key (kind, subject)
+);
+-- Without a policy only the server reaches it.
+alter table setbacks enable row level security;
+
+create function private.may_try(p_kind text, p_subject uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select not exists (
+    select from public.setbacks
+    where kind = p_kind and subject = p_subject and not private.is_turn(since, tried_at))
+$$;
+
+/** What hasn't failed for a day begins anew. */
+create function note_setback(p_kind text, p_subject uuid) returns void
+  language sql set search_path = '' as $$
+  insert into public.setbacks as known (kind, subject) values (p_kind, p_subject)
+    on conflict (kind, subject) do update
+    set tried_at = now(), since = case when known.tried_at > now() - interval '1 day' then known.since else now() end
+$$;
+
+select cron.schedule('forget-setbacks', '25 15 * * *', $$
+  delete from public.setbacks where tried_at < now() - interval '1 day' $$);
+
+revoke execute on function note_setback from public, anon, authenticated;
+grant execute on function note_setback to service_role;
