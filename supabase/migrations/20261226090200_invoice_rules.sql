@@ -196,9 +196,15 @@ begin
       -- They would count instead of the price.
       unit_line_items = case when billed.price = (select sum(total::numeric)
           from jsonb_path_query(unit_line_items::jsonb, '$[*].total ? (@.type() == "number")') total)
-        then unit_line_items end
+        then unit_line_items end,
+      -- Some of its lines may have been forgiven, or cost something else by now.
+      extra_items = (
+        select json_agg(json_build_object(
+          'description', item -> 'description', 'price', private.number_of(item ->> 'price')))
+        from jsonb_array_elements(items) item where private.has_line(extra_items::jsonb, item))
     from (
-      select item ->> 'source_job_id' as visit_id, sum(private.number_of(item ->> 'price')) as price
+      select item ->> 'source_job_id' as visit_id, sum(private.number_of(item ->> 'price')) as price,
+        jsonb_agg(item) as items
       from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null and visit.payment_status = 'no_invoice'

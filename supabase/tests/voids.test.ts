@@ -5,6 +5,7 @@ import { type Client, freshBackend } from '../../tests/support/backend.ts';
 import { untilOneWaits } from '../../tests/support/locks.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
+import { jobToLineItems } from '../functions/_shared/invoices/lineItems.ts';
 import { day, type Job, remove, update } from './visits.ts';
 
 // What becomes of visits when their invoice is void, and of an invoice when its visits don't take place.
@@ -174,6 +175,28 @@ test('more work that waits for an invoice which becomes void can go onto another
   const items = [{ description: 'Edging', price: 25, source_job_id: more.id }];
   await backend.insert('invoices', [anInvoice({ client_id: invoice.client_id, items })]);
   expect(await moneyOf([more])).toEqual(['no_invoice added 0']);
+});
+
+test('more work of which a line was forgiven lists what it costs once it is off its invoice', async () => {
+  const extra_items = [
+    { description: 'Hedge', price: 120 },
+    { description: 'Weeding', price: 30 },
+  ];
+  const [, more] = await billed({}, {}, { ...added, price: 190, extra_items });
+  const ofMore = { source_job_id: more!.id };
+  const items = [
+    { description: 'Edging', price: 40, ...ofMore },
+    { description: 'Weeding ', price: 30, ...ofMore },
+  ];
+  const edit = (items: Row<'invoices'>['items']) =>
+    owner.from('invoices').update({ items }).eq('id', invoice.id).throwOnError();
+  await edit(items);
+  await edit([{ description: 'Mowing', price: 60 }]);
+  const { data } = await owner.from('jobs').select().eq('id', more!.id).single().throwOnError();
+  expect(jobToLineItems(data!).map(({ description, amount }) => `${description} ${amount}`)).toEqual([
+    'Edging 40',
+    'Weeding 30',
+  ]);
 });
 
 const complete = ({ id, updated_at }: Job) =>
