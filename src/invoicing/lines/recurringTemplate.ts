@@ -133,22 +133,26 @@ export function templateFromLines(
   };
 }
 
-/** The minutes of extras that the stored series already has, and that fall on this visit. */
-export function activeExtraMinutes(lines: readonly LineItem[], visitNumber: number): number {
-  const stored = lines
-    .filter(isMeaningful)
+/** The extras that the stored series already has, and that fall on this visit. */
+const storedExtrasDueAt = (lines: readonly LineItem[], visitNumber: number): LineItem[] =>
+  linesDueAt(lines, visitNumber)
     .slice(1)
     .filter(({ start_at_visit }) => start_at_visit != null);
-  const extras = stored.map((line) => extraOf(line, visitNumber));
-  return minutesOf(extras.filter((extra) => isItemActive(extra, visitNumber)));
-}
+
+/** What the template has for them beside its base. */
+const activeExtraMinutes = (lines: readonly LineItem[], visitNumber: number): number =>
+  minutesOf(storedExtrasDueAt(lines, visitNumber).map((line) => extraOf(line, visitNumber)));
+
+/** What they take of the visit's length, also those that are to come at every visit from now on. */
+export const extraMinutesInLength = (lines: readonly LineItem[], visitNumber: number): number =>
+  storedExtrasDueAt(lines, visitNumber).reduce((sum, line) => sum + minutesOfLine(line), 0);
 
 function extraOf(line: LineItem, visitNumber: number): TemplateExtra {
   const every_n_visits = cadenceOf(line);
   return {
     description: extraNameOf(line),
     ...priceOf(line),
-    duration_minutes: every_n_visits > 1 ? wholeFrom(0, effQty(line) * (line.duration_min ?? 0)) : 0,
+    duration_minutes: every_n_visits > 1 ? minutesOfLine(line) : 0,
     every_n_visits,
     start_at_visit: line.start_at_visit == null ? visitNumber : wholeFrom(1, line.start_at_visit),
   };
@@ -204,6 +208,8 @@ export function cadenceCaption(count: number, frequency: string | null): string 
 }
 
 const cadenceOf = ({ every_n_visits }: LineItem): number => wholeFrom(1, every_n_visits);
+
+const minutesOfLine = (line: LineItem): number => wholeFrom(0, effQty(line) * (line.duration_min ?? 0));
 
 const minutesOf = (extras: readonly TemplateExtra[]): number =>
   extras.reduce((sum, { duration_minutes }) => sum + duration_minutes, 0);

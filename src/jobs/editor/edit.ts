@@ -7,7 +7,7 @@ import type { TeamMember } from '@/crew/teamDirectory';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { type LineItem, makeLineId } from '@/invoicing/lines/lineItems';
 import {
-  activeExtraMinutes,
+  extraMinutesInLength,
   isItemActive,
   parseTemplate,
   templateToLines,
@@ -200,13 +200,20 @@ export const withLines = (lines: LineItem[]): Pick<JobEdit, 'lines' | 'serviceNa
   serviceName: lines[0]?.description.trim() ?? '',
 });
 
+/** The lines as the user has changed them. An extra that no longer comes on this visit takes its minutes along. */
+export function withChangedLines(edit: JobEdit, lines: LineItem[], visitNumber: number): Partial<JobEdit> {
+  const [before, after] = [edit.lines, lines].map((those) => extraMinutesInLength(those, visitNumber));
+  const minutes = Number(edit.length) + after! - before!;
+  return { ...withLines(lines), ...(after !== before && minutes > 0 && { length: String(minutes) }) };
+}
+
 /** A chosen service sets the visit's length; extras that come on this visit add theirs. */
 export const withServiceLength = (
   { lines, frequency }: JobEdit,
   minutes: number,
   visitNumber: number,
 ): Pick<JobEdit, 'length'> => ({
-  length: String(minutes + (frequency ? activeExtraMinutes(lines, visitNumber) : 0)),
+  length: String(minutes + (frequency ? extraMinutesInLength(lines, visitNumber) : 0)),
 });
 
 export const endConditionOf = (edit: JobEdit): EndCondition | null =>

@@ -19,7 +19,7 @@ import { people } from '../../../tests/support/people';
 import { aClient, aJob, aMember, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB } from '../job';
 import { drainPendingReanchors } from '../series/reanchor';
-import { type EditedJob, type Editing, editOf, type JobEdit, withLines } from './edit';
+import { type EditedJob, type Editing, editOf, type JobEdit, withChangedLines, withLines } from './edit';
 import { saveEdit } from './saveEdit';
 
 const notify = vi.hoisted(() => vi.fn<typeof notifyCrewI18n>());
@@ -378,6 +378,23 @@ test('an extra of every 2nd visit costs on those alone, and takes no stand-in al
   // Its length on this visit holds the extra's: nothing has changed.
   expect(await save(await phone.read(job.id), { visitNote: 'Dogs out' })).toBe('saved');
   expect(asked).toEqual([forFuture]);
+});
+
+test.each<[string, Partial<LineItem> | null, number[]]>([
+  ['goes', null, [45, 45, 45]],
+  ['comes at each', { every_n_visits: null }, [65, 65, 65]],
+  ['takes twice as long', { qty: 2 }, [85, 45, 85]],
+])('visits are as long as their work when the hedge of every 2nd %s', async (_case, change, expected) => {
+  const recurring_items = { base: { price: 60, duration_minutes: 45 }, items: [hedgeEvery2nd] };
+  const first = await book({ ...weekly, visit_number: 1, recurring_items });
+  const later = async () => (await visitsOf(backend.regions.AU.db, first.client_id)).slice(1, 4);
+  const [second] = await later();
+  const opened = editOf(second!, true);
+  const [mowing, hedge] = opened.lines;
+  const lines = change ? [mowing!, { ...hedge!, ...change }] : [mowing!];
+  answers = [true];
+  await save(second!, withChangedLines(opened, lines, 2));
+  expect((await later()).map(({ duration_minutes }) => duration_minutes)).toEqual(expected);
 });
 
 describe('in a series with a hedge at every 2nd visit', () => {

@@ -6,7 +6,7 @@ import { loadClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { serviceToLine } from '@/invoicing/lines/lineItems';
+import { type LineItem, serviceToLine } from '@/invoicing/lines/lineItems';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { deleteVisit } from './deleteVisit';
 import {
@@ -19,6 +19,7 @@ import {
   linesOf,
   locksOf,
   visitNumberOf,
+  withChangedLines,
   withServiceLength,
 } from './edit';
 import { loadMissingColumns, loadPlaces, loadPresets, loadTeam } from './editorData';
@@ -165,6 +166,8 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     problems,
     isSaving,
     change: changeByHand,
+    changeLines: (lines: LineItem[]) =>
+      changeByHand((current) => withChangedLines(current, lines, visitNumberOf(job))),
     clearProblem,
     /** The length of a service that was chosen for the first line. */
     takeServiceLength(minutes?: number) {

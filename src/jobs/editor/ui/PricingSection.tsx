@@ -12,11 +12,11 @@ import { t } from '@/i18n/messages';
 import { effQty, isQuantifiedLine, type LineItem, sumLines } from '@/invoicing/lines/lineItems';
 import { LineItemsBuilder } from '@/invoicing/lines/LineItemsBuilder';
 import { buildTemplateFromLines, linesDueAt } from '@/invoicing/lines/recurringTemplate';
-import { cadenceFrequencyOf, visitNumberOf, withLines } from '../edit';
+import { cadenceFrequencyOf, visitNumberOf } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 
 export function PricingSection({ editor }: { editor: JobEditor }) {
-  const { edit, change, isBusinessSide, isPricingLocked } = editor;
+  const { edit, isBusinessSide, isPricingLocked } = editor;
   const styles = useThemedStyles(makeStyles);
   const [isAdding, setAdding] = useState(false);
   const closeSheet = () => setAdding(false);
@@ -39,7 +39,7 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
           <>
             <LineItemsBuilder
               lines={edit.lines}
-              onChange={(lines) => change(withLines(lines))}
+              onChange={editor.changeLines}
               presets={editor.presets}
               cadenceFrequency={cadenceFrequencyOf(editor)}
               onPrimaryServicePicked={({ duration }) => editor.takeServiceLength(duration)}

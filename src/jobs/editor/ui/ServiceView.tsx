@@ -4,7 +4,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Spacing } from '@/app/ui/theme';
 import { StepServiceDetails } from '@/jobs/fields/StepServiceDetails';
 import { t } from '@/i18n/messages';
-import { cadenceFrequencyOf, withLines } from '../edit';
+import { cadenceFrequencyOf } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 import { ClientName } from './ClientName';
 import { NotesSection } from './NotesSection';
@@ -30,7 +30,7 @@ export function ServiceView({ editor, onShowAll }: Props) {
         duration={edit.length}
         setDuration={(length) => change({ length })}
         lines={edit.lines}
-        setLines={(lines) => change(withLines(lines))}
+        setLines={editor.changeLines}
         presets={editor.presets}
         cadenceFrequency={cadenceFrequencyOf(editor)}
         onPrimaryServicePicked={(minutes) => editor.takeServiceLength(minutes)}
