@@ -35,7 +35,7 @@ end $$;
 
 /**
  * Notes what is agreed for the visit from now on, and with `follows` gives it that: in these columns, and what has changed
- * in its lines. It keeps what it has of its own in all others.
+ * in its lines. It keeps what it has of its own in all others. A skipped one follows too, as its skip may be undone.
  */
 create function private.agree(visit public.jobs, agreed public.jobs, changed text[], follows boolean) returns void
   language plpgsql set search_path = '' as $$
@@ -43,7 +43,8 @@ declare
   former public.jobs := json_populate_record(visit, visit.agreed);
   lines jsonb := private.follow_lines(private.lines_of(visit), private.lines_of(former), private.lines_of(agreed));
 begin
-  if follows and private.is_untouched(visit) then
+  if follows and private.is_untouched(
+      json_populate_record(visit, case when visit.status = 'skipped' then '{"status": "pending"}'::json end)) then
     visit := private.with_columns(visit, agreed, array(
       select unnest('{duration_minutes, recurring_items}'::text[]) except select json_object_keys(visit.agreed)
       union select unnest(changed) except select unnest('{price, extra_items, unit_line_items}'::text[])));

@@ -62,6 +62,13 @@ begin
         and price_per_visit_cents < (covered - old_price + new_price) * 100);
 end $$;
 
+/** Whether the visit is still to be done, or would be if its skip were undone. */
+create function private.may_come(visit public.jobs) returns boolean
+  language sql stable set search_path = '' as $$
+  select visit.status = 'pending'
+    or visit.status = 'skipped' and visit.scheduled_date >= private.today_of(visit.user_id)
+$$;
+
 /**
  * The visits to which a service's new price can be carried over: those that aren't invoiced or paid yet. A deleted visit is among
  * them, as later ones may be booked after its pattern.
@@ -72,7 +79,7 @@ create function private.series_at_price(business uuid, service text, old_price n
 begin
   return query
     select * from public.jobs visit
-    where user_id = business and status = 'pending' and payment_status in ('unpaid', 'no_invoice')
+    where user_id = business and private.may_come(visit) and payment_status in ('unpaid', 'no_invoice')
       and private.has_service_price(visit, service, old_price, new_price);
 end $$;
 
@@ -84,7 +91,8 @@ declare
   business public.profiles := private.require_owner();
 begin
   return query
-    select * from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) where not archived;
+    select * from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price)
+    where not archived and status = 'pending';
 end $$;
 
 /** The visit with the service's new price, if it has the old one. */
@@ -130,9 +138,9 @@ begin
       from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) found
       where visit.id = found.id
         -- They may have been changed a moment ago.
-        and visit.price = found.price and visit.status = 'pending'
+        and visit.price = found.price and visit.status = found.status
       returning visit.*)
-    select * from changed where not archived;
+    select * from changed where not archived and status = 'pending';
   -- A visit that is invoiced, or has a price of its own, keeps it. Those that are booked after it have the series' price.
   update public.jobs visit
     set (recurring_items, agreed) = (
@@ -141,6 +149,6 @@ begin
           json_populate_record(visit, visit.agreed), p_service_name, p_old_price, p_new_price) series,
         private.with_columns(visit, series,
           case when (visit.agreed::jsonb ? 'recurring_items') is not true then '{recurring_items}'::text[] end) own)
-    where user_id = business.id and status = 'pending'
+    where user_id = business.id and private.may_come(visit)
       and private.has_service_price(json_populate_record(visit, agreed), p_service_name, p_old_price, p_new_price);
 end $$;

@@ -337,16 +337,17 @@ test('all following visits move with one, but for those with work, which nothing
   expect(new Set(visits.map((visit) => visit.id))).toEqual(new Set(before.map((visit) => visit.id)));
 });
 
-test('a new price for all following visits leaves the day of a skipped one alone', async () => {
+test('a skipped visit keeps its day and gets a new price for all, unless its money has moved', async () => {
   const owner = await backend.clientFor('owner');
-  const [first, , , fourth] = await book();
-  await update(owner, fourth!, { status: 'skipped' });
+  const [first, , third, fourth] = await book();
+  for (const visit of [third, fourth]) await update(owner, visit!, { status: 'skipped' });
+  await backend.regions.AU.db.query(`update jobs set payment_status = 'paid' where id = $1`, [third!.id]);
   await update(owner, first!, { price: 80 });
   await rebuild(owner, first!);
 
   const visits = await visitsOf(first!.client_id);
   expect(offsets(visits)).toEqual(every(7, 0, 56));
-  expect(visits.map((visit) => visit.price)).toEqual([80, 80, 80, 60, 80, 80, 80, 80, 80]);
+  expect(visits.map((visit) => visit.price)).toEqual([80, 80, 60, 80, 80, 80, 80, 80, 80]);
   // Its links follow the calendar again, so that the skip can be taken back.
   expect(visits.slice(1).map((visit) => visit.recurrence_source_id)).toEqual(
     visits.slice(0, -1).map((visit) => visit.id),

@@ -74,6 +74,8 @@ test('a new price reaches the booked visits that cost the old one, and those tha
   const hedged = await book();
   const last = await lastBooked();
   await update(owner, last, { price: 90 });
+  const skipped = await book();
+  await update(owner, await lastBooked(), { status: 'skipped' });
   const billedAhead = await book();
   const billed = await lastBooked();
   await db.query(`update jobs set payment_status = 'invoiced' where id = $1`, [billed.id]);
@@ -92,6 +94,7 @@ test('a new price reaches the booked visits that cost the old one, and those tha
   const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
   const { data: changed } = await owner.rpc('change_service_price', change).throwOnError();
   expect(await series()).toEqual([55, 55]);
+  expect(await skipped()).toEqual([55, 55, 55]);
   for (const visit of changed.filter(({ visit_number }) => visit_number === 2)) {
     await update(owner, visit, { status: 'completed' });
   }
