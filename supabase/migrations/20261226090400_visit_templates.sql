@@ -100,7 +100,7 @@ declare
   lines jsonb := private.lines_of_template(pattern.recurring_items);
 begin
   if lines is not null then
-    return private.with_lines_due(pattern, lines, number);
+    return private.with_lines_due(pattern, lines, coalesce(number, 1));
   end if;
   pattern.recurring_items := null;
   return pattern;

@@ -144,6 +144,27 @@ test.each([
   expect(hedged!.unit_line_items).toMatchObject([{ total: expected[0] }, { total: 25, ...quantity }]);
 });
 
+test('a new price reaches the first visit of a job that was made to repeat, which has its extras too', async () => {
+  const client = aClient();
+  const hedge = { description: 'Hedge', price: 25, every_n_visits: 2, start_at_visit: 1 };
+  const job = aJob({
+    client_id: client.id,
+    service_type: 'Mowing',
+    price: 75,
+    extra_items: [{ description: 'Hedge', price: 25 }],
+    recurring_items: { base: { price: 50, duration_minutes: 30 }, items: [hedge] },
+    scheduled_date: day(0),
+  });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [job]);
+  const owner = await backend.clientFor('owner');
+  await update(owner, job, { frequency: 'Quarterly' });
+  await rebuild(owner, job, day(0), ['frequency']);
+  const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
+  await owner.rpc('change_service_price', change).throwOnError();
+  expect((await visitsOf(backend.regions.AU.db, client.id)).map(({ price }) => price)).toEqual([80, 55]);
+});
+
 test.each([
   ['price', 80, 'unpaid', 80],
   ['length', 50, 'unpaid', 60],
