@@ -454,9 +454,12 @@ describe('recording', () => {
     const answers = await Promise.all([1, 2].map(() => confirm(choose(review[0]!, 'income'))));
     for (const one of answers) expect(one).toMatchObject({ success: true, amountCents: 11_000 });
     const made = await sql(
-      `select status, total_amount::float, gst_amount::float, issue_date::text, sent_via, last_sent_at from invoices`,
+      `select status, total_amount::float, gst_amount::float, issue_date::text, due_date::text, sent_via,
+        last_sent_at from invoices`,
     );
-    const income = { status: 'paid', total_amount: 110, gst_amount: 10, issue_date: dayAgo(2) };
+    // Once the payment is taken back, reminders count from the day on which it is due.
+    const days = { issue_date: dayAgo(2), due_date: dayAgo(-5) };
+    const income = { status: 'paid', total_amount: 110, gst_amount: 10, ...days };
     expect(made).toEqual([{ ...income, sent_via: null, last_sent_at: null }]);
     await setBusiness(backend, { is_gst_registered: false });
   });

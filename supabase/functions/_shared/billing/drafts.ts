@@ -138,9 +138,7 @@ export function seasonDraft(season: BilledSeason, parties: Parties) {
 
 /** For money that came without an invoice. It is all that the client pays, so tax lies within it. */
 export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: string) => ({
-  ...draftOf(parties, [item], { isTaxInclusive: true, passFees: false, dueDays: 0 }),
-  issue_date: day,
-  due_date: day,
+  ...draftOf(parties, [item], { isTaxInclusive: true, passFees: false, dueDays: VISIT_DUE_DAYS, day }),
   service_date: day,
 });
 
@@ -150,10 +148,12 @@ interface Terms {
   gstFree?: boolean;
   passFees: boolean;
   dueDays: number;
+  /** Without it, today. */
+  day?: string;
 }
 
 function draftOf({ business, client, authority }: Parties, items: StoredInvoiceItem[], terms: Terms) {
-  const { isTaxInclusive, passFees, dueDays } = terms;
+  const { isTaxInclusive, passFees, dueDays, day: issue_date = businessDayOf(business) } = terms;
   const { gstFree = choicesOf(null, client, business.country).gstFree } = terms;
   const financials = computeWizardFinancials({
     items,
@@ -165,7 +165,6 @@ function draftOf({ business, client, authority }: Parties, items: StoredInvoiceI
     authorityBrand: authority?.brand,
     isQuote: false,
   });
-  const issue_date = businessDayOf(business);
   return {
     id: crypto.randomUUID(),
     user_id: business.id,
