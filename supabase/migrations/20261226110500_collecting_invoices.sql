@@ -66,13 +66,18 @@ begin
       set way = excluded.way, created_at = excluded.created_at, begun_at = null, tried_at = null;
 end $$;
 
-/** Finished work that its own invoice pays, or else a deposit: no season, quote or earlier visit's invoice covers it. */
-create function private.is_billable(job public.jobs) returns boolean
+/** Finished work for which its client still has to pay, neither by a season nor by a quote. */
+create function private.is_unpaid_work(job public.jobs) returns boolean
   language sql immutable
   -- Without a search path it becomes part of the query that calls it.
   return job.status = 'completed' and not job.archived and job.price > 0
     and job.payment_status in ('unpaid', 'invoiced', 'failed')
-    and num_nonnulls(job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0;
+    and num_nonnulls(job.seasonal_plan_id, job.quote_visit_id) = 0;
+
+/** Such work that its own invoice pays, or else a deposit, and not the invoice of an earlier visit. */
+create function private.is_billable(job public.jobs) returns boolean
+  language sql immutable
+  return private.is_unpaid_work(job) and job.bill_to_invoice_id is null;
 
 /**
  * Whether its client is still to be sent an invoice. With one, a visit stays unpaid until that has gone out. Without one,

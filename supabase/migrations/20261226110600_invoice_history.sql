@@ -9,7 +9,7 @@ create view owed with (security_invoker) as
         and exists (select from jobs job where invoice_id = invoices.id and private.is_to_invoice(job)))
   union all
   select id, user_id, client_id, 'sent', price from jobs
-    where payment_status = 'invoiced' and invoice_id is null and private.is_billable(jobs);
+    where payment_status = 'invoiced' and invoice_id is null and private.is_unpaid_work(jobs);
 revoke insert, update, delete on owed from anon, authenticated;
 
 /** The pill of that screen under which a job's payment state or an invoice's status falls, if any. */

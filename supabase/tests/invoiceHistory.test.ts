@@ -195,3 +195,15 @@ test('pages bring each row once, in the order of their keys, whatever the zone a
   expect([first.rows.length, new Set(order).size, second.nextCursor]).toEqual([50, 100, null]);
   expect(order).toEqual(order.toSorted().toReversed());
 });
+
+test('more work for an invoice is owed as well, once it was marked so by hand', async () => {
+  const more = { bill_to_invoice_id: alone.id, client_id: zoe.id, price: 25 };
+  const marked = visit(1, 'More', { ...more, payment_status: 'invoiced' });
+  await backend.insert('jobs', [marked, visit(1, 'To be added', more)]);
+  const owed = (await backend.clientFor('owner')).from('owed').select('id, amount').eq('client_id', zoe.id);
+  const { data } = await owed.order('amount').throwOnError();
+  expect(data).toEqual([
+    { id: marked.id, amount: 25 },
+    { id: alone.id, amount: 75 },
+  ]);
+});
