@@ -1,6 +1,7 @@
-import { cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
+import { resumeEvents } from '@/core/session';
 import { freshBackend } from '../../../../tests/support/backend';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
@@ -71,7 +72,7 @@ test("the owner sees hours and margin, which don't follow to the next day", asyn
   await waitForElementToBeRemoved(screen.getByLabelText(/Loading/));
 });
 
-test('hours that were corrected on another screen count on the way back', async () => {
+test('hours that have changed meanwhile count on the way back from another screen, and when the app wakes', async () => {
   const { leave, comeBack } = show();
   await screen.findByText('5.0 hours');
   leave();
@@ -81,6 +82,8 @@ test('hours that were corrected on another screen count on the way back', async 
   comeBack();
   await screen.findByText('6.0 hours');
   await correct('-1 hour');
+  act(() => resumeEvents._emit());
+  await screen.findByText('5.0 hours');
 });
 
 test('the front desk sees hours but no money, and asks for no rates', async () => {

@@ -3,6 +3,7 @@ import { crewShiftHours } from '@/closure/crewShiftHours';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import type { CrewTimes } from '@/hours/crewTimes';
 import { nowIn } from '@/scheduling/clock';
+import { useRefetchOnAppWake } from '../appWake';
 import { fetchCrewDay } from './crewData';
 import type { Team } from './crewRows';
 
@@ -23,13 +24,16 @@ const NOTHING: Loaded = { ...NO_HOURS, directory: new Map(), rates: new Map(), f
 
 /**
  * The team's colours, rates and hours of a day. Colours and hours outlast a failed read; rates don't. They are read anew
- * on the way back from another screen, which may have changed them.
+ * on the way back from another screen, which may have changed them, and when the app wakes, as the day's jobs are.
  */
 export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   const businessId = getCachedBusinessId();
   const [loaded, setLoaded] = useState(NOTHING);
   const [reloads, setReloads] = useState(0);
   const request = [date, seePay, reloads].join();
+  const reload = () => setReloads((count) => count + 1);
+  // The wake that is part of each start needs no other load.
+  useRefetchOnAppWake(reload, () => {});
 
   useEffect(() => {
     if (!businessId || !isActive) return;
@@ -52,7 +56,7 @@ export function useTeam(date: string, seePay: boolean, isActive: boolean) {
     team: onDay(loaded, date),
     failed: loaded.failed,
     isLoading: !!businessId && loaded.request !== request,
-    reload: () => setReloads((count) => count + 1),
+    reload,
   };
 }
 
