@@ -94,7 +94,17 @@ test('whoever is there when the fence is set has not arrived', async () => {
   await queued(2);
   moveTo(JOB.lat, JOB.lng);
   await queued(3);
-  expect(await arrivals()).toEqual([true, false]);
+  // And after lunch, when the app was opened on site before the phone had noticed the arrival.
+  moveTo(0, 0);
+  await queued(4);
+  await stopGeofencing();
+  moveTo(JOB.lat, JOB.lng);
+  await syncGeofences([JOB]);
+  await queued(5);
+  // Opened once more
+  await syncGeofences([JOB]);
+  await queued(6);
+  expect(await arrivals()).toEqual([true, false, false, true]);
 });
 
 test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean]>([

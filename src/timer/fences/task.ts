@@ -19,7 +19,7 @@ import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNot
 import { instantOf, MINUTE_MS } from '../rules';
 import { runBackgroundPassWithin } from '../sync/backgroundPass';
 import { proveDeparture } from './departure';
-import { isFirstReport, rankOf } from './arrival';
+import { noteCrossing, rankOf } from './arrival';
 import { isMissedExit } from './missedExit';
 import { autoTimerDeliverySafe, autoTimerLocationAvailable } from './permission';
 import { rememberProof, takeProof } from './proofs';
@@ -58,13 +58,13 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
   const job = await jobOfFence(fence.id);
   if (!job || (await storage.get(ENABLED_KEY)) !== '1') return;
   const { jobId, workerId, businessId } = job;
-  const isFirst = await isFirstReport(job).catch(() => false);
+  const hasArrived = await noteCrossing(jobId, type).catch(() => true);
   const known =
     type === 'enter'
       ? {
           mark: await restarts.onFor().catch(() => undefined),
           rank: await rankOf(jobId).catch(() => undefined),
-          wasThere: isFirst,
+          wasThere: !hasArrived,
         }
       : { isMissed: await isMissedExit(job, now).catch(() => false) };
   const place = { lat: fence.latitude, lng: fence.longitude };
