@@ -293,7 +293,8 @@ const overlap = (a: Stay, b: Stay): boolean =>
   a.enteredAt < (b.departedAt ?? Infinity) && b.enteredAt < (a.departedAt ?? Infinity);
 
 type Placed = Pick<Stay, 'place'>;
-const isApart = ({ place: a }: Placed, { place: b }: Placed, metres: number): boolean =>
+/** Whether both places are known, and so far apart. */
+export const isApart = ({ place: a }: Placed, { place: b }: Placed, metres: number): boolean =>
   !!a && !!b && haversineM(a, b) > metres;
 
 /** The events from which the next run makes the unfinished stays again. */

@@ -132,7 +132,7 @@ async function play(day: Day): Promise<void> {
       move(stay.place, stay.arrival);
     });
     if (stay.restarts) plan(from + 7 * MINUTE, () => (system.onSince = Date.now()));
-    if (stay.opensApp) plan(from + 8 * MINUTE, openApp);
+    if (stay.opensApp) plan(from + stay.opensApp * MINUTE, openApp);
     if (stay.tapsDone) {
       const patch = { status: 'completed', completed_at: new Date(to - MINUTE).toISOString() } as const;
       plan(to - MINUTE, () => writeJob({ id: jobs.get(stay.place)!, patch }));

@@ -1,7 +1,8 @@
 import { getCachedJobs } from '@/core/offline/caches';
 import { restarts } from '@/platform/restarts';
 import { readOwnEvents } from '../eventQueue';
-import { instantOf, MINUTE_MS, timerCheckAfterMs } from '../rules';
+import { isApart } from '../reconcile';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '../rules';
 import type { FencedJob } from './registration';
 
 /** Once it is on, a phone soon tells where it is. Time in which it sleeps doesn't count. */
@@ -22,7 +23,10 @@ export async function isMissedExit(
   const { mark = 0 } = last;
   if (mark && (await restarts.onFor()) < Math.min(mark, JUST_ON_MS)) return true;
   if (!last.watch || last.watch === watch) return false;
-  const wasElsewhere = events.slice(place).some((event) => event.type === 'enter' && event.jobId !== jobId);
+  // The fences of neighbours, and of a client's next visit, are entered together.
+  const wasElsewhere = events
+    .slice(place)
+    .some((event) => event.type === 'enter' && isApart(event, last, 2 * AUTOTIMER_RULES.geofenceRadiusM));
   if (wasElsewhere) return true;
   // Else they have just left, while the fences were being set.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);

@@ -56,8 +56,8 @@ interface Stop {
   hasSignal: boolean;
   /** Before leaving */
   tapsDone: boolean;
-  /** Which sets all fences anew, and each is reported again. */
-  opensApp: boolean;
+  /** Minutes after the arrival, which sets all fences anew, and each is reported again. */
+  opensApp?: number;
   /** The phone is off for a moment, and doesn't tell anew that it is here. */
   restarts: boolean;
 }
@@ -92,7 +92,8 @@ export const days: fc.Arbitrary<Day> = fc.record({
       isLost: rarely,
       hasSignal: fc.boolean(),
       tapsDone: rarely,
-      opensApp: rarely,
+      // Within three minutes the phone may not have noticed the arrival.
+      opensApp: fc.option(fc.constantFrom(0.5, 1, 2, 8), { nil: undefined }),
       restarts: rarely,
     }),
     { minLength: 1, maxLength: 5 },
@@ -138,7 +139,7 @@ export function staysOf(day: Day): Stay[] {
     const tapsDone = stop.tapsDone && isFirst && !isFlat && ['Ann', 'Ben', 'Ida'].includes(stop.place);
     if (tapsDone) done.add(stop.place);
     const isLost = stop.isLost || isFlat;
-    const opensApp = stop.opensApp && stop.hasSignal && isVisit && !isFlat;
+    const opensApp = stop.hasSignal && isVisit && !isFlat ? stop.opensApp : undefined;
     const restarts = stop.restarts && stop.minutes > 40;
     const more = { isLost, tapsDone, opensApp, restarts, isLast: false };
     return { ...stop, ...more, from, to: time, until: [time, time], isVisit, isPaid };
@@ -157,6 +158,8 @@ export function staysOf(day: Day): Stay[] {
     const isClear =
       next.isPaid &&
       Math.abs(minutes - 240) > 5 &&
+      // Opened right after the arrival, the app may be told of the departure at last.
+      !(next.opensApp! < 3) &&
       // Who comes back from a neighbour may have been there all the time.
       !(isNeighbour && later.some((visit) => visit.place === place));
     if (!isClear || next.place === place) return { ...stay, isLost: false };
