@@ -267,7 +267,10 @@ create trigger seasonal_plans_server_columns before update on seasonal_plans
     'created_at');
 
 alter table invoices enable row level security;
-create policy "staff" on invoices using (user_id = any (array(select private.staff_of())));
+-- Nobody deletes an invoice: it becomes void.
+create policy "staff read" on invoices for select using (user_id = any (array(select private.staff_of())));
+create policy "staff add" on invoices for insert with check (user_id = any (array(select private.staff_of())));
+create policy "staff change" on invoices for update using (user_id = any (array(select private.staff_of())));
 
 -- Nobody deletes a visit: it is archived.
 alter table jobs enable row level security;
