@@ -1,4 +1,5 @@
 import type { ReanchorIntent } from '@/jobs/types';
+import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { QuickAddOrderReceipt } from '../records/orderReceipt';
 import type { Wizard } from '../types';
 import type { Booking } from './booking';
@@ -29,6 +30,7 @@ export function receiptFor(
     jobId,
     date: landedOn ?? booking.date,
     orderedIds: keepsOrder ? [jobId] : plannedOrder(place, jobId),
+    seriesIds: seriesOnDay(w),
     sourceDate: keepsOrder ? null : (written.sourceDate ?? null),
     quoteId: booking.quoteId,
     quoteLinked: !!booking.quoteId && !!written.quoteLinked,
@@ -37,4 +39,14 @@ export function receiptFor(
     preserveCurrentOrder: keepsOrder,
     ...(reanchor && { reanchor }),
   };
+}
+
+function seriesOnDay({ props, store }: Wizard): string[] {
+  const moved = props.jobToReschedule;
+  if (!moved?.frequency) return [];
+  const isOfSeries = ({ clientId, frequency }: WorkloadJob) => !!frequency && clientId === moved.clientId;
+  return store
+    .get()
+    .dayJobs.filter(isOfSeries)
+    .map(({ id }) => id);
 }

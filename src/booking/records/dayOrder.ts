@@ -9,15 +9,16 @@ import {
 
 /** The order that the day is to have: the planned one, unless the other jobs are no longer as planned. */
 function reconcileBookingOrder(
-  { jobId, orderedIds, preserveCurrentOrder }: QuickAddOrderReceipt,
+  { jobId, orderedIds, seriesIds, preserveCurrentOrder }: QuickAddOrderReceipt,
   dayIds: string[],
 ): { ids: string[]; changed: boolean } {
   if (!dayIds.includes(jobId)) throw new MissingSavedBookingError();
   if (preserveCurrentOrder) return { ids: dayIds, changed: false };
-  const planned = without(jobId, orderedIds);
+  const ids = orderedIds.filter((id) => dayIds.includes(id) || !seriesIds?.includes(id));
+  const planned = without(jobId, ids);
   const present = without(jobId, dayIds);
   const changed = planned.length !== present.length || planned.some((id, place) => id !== present[place]);
-  return { ids: changed ? dayIds : orderedIds, changed };
+  return { ids: changed ? dayIds : ids, changed };
 }
 
 /** Gives the job its place, and closes the gap on the day that it left. It can be repeated. */

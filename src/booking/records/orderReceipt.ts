@@ -13,6 +13,8 @@ export interface QuickAddOrderReceipt {
   date: string;
   /** The day's run with the job at its chosen place. */
   orderedIds: string[];
+  /** Those of them that are visits of the moved job's series: they may leave the day as the series follows. */
+  seriesIds?: string[] | null;
   /** The day that a moved job has left, whose order is closed up. */
   sourceDate?: string | null;
   quoteId?: string | null;
@@ -67,6 +69,7 @@ const Receipt = z
     jobId: id,
     date: day,
     orderedIds: z.array(id).refine((ids) => new Set(ids).size === ids.length),
+    seriesIds: z.array(id).nullish(),
     sourceDate: day.nullish(),
     quoteId: z.string().nullish(),
     quoteLinked: z.boolean().nullish(),
