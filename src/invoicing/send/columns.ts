@@ -47,7 +47,8 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   // taken off the invoice stays in the visit at 0, or the first extra would pass for it.
   const amountsOf = (ofLines: readonly LineItem[]) =>
     ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
-  if (bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines))) return { price };
-  const { extra_items, unit_line_items } = linesToJobColumns(lines);
+  const keepsOwn = bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines));
+  // Also its own are written: another invoice, which this one replaces, may have put others in their place.
+  const { extra_items, unit_line_items } = keepsOwn ? job : linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };
 }
