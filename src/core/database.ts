@@ -2200,10 +2200,6 @@ export type Database = {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null; p_seen?: Json | null };
         Returns: Json | null;
       };
-      are_arrivals_for_work: {
-        Args: { p_job_ids: string[] | null; p_arrived_ats: string[] | null; p_days: string[] | null };
-        Returns: boolean[];
-      };
       assign_unassigned_jobs: {
         Args: { p_business_id: string | null; p_member_id: string | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
@@ -2878,6 +2874,10 @@ export type Database = {
           p_zone: string | null;
         };
         Returns: boolean | null;
+      };
+      shift_days_of_arrivals: {
+        Args: { p_job_ids: string[] | null; p_arrived_ats: string[] | null; p_days: string[] | null };
+        Returns: string[];
       };
       sms_balance: {
         Args: { p_business_id: string | null };

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/database';
-import { AUTOTIMER_RULES, instantOf } from '@/timer/rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 
 type Source = NonNullable<Row<'time_entries'>['source']>;
 const SOURCES: readonly unknown[] = ['auto', 'crew', 'manual'] satisfies Source[];
@@ -12,11 +12,17 @@ type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
 export const isShiftOpen = (entry?: Partial<ClockOut> | null): boolean =>
   !!entry && (!entry.clock_out || entry.auto_clock_out === true);
 
+/** The automatic clock ends a shift at each departure. After so long, no other job of it follows. */
+const LONGEST_WAY_MS = 4 * 60 * MINUTE_MS;
+
 /** The day of a shift goes on past midnight, for as long as the member can still be at work. */
-export const isOnShift = (
-  entry?: Partial<Pick<Row<'time_entries'>, 'clock_in' | 'clock_out'>> | null,
-): boolean =>
-  !!entry && !entry.clock_out && Date.now() - instantOf(entry.clock_in) <= AUTOTIMER_RULES.maxRealVisitMs;
+export function isOnShift(entry?: Partial<ClockOut & Pick<Row<'time_entries'>, 'clock_in'>> | null): boolean {
+  if (!entry || !isShiftOpen(entry)) return false;
+  const { clock_in, clock_out } = entry;
+  return clock_out
+    ? Date.now() - instantOf(clock_out) <= LONGEST_WAY_MS
+    : Date.now() - instantOf(clock_in) <= AUTOTIMER_RULES.maxRealVisitMs;
+}
 
 type ShiftEnd = { kind: 'running'; end: null } | { kind: 'provisional' | 'final'; end: string };
 

@@ -17,26 +17,36 @@ create policy "staff add, for their members" on time_entry_auto_suppress for ins
 );
 
 /**
- * For each arrival at a job, whether it was for work: on the day that the job had then, and before somebody tapped Done, as
- * who comes back later may only chat. Crew can't read all that tells it.
+ * For each arrival at a job, the day on whose shift it counts. Null when it was not for work: on another day than the job
+ * had then, or after somebody had tapped Done, as who comes back later may only chat. Crew can't read all that tells it.
  */
-create function are_arrivals_for_work(p_job_ids uuid[], p_arrived_ats timestamptz[], p_days date[]) returns setof boolean
+create function shift_days_of_arrivals(p_job_ids uuid[], p_arrived_ats timestamptz[], p_days date[])
+  returns setof date
   language plpgsql stable security definer set search_path = '' as $$
 declare
   own uuid[] := array(select private.member_of());
 begin
   perform private.require(cardinality(own) > 0);
   return query
-    select exists (
-      select from public.jobs j
+    select (
+      select shift_day
+      from public.jobs j, unnest(array[day, day - 1]) shift_day
       where j.id = arrival.job_id and j.user_id = any (own)
-        and (j.worked_on = day or exists (
+        and (j.worked_on = shift_day or exists (
           select from public.former_jobs former
-          where former.job_id = j.id and former.scheduled_date = day and former.created_at > at))
+          where former.job_id = j.id and former.scheduled_date = shift_day and former.created_at > at))
+        -- Past midnight, a shift that goes on takes the jobs of its run along. The app's `isOnShift` has the same hours.
+        and (shift_day = day or exists (
+          select from public.time_entries shift
+          where shift.business_id = j.user_id and shift.user_id = auth.uid() and shift.scheduled_date = shift_day
+            and case when shift.clock_out is null then at - shift.clock_in <= interval '12 hours'
+              else shift.auto_clock_out and at - shift.clock_out <= interval '4 hours' end))
         -- A visit completes its job, and stops its timer, at the time of its end, after which the work may go on.
         and (j.status = 'completed' and at >= j.completed_at and not exists (
           select from public.job_time_logs
           where job_id = j.id and j.completed_at in (departed_at, corrected_departed_at))) is not true
+      order by shift_day desc
+      limit 1
     )
     from unnest(p_job_ids, p_arrived_ats, p_days) with ordinality arrival (job_id, at, day, place)
     order by place;

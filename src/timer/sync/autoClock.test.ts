@@ -42,6 +42,19 @@ test.each<[string, Partial<Row<'jobs'>>, string[]]>([
   expect(await phone.shifts()).toEqual(shifts);
 });
 
+test.each([
+  ['right after the one before', '00:20', '20:00-07 07:00'],
+  ['after the night', '06:00', '20:00-23:50'],
+])('a job of a late run that is reached %s, at %s, makes it a shift of %s', async (_when, from, shift) => {
+  const [last, next] = [await phone.job(), await phone.job()];
+  setClock('2025-01-07T09:00[UTC]');
+  await clock(visit(last.id, '20:00', '23:50'));
+  const pastMidnight = (time: string) => at(time).replace('-06T', '-07T');
+  const late = { arrivedAt: pastMidnight(from), departedAt: pastMidnight('07:00') };
+  await clock({ ...visit(next.id), ...late });
+  expect(await phone.shifts()).toEqual([shift]);
+});
+
 const done = { status: 'completed', completed_at: at('09:00') } as const;
 
 test.each<[string, (id: string) => Promise<unknown>, string]>([

@@ -10,8 +10,8 @@ import { instantOf, MINUTE_MS, type VisitLog } from '../rules';
 import { currentScope, isCurrent, type Scope } from '../store/lists';
 import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';
-import { groupVisitsByBusinessDay, type ShiftSpan } from './shiftSpans';
-import { loadAreForWork, loadVisitedJobIds, type Member, mergeIntoShift } from './syncData';
+import { type ClockedVisit, groupVisitsByShift, type ShiftSpan } from './shiftSpans';
+import { loadShiftDays, loadVisitedJobIds, type Member, mergeIntoShift } from './syncData';
 
 // A member's visits also clock them on and off for the day.
 
@@ -59,14 +59,14 @@ export async function applyAutoClock(
   if (!own.length || !(await isAutoClockEnabled(userId))) return 0;
   await getAutoClockSince(userId);
   const counted = await thoseForWork(own);
-  return mergeSpans({ user: userId, business: businessId }, groupVisitsByBusinessDay(counted), gate);
+  return mergeSpans({ user: userId, business: businessId }, groupVisitsByShift(counted), gate);
 }
 
-async function thoseForWork(visits: readonly VisitLog[]): Promise<VisitLog[]> {
+async function thoseForWork(visits: readonly VisitLog[]): Promise<ClockedVisit[]> {
   if (!visits.length) return [];
   await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]); // one of them may be Done
-  const areForWork = await loadAreForWork(visits);
-  return visits.filter((_visit, place) => areForWork[place]);
+  const days = await loadShiftDays(visits);
+  return visits.flatMap((visit, place) => (days[place] ? { ...visit, day: days[place] } : []));
 }
 
 let isMissingLogged = false;
@@ -167,7 +167,7 @@ async function backfill(member: Scope, now: number): Promise<number> {
       source: 'auto',
       ...(visit.inferred_exit && { inferredExit: true }),
     }));
-  const spans = groupVisitsByBusinessDay(await thoseForWork(visits));
+  const spans = groupVisitsByShift(await thoseForWork(visits));
   const isStillOn = async () => (await automationAllowed()) && isCurrent(member);
   return mergeSpans(
     member,

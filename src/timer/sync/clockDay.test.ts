@@ -32,3 +32,13 @@ test('a profile without a zone leaves the one that the app knows', () => {
   noteBusinessProfileTz('Etc/UTC');
   expect(resolveClockTz()).toBe('Europe/London');
 });
+
+test('the day on which the clocks go back has 25 hours', () => {
+  const moments = ['2026-04-04T12:59Z', '2026-04-04T13:00Z', '2026-04-05T13:59Z', '2026-04-05T14:00Z'];
+  expect(moments.map((moment) => clockDayKey(moment, 'Australia/Sydney'))).toEqual([
+    '2026-04-04',
+    '2026-04-05',
+    '2026-04-05',
+    '2026-04-06',
+  ]);
+});

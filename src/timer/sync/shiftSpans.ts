@@ -1,7 +1,7 @@
 import { compareTexts } from '@/core/compareTexts';
 import { endOfWorkOn } from '@/jobs/workEnd';
 import { instantOf, type VisitLog } from '../rules';
-import { clockDayKey, resolveClockTz } from './clockDay';
+import { resolveClockTz } from './clockDay';
 
 /** What a member's visits of one day say about their shift. */
 export interface ShiftSpan {
@@ -13,15 +13,20 @@ export interface ShiftSpan {
   openSince: string | null;
 }
 
-type ClockedVisit = Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'inferredExit' | 'leftBy' | 'overlap'>;
+export type ClockedVisit = Pick<
+  VisitLog,
+  'arrivedAt' | 'departedAt' | 'inferredExit' | 'leftBy' | 'overlap'
+> & {
+  /** Of its shift, which may have begun before midnight. */
+  day: string;
+};
 
-/** By the clock's days, the earliest first. */
-export function groupVisitsByBusinessDay(visits: readonly ClockedVisit[], zone?: string | null): ShiftSpan[] {
+/** The earliest first. */
+export function groupVisitsByShift(visits: readonly ClockedVisit[], zone?: string | null): ShiftSpan[] {
   const byDay = new Map<string, ClockedVisit[]>();
   for (const visit of visits) {
     if (visit.overlap || Number.isNaN(instantOf(visit.arrivedAt))) continue;
-    const day = clockDayKey(visit.arrivedAt, zone);
-    byDay.set(day, [...(byDay.get(day) ?? []), visit]);
+    byDay.set(visit.day, [...(byDay.get(visit.day) ?? []), visit]);
   }
   return [...byDay]
     .map(([day, ofDay]) => spanOf(day, ofDay, resolveClockTz(zone)))

@@ -42,10 +42,10 @@ export async function loadTimedJobs(businessId: string, jobIds: readonly string[
   return (await Promise.all(reads)).flat();
 }
 
-/** Which of these visits were for work, in their order. */
-export const loadAreForWork = (visits: readonly VisitLog[]): Promise<boolean[]> =>
+/** The day on whose shift each of these visits counts, in their order. Null for those that were not for work. */
+export const loadShiftDays = (visits: readonly VisitLog[]): Promise<(string | null)[]> =>
   dataOf(
-    getClient().rpc('are_arrivals_for_work', {
+    getClient().rpc('shift_days_of_arrivals', {
       p_job_ids: visits.map(({ jobId }) => jobId),
       p_arrived_ats: visits.map(({ arrivedAt }) => arrivedAt),
       p_days: visits.map(({ arrivedAt }) => clockDayKey(arrivedAt)),
