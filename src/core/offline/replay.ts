@@ -201,7 +201,7 @@ async function isSwitchedOff({ client, userId, businessId, checkSignIn, ask }: S
 const takeActions = (userId: string, businessId: string, isCached: () => boolean) =>
   inOrder(async () => {
     const queue = await readQueue();
-    if (!isCached()) return { actions: [], newIds: [], refusedIds: new Set<unknown>() };
+    if (!queue.length || !isCached()) return { actions: [], newIds: [], refusedIds: new Set<unknown>() };
     for (const action of queue) {
       if (action.status !== 'queued' || action.userId) continue;
       if (action.createdAt < OWNERLESS_UNTIL) {

@@ -1,12 +1,14 @@
 import 'fake-indexeddb/auto';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { __registerToastHost } from '@/core/dialogs';
+import { setCachedUserId } from '@/core/identity';
+import { cacheClients } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { people } from '../../../tests/support/people';
+import { people, type PersonName } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
 import type { ReanchorIntent } from '../types';
 import { jobsUpdate } from '../writes/writeData';
@@ -74,9 +76,6 @@ test('a broken list is begun anew, or it would hold up all changes that wait on 
 });
 
 test('a visit that moves again is rebuilt once, from where its series still stands', async () => {
-  setClock('2025-02-27T08:00[UTC]');
-  await queueReanchor({ ...intent, jobId: 'forgotten' });
-  setClock('2025-03-02T09:00[UTC]');
   await Promise.all([
     queueReanchor(intent),
     queueReanchor({ ...intent, businessId: 'b2' }),
@@ -86,6 +85,59 @@ test('a visit that moves again is rebuilt once, from where its series still stan
     { businessId: 'b2', jobId: 'j1' },
     { businessId, jobId: 'j1', originalDate: '2025-03-01', newDate: '2025-03-12' },
   ]);
+});
+
+test('who changed a series on a phone that got no signal for days hears that the later visits stay', async () => {
+  const move = await aMove();
+  const client = { id: move.clientId, name: 'Mary Green' };
+  await cacheClients([client]);
+  setClock('2025-02-27T08:00[UTC]');
+  setCachedUserId(people.owner.id);
+  await queueReanchor(move);
+  setClock('2025-03-02T09:00[UTC]');
+  setCachedUserId(people.crew.id);
+  await drainPendingReanchors(businessId);
+  expect(told).toEqual([]);
+  setCachedUserId(people.owner.id);
+  for (const _again of [1, 2]) await drainPendingReanchors(businessId);
+  expect(told).toEqual([expect.stringContaining('later visits of Mary Green waited too long')]);
+  expect(backend.faults.requests({ path: sweep })).toEqual([]);
+});
+
+test.each<[string, PersonName, () => Promise<() => Promise<unknown>>]>([
+  [
+    'crew have used the phone',
+    'owner',
+    async () => {
+      await signInApp(backend, 'crew');
+      return () => signInApp(backend, 'owner');
+    },
+  ],
+  [
+    'they were switched off for a while',
+    'office',
+    async () => {
+      const setActive = (isActive: boolean) =>
+        backend.regions.AU.db.query('update business_members set is_active = $1 where user_id = $2', [
+          isActive,
+          people.office.id,
+        ]);
+      await setActive(false);
+      return () => setActive(true);
+    },
+  ],
+])('a series still follows a member’s move after %s', async (_case, who, interrupt) => {
+  await signInApp(backend, who);
+  onTestFinished(async () => {
+    await signInApp(backend, 'owner');
+  });
+  const move = await aMove();
+  await queueReanchor(move);
+  const goOn = await interrupt();
+  await drainPendingReanchors(businessId);
+  await goOn();
+  await drainPendingReanchors(businessId);
+  expect(await days(move)).toEqual(followed);
 });
 
 test('a series that is following its visit already is not asked again', async () => {

@@ -1,12 +1,14 @@
 import { chooseDialog, longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
+import { getCachedUserId } from '@/core/identity';
 import { emptyIfBroken, fieldsOf } from '@/core/json';
 import { DataError, dataOf } from '@/core/net';
+import { getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
 import { bothChanged } from '@/core/offline/steps';
 import { withAuthRetry } from '@/core/session';
-import { t } from '@/i18n/messages';
+import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/scheduling/clock';
@@ -116,25 +118,33 @@ export async function generateNextJob(
 const KEY = '@pending_reanchors';
 const KEPT_MS = 72 * 60 * 60 * 1000;
 
-type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string };
+/** `userId` is whose change it is. */
+type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string; userId?: string | null };
 
-async function readPending(): Promise<PendingReanchor[]> {
-  const pending: PendingReanchor[] = JSON.parse((await storage.get(KEY)) ?? '[]');
-  return pending.filter(({ queuedAt }) => queuedAt > Date.now() - KEPT_MS);
-}
+/** With those that have waited for too long, until their members know. */
+const readKept = async (): Promise<PendingReanchor[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
 
-const changePending = (change: (pending: PendingReanchor[]) => PendingReanchor[]): Promise<void> =>
+const isTimely = ({ queuedAt }: PendingReanchor): boolean => queuedAt > Date.now() - KEPT_MS;
+
+const readPending = async (): Promise<PendingReanchor[]> => (await readKept()).filter(isTimely);
+
+const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]): Promise<void> =>
   exclusively(KEY, async () => {
-    await storage.set(KEY, JSON.stringify(change(await readPending().catch(emptyIfBroken))));
+    await storage.set(KEY, JSON.stringify(change(await readKept().catch(emptyIfBroken))));
   });
 
 /** Keeps the request until it is carried out, with what an earlier one for the same visit asks. */
 async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   const queuedAt = Date.now();
-  const request = { ...intent, queuedAt, intentId: `${queuedAt}-${Math.random()}` };
+  const request = {
+    ...intent,
+    queuedAt,
+    intentId: `${queuedAt}-${Math.random()}`,
+    userId: getCachedUserId(),
+  };
   await changePending((pending) => {
-    const isEarlier = ({ businessId, jobId }: PendingReanchor) =>
-      businessId === intent.businessId && jobId === intent.jobId;
+    const isEarlier = (other: PendingReanchor) =>
+      other.businessId === intent.businessId && other.jobId === intent.jobId && isTimely(other);
     for (const earlier of pending.filter(isEarlier)) {
       // The later visits may still stand in the rhythm from before the first change.
       if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
@@ -286,13 +296,25 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   if (!businessId || isDraining) return;
   isDraining = true;
   try {
-    const pending = await exclusively(KEY, readPending);
-    for (const intent of pending.filter((other) => other.businessId === businessId)) {
-      await inTurn(intent, () => carryOut(intent));
-    }
+    const kept = (await exclusively(KEY, readKept)).filter((other) => other.businessId === businessId);
+    for (const intent of kept.filter(isTimely)) await inTurn(intent, () => carryOut(intent));
+    await dropLate(kept.filter((intent) => !isTimely(intent)));
   } finally {
     isDraining = false;
   }
+}
+
+/** After days the later visits may have been agreed anew. Whoever had changed them hears that they stay as they are. */
+async function dropLate(late: PendingReanchor[]): Promise<void> {
+  const own = late.filter(({ userId }) => !userId || userId === getCachedUserId());
+  if (!own.length) return;
+  await changePending((kept) =>
+    kept.filter(({ intentId }) => !own.some((intent) => intent.intentId === intentId)),
+  );
+  const clientIds = own.map(({ clientId }) => clientId);
+  const clients = (await getCachedClients()).filter(({ id }) => clientIds.includes(id));
+  const names = clients.flatMap(({ name }) => name ?? []).join(', ') || t('dayClosure.unknown');
+  longToast(tPlural('alerts.seriesChangeLate', own.length, { clients: names }), 'error');
 }
 
 /** See `ReplaySteps`. */
@@ -327,6 +349,8 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
   if (!pending.some((other) => other.intentId === intentId)) return;
   try {
     const visit = await readVisit(intent);
+    // No visit is ever gone: whoever is signed in doesn't see this one, or is switched off for now.
+    if (!visit) return;
     if (isOpen(visit, intent) && isAsIntended(visit, intent)) {
       if (visit.seasonal_plan_id) longToast(t('quickAdd.futureVisitsUnchanged'));
       else await follow(fromItsDay(intent, visit));

@@ -25,6 +25,11 @@ export const alerts = {
   retakePhoto: 'Retake',
   savedOfflineSeries: 'Saved offline — later visits will move too when signal returns.',
   savedOfflineSync: 'Saved offline — will sync when signal returns.',
+  seriesChangeLate: {
+    one: 'Your change for all later visits of {clients} waited too long for a signal. Only one visit has it: please change the series again.',
+    other:
+      'Your changes for all later visits of {clients} waited too long for a signal. Only one visit of each series has them: please change these series again.',
+  },
   sharingUnavailable: 'Sharing is not available on this device',
   showingOnInvoice: 'Showing on invoice',
   showOnInvoice: 'Show on invoice',

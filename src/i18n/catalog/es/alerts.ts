@@ -31,6 +31,11 @@ export const alerts: Translation<typeof english> = {
   savedOfflineSeries:
     'Guardado sin conexión — las próximas visitas también se moverán cuando vuelva la señal.',
   savedOfflineSync: 'Guardado sin conexión — se sincronizará cuando vuelva la señal.',
+  seriesChangeLate: {
+    one: 'Tu cambio para todas las próximas visitas de {clients} esperó demasiado tiempo sin señal. Solo una visita lo tiene: vuelve a cambiar la serie.',
+    other:
+      'Tus cambios para todas las próximas visitas de {clients} esperaron demasiado tiempo sin señal. Solo una visita de cada serie los tiene: vuelve a cambiar esas series.',
+  },
   sharingUnavailable: 'Este dispositivo no permite compartir',
   showingOnInvoice: 'Se ve en la factura',
   showOnInvoice: 'Mostrar en la factura',
