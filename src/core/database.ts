@@ -1049,6 +1049,7 @@ export type Database = {
           edit_reason: string | null;
           started_at: string | null;
           completed_at: string | null;
+          done_at: string | null;
           edited_at: string | null;
           assigned_to: string | null;
           helper_id: string | null;
@@ -1081,6 +1082,7 @@ export type Database = {
           paid_taxes: Json | null;
           payment_processing_at: string | null;
           invoice_id: string | null;
+          has_voided_invoice: boolean;
           drafted_work: Json | null;
           bill_to_invoice_id: string | null;
           origin_quote_id: string | null;

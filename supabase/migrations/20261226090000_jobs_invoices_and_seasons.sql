@@ -151,6 +151,8 @@ create table jobs (
   edit_reason text,
   started_at timestamptz,
   completed_at timestamptz,
+  -- When it was done, but by the server's clock where the phone's was fast: to be compared with other times of the server
+  done_at timestamptz,
   edited_at timestamptz,
   assigned_to uuid,
   helper_id uuid,
@@ -182,6 +184,8 @@ create table jobs (
   paid_taxes json,
   payment_processing_at timestamptz,
   invoice_id uuid,
+  -- Its invoice became void as the visit was deleted or skipped.
+  has_voided_invoice boolean not null default false,
   -- The visit's work as the draft of its invoice was written by it, if it has changed since
   drafted_work json,
   bill_to_invoice_id uuid,

@@ -191,8 +191,17 @@ begin
   if is_skipped and new.payment_status = 'prepaid' and new.seasonal_plan_id is null then
     new.payment_status := 'unpaid';
   end if;
+  if new.status <> 'completed' then
+    new.done_at := null;
+  elsif old.status is distinct from 'completed' then
+    new.done_at := case when new.completed_at > now() then now() else new.completed_at end;
+  else
+    new.done_at := old.done_at;
+  end if;
   -- Nobody pays for a visit that doesn't take place.
+  new.has_voided_invoice := coalesce(old.has_voided_invoice, false) and (new.archived or new.status <> 'pending');
   if (is_skipped or new.archived and not old.archived) and private.invoice_to_void(new) is not null then
+    new.has_voided_invoice := (select type = 'invoice' from public.invoices where id = new.invoice_id);
     new.invoice_id := null;
     new.drafted_work := null;
     new.payment_status := 'unpaid';

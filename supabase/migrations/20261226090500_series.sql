@@ -96,10 +96,10 @@ $$;
 create function private.own_columns() returns text[]
   language sql immutable set search_path = '' as $$
   select '{id, created_at, updated_at, description, notes, client_instructions, sort_order, scheduled_date, start_time,
-    worked_on, status, skip_reason, decline_reason, edit_reason, edited_by, edited_at, started_at, completed_at, archived,
-    recurrence_source_id, recurrence_anchor_date, agreed, payment_status, stripe_payment_intent_id, stripe_fee, paid_at,
-    paid_taxes, payment_processing_at, invoice_id, drafted_work, bill_to_invoice_id, origin_quote_id, quote_visit_id,
-    extras, email_status, resend_message_id, confirmation_sent_at}'::text[]
+    worked_on, status, skip_reason, decline_reason, edit_reason, edited_by, edited_at, started_at, completed_at, done_at,
+    archived, recurrence_source_id, recurrence_anchor_date, agreed, payment_status, stripe_payment_intent_id, stripe_fee,
+    paid_at, paid_taxes, payment_processing_at, invoice_id, has_voided_invoice, drafted_work, bill_to_invoice_id,
+    origin_quote_id, quote_visit_id, extras, email_status, resend_message_id, confirmation_sent_at}'::text[]
 $$;
 
 /** The visit with these columns of another one. */

@@ -291,8 +291,8 @@ end $$;
 
 /**
  * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same, but for how many invoices
- * became void with them. `p_seen` has columns as the caller saw them: a visit that somebody has done or moved since stays.
- * `invoice_kept` tells that the client is still asked to pay for the visit, as its invoice bills other work too.
+ * of later visits became void. `p_seen` has columns as the caller saw them: a visit that somebody has done or moved since
+ * stays. `invoice_kept` tells that the client is still asked to pay for the visit, as its invoice bills other work too.
  */
 create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean, p_seen json default null)
   returns json
@@ -326,8 +326,9 @@ begin
     'blocked_by_payment', coalesce(is_paid, false),
     'not_found', visit.id is null,
     'sweep_refused', sweep_refused,
-    'invoices_voided', (select count(*) from public.invoices
-      where id = any (billed_on) and status = 'void' and type = 'invoice'),
+    'invoices_voided', greatest(
+      (select count(*) from public.invoices where id = any (billed_on) and status = 'void' and type = 'invoice'),
+      (select has_voided_invoice::integer from public.jobs where id = visit.id)),
     'other_lineage_remaining', case when visit.archived and p_sweep_future and not sweep_refused
       then private.visits_of_other_series(visit, visit.scheduled_date) else 0 end,
     'invoice_kept', exists (

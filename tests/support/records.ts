@@ -43,13 +43,16 @@ export function aJob(fields: Partial<Row<'jobs'>> = {}): Row<'jobs'> {
     worked_on: scheduled_date,
     status: 'pending',
     payment_status: 'unpaid',
+    has_voided_invoice: false,
     archived: false,
     ...empty('client_id property_id description notes client_instructions location_address lat lng'),
     ...empty('sort_order start_time fixed_start_time assigned_to helper_id'),
     ...empty('skip_reason decline_reason started_at completed_at edit_reason edited_at edited_by'),
     ...empty('frequency recurrence_source_id recurrence_anchor_date end_on_date end_after_visits'),
     ...empty('visit_number recurring_items agreed seasonal_plan_id'),
-    ...empty('invoice_id drafted_work bill_to_invoice_id origin_quote_id quote_visit_id paid_at paid_taxes'),
+    ...empty(
+      'done_at invoice_id drafted_work bill_to_invoice_id origin_quote_id quote_visit_id paid_at paid_taxes',
+    ),
     ...empty(
       'payment_processing_at stripe_payment_intent_id stripe_fee pass_fees_to_client unit_line_items extra_items extras',
     ),

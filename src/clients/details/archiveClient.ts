@@ -5,6 +5,7 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { countedOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
 import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
@@ -85,6 +86,7 @@ async function archivePendingVisits(businessId: string, clientId: string): Promi
       .match({ client_id: clientId, user_id: businessId, status: 'pending' })
       .is('seasonal_plan_id', null),
   );
+  tellOfVoidedInvoices(visits.filter((visit) => visit.has_voided_invoice).length);
   const archived = new Set(visits.map(({ id }) => id));
   await changeCachedJobs((jobs) => jobs.filter(({ id }) => !archived.has(id)));
 }

@@ -371,7 +371,7 @@ test('a deleted job goes with its invoice; one that was paid meanwhile comes bac
     { status: 'void' },
   ]);
   expect(await getCachedJobs()).toMatchObject([{ id: paid.id, payment_status: 'paid' }]);
-  expect(phone.toasts).toEqual([CONFLICT]);
+  expect(phone.toasts).toEqual(['1 unpaid invoice was voided with its visit.', CONFLICT]);
 });
 
 test('a job that was deleted offline stays when somebody has done it, or moved it, since it was seen', async () => {

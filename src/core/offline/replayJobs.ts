@@ -4,7 +4,8 @@ import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey, isOfflineFailure } from '@/core/net';
 import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
-import { t, tPlural } from '@/i18n/messages';
+import { t } from '@/i18n/messages';
+import { tellOfVoidedInvoices } from '../voidedInvoices';
 import { completeChangedJob } from './changedJob';
 import { holds, isSame } from './compare';
 import { updateJobsWith } from './jobsUpdate';
@@ -199,7 +200,10 @@ async function followOthersFirst(action: QueuedAction, sender: Sender): Promise<
 async function updateJob(queued: QueuedAction, sender: Sender): Promise<Sent> {
   const action = await followOthersFirst(queued, sender);
   try {
-    return await updateOrComplete(action, sender);
+    const sent = await updateOrComplete(action, sender);
+    const isSkipped = action.payload.status === 'skipped' && sent.stands;
+    if (isSkipped) tellOfVoidedInvoices(Number(sent.row?.has_voided_invoice));
+    return sent;
   } catch (failure) {
     const payload = workIn(action);
     const hasMore = Object.keys(payload).length < Object.keys(action.payload).length;
@@ -379,8 +383,7 @@ async function deleteJob({ entityId, payload, seen }: QueuedAction, sender: Send
     });
   const { archived, changed, blocked_by_payment, not_found, sweep_refused, ...invoices } = fieldsOf(answer);
   if (archived === true) {
-    const voided = Number(invoices.invoices_voided) || 0;
-    if (payload.sweepFuture === true && voided) longToast(tPlural('jobCard.invoicesVoided', voided));
+    tellOfVoidedInvoices(Number(invoices.invoices_voided) || 0);
     if (invoices.invoice_kept === true) longToast(t('jobCard.invoiceKept'), 'error');
     // A series can't end with a visit that somebody has finished meanwhile: its later visits are still there.
     if (sweep_refused === true) return { isConflict: true, row: null };

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
+import { __registerDialogHost, __registerToastHost, type DialogRequest } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedCountry, setCachedUserId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { storage } from '@/platform/storage';
@@ -21,6 +21,7 @@ beforeAll(async () => {
   setCachedUserId(people.owner.id);
   setCachedBusinessId(people.owner.id);
   setCachedCountry('AU');
+  __registerToastHost(() => {});
   __registerDialogHost(async (request) => {
     asked.push(request);
     return answer;

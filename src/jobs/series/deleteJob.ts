@@ -1,4 +1,4 @@
-import { chooseDialog, confirmDialog, longToast } from '@/core/dialogs';
+import { chooseDialog, confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';
@@ -6,6 +6,7 @@ import { amountText } from '@/core/money';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { deleteJobOffline } from '@/core/offline/writers';
 import type { ShownStatus, PaymentStatus } from '@/core/states';
+import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
 import { voidUnpaidInvoice } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
@@ -79,8 +80,7 @@ export async function deleteJobSoft({
   if (!isRecord(answer)) throw new Error(t('jobCard.deleteInvalidResult'));
   const { archived, changed, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_kept } =
     answer;
-  const voided = Number(answer.invoices_voided) || 0;
-  if (sweepFuture && voided) longToast(tPlural('jobCard.invoicesVoided', voided));
+  tellOfVoidedInvoices(Number(answer.invoices_voided) || 0);
   if (archived !== true) {
     return {
       archived: false,

@@ -21,6 +21,7 @@ import { canWait } from '@/core/offline/canWait';
 import { completeChangedJob } from '@/core/offline/changedJob';
 import type { Sender } from '@/core/offline/sender';
 import { withAuthRetry } from '@/core/session';
+import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { nextVersion } from '../job';
 import { isSignedIn, senderFor } from './member';
 import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
@@ -68,6 +69,7 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
     throw failure;
   }
   if (row) {
+    if (change.patch.status === 'skipped') tellOfVoidedInvoices(Number(row.has_voided_invoice));
     passOnToLaterTaps(tap, row);
     await cacheRows([row], { member, isOwn: true, orElse: known ? { id, updated_at: known } : undefined });
     return 'sent';

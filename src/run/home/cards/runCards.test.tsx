@@ -379,6 +379,16 @@ test('a visit that was invoiced or paid before it was done or skipped is opened 
   expect(await phone.read(paid.id)).toMatchObject({ status: 'pending', payment_status: 'paid' });
 });
 
+test('undoing asks also when the phone that marked the job done was an hour fast', async () => {
+  const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+  const bill = await invoice({ last_sent_at: inMinutes(5) });
+  const job = await doneStop({ ...bill.link, completed_at: inMinutes(60) });
+  await openHome();
+  answer = () => false;
+  await tap(job, 'onUncomplete');
+  expect([asked.length, (await phone.read(job.id)).status]).toEqual([1, 'completed']);
+});
+
 test('undoing a prepaid job gives its visit back first, or does nothing', async () => {
   const job = await booked();
   const used = await paidAhead(job);

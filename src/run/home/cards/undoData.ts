@@ -22,7 +22,7 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
   dataOf(
     jobsOf(
       businessId,
-      `id, status, invoice_id, payment_status, scheduled_date, assigned_to, started_at, completed_at, paid_at,
+      `id, status, invoice_id, payment_status, scheduled_date, assigned_to, started_at, completed_at, done_at, paid_at,
         invoice:invoices!jobs_invoice_id_fkey(last_sent_at)`,
     )
       .eq('id', id)
@@ -30,9 +30,9 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
   );
 
 /** Whether the client was invoiced or had paid before the visit was done. A skip has left no bill that came later. */
-export function wasBilledBefore({ status, completed_at, paid_at, invoice }: DoneVisit): boolean {
+export function wasBilledBefore({ status, done_at, paid_at, invoice }: DoneVisit): boolean {
   const billedAt = invoice?.last_sent_at ?? paid_at;
-  return status !== 'completed' || Date.parse(billedAt ?? '') < Date.parse(completed_at ?? '');
+  return status !== 'completed' || Date.parse(billedAt ?? '') < Date.parse(done_at ?? '');
 }
 
 /** The day of the visit that follows this one in its series. */
