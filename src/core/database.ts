@@ -642,6 +642,8 @@ export type Database = {
           started_at: string | null;
           assigned_to: string | null;
           helper_id: string | null;
+          followed_as: string | null;
+          followed_whom: string | null;
         },
         'job_id' | 'user_id' | 'updated_at' | 'status',
         [
@@ -2938,6 +2940,10 @@ export type Database = {
       update_bank_accounts: {
         Args: { p_user_id: string | null; p_accounts: Json | null };
         Returns: undefined;
+      };
+      version_with_series: {
+        Args: { p_job_id: string | null; p_version: string | null };
+        Returns: string | null;
       };
       visits_at_service_price: {
         Args: { p_service_name: string | null; p_old_price: number | null; p_new_price: number | null };

@@ -14,6 +14,10 @@ create table former_jobs (
   assigned_to uuid,
   helper_id uuid,
 
+  -- The next version, if the job got that by following its series, and who had changed the series
+  followed_as timestamptz,
+  followed_whom uuid,
+
   constraint former_jobs_job_id_fkey
     foreign key (job_id, user_id) references jobs (id, user_id) on delete cascade deferrable
 );
@@ -40,6 +44,22 @@ create trigger jobs_former after update on jobs
     or (new.assigned_to, new.helper_id) is distinct from (old.assigned_to, old.helper_id)
   )
   execute function private.keep_former_job();
+
+/**
+ * The job's present version, if since that one it has only followed what the caller had changed for its series. Else null.
+ * A phone's next change of the job was made before it knew of that, and is no conflict.
+ */
+create function version_with_series(p_job_id uuid, p_version timestamptz) returns timestamptz
+  language sql stable security definer set search_path = '' as $$
+  select private.require(auth.uid() is not null);
+  with recursive own (version) as (
+    select p_version
+    union
+    select followed_as from own
+    join public.former_jobs on job_id = p_job_id and updated_at = version and followed_whom = auth.uid()
+  )
+  select updated_at from own join public.jobs on id = p_job_id and updated_at = version where version <> p_version
+$$;
 
 /** The job as it was for the caller at that version, or else when it next was theirs. Null when it never was since. */
 create function private.job_as_seen(job public.jobs, version timestamptz) returns public.jobs

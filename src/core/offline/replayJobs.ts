@@ -181,28 +181,12 @@ async function letSeriesFollow(jobIds: string[]): Promise<void> {
   if (unreached.length) throw new Error('Network request failed');
 }
 
-/**
- * Lets the visit follow what the member has changed for its whole series before. The change then builds on what that
- * has made of the visit, as it is nobody else's.
- */
-async function followOthersFirst(action: QueuedAction, sender: Sender): Promise<QueuedAction> {
-  const { entityId, payload, baseUpdatedAt } = action;
-  const leaders = await replaySteps().visitsToFollowFirst(entityId, Object.keys(payload));
-  if (!leaders.length) return action;
-  const before = await readJob(sender, 'id', entityId);
-  await letSeriesFollow(leaders);
-  const after = await readJob(sender, 'id', entityId);
-  return after && before?.updated_at === baseUpdatedAt
-    ? { ...action, baseUpdatedAt: after.updated_at }
-    : action;
-}
-
-async function updateJob(queued: QueuedAction, sender: Sender): Promise<Sent> {
-  const action = await followOthersFirst(queued, sender);
+async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const { entityId, payload: patch } = action;
+  await letSeriesFollow(await replaySteps().visitsToFollowFirst(entityId, Object.keys(patch)));
   try {
     const sent = await updateOrComplete(action, sender);
-    const isSkipped = action.payload.status === 'skipped' && sent.stands;
-    if (isSkipped) tellOfVoidedInvoices(Number(sent.row?.has_voided_invoice));
+    if (patch.status === 'skipped' && sent.stands) tellOfVoidedInvoices(Number(sent.row?.has_voided_invoice));
     return sent;
   } catch (failure) {
     const payload = workIn(action);
@@ -216,10 +200,17 @@ async function updateJob(queued: QueuedAction, sender: Sender): Promise<Sent> {
 
 async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<Sent> {
   const sent = await sendUpdate(action, sender);
-  if (!sent.isConflict || !isDone(action) || !action.baseUpdatedAt) return sent;
+  const { entityId, baseUpdatedAt } = action;
+  if (!sent.isConflict || !baseUpdatedAt) return sent;
+  if (!isDone(action)) {
+    const version = await sender.ask(
+      sender.client.rpc('version_with_series', { p_job_id: entityId, p_version: baseUpdatedAt }),
+    );
+    return version ? sendUpdate({ ...action, baseUpdatedAt: version }, sender) : sent;
+  }
   if (isDoneTogether(action, sent.row, sender)) return { row: sent.row };
   const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
-  const job = await completeChangedJob(sender, action.entityId, action.baseUpdatedAt, times);
+  const job = await completeChangedJob(sender, entityId, baseUpdatedAt, times);
   // The change may hold more than that. Sent again, it goes on from there.
   return job ? sendUpdate(action, sender) : sent;
 }

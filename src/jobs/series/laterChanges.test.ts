@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest';
+import { mergeServerJobs } from '@/core/offline/caches';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { deleteJobOffline } from '@/core/offline/writers';
+import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { formatJobFromDB } from '../job';
+import { writeJob } from '../writes/writeJob';
+import { seenOf } from './deleteJob';
+import { moveJob } from './moveJob';
+import { finishPendingReanchors } from './reanchor';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+beforeEach(() => setOnline(true));
+
+test.each<[string, () => void]>([
+  ['', () => {}],
+  [
+    ', and the answer to the series’ move is lost',
+    () => backend.faults.next({ path: /sweep_recurrence_future/ }, 'lost-answer'),
+  ],
+  [
+    ', and the answers to the visits’ own changes are lost',
+    () => backend.faults.next({ path: /rest\/v1\/jobs/, method: 'PATCH' }, 'lost-answer', { times: 4 }),
+  ],
+])('a series is moved without a signal, then later visits change, each alone%s', async (_case, fail) => {
+  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(0), price: 60 });
+  const visits = async () =>
+    Promise.all((await visitsOf(backend.regions.AU.db, first.client_id!)).map(({ id }) => phone.read(id)));
+  await mergeServerJobs(await visits());
+  const [, second, third, fourth] = (await visits()).map(formatJobFromDB);
+
+  setOnline(false);
+  await moveJob({ job: formatJobFromDB(first), toDate: day(1), scope: 'all_following' });
+  await moveJob({ job: second!, toDate: day(9), scope: 'this_one' });
+  await writeJob({ id: third!.id, patch: { price: 80 }, known: third!.updated_at });
+  await deleteJobOffline(fourth!.id, { seen: seenOf(fourth!) });
+  setOnline(true);
+  fail();
+  for (let round = 0; round < 6; round += 1) await syncOfflineActions();
+  await finishPendingReanchors([first.id]);
+
+  // Nobody else has changed anything.
+  expect(phone.toasts).toEqual([]);
+  const stored = (await visits()).filter(({ archived }) => !archived).slice(0, 4);
+  expect(stored.map(({ scheduled_date, price }) => [offsetOf(scheduled_date!), price])).toEqual([
+    [1, 60],
+    [9, 60],
+    [15, 80],
+    [29, 60],
+  ]);
+});
