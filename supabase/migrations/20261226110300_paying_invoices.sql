@@ -131,6 +131,15 @@ create function private.set_invoice_processing(invoice uuid, intent text) return
     where invoice_id = invoice and payment_status in ('unpaid', 'invoiced', 'failed', 'processing');
 $$;
 
+/** The credits of its business that no other payment under way has for its fee */
+create function free_referral_credits(p_invoice_id uuid) returns numeric
+  language sql stable set search_path = '' as $$
+  select referral_fee_credits - (
+    select count(*) from public.card_payments
+    where user_id = business.id and uses_credit and status in ('open', 'settling') and invoice_id <> p_invoice_id)
+  from public.invoices join public.profiles business on business.id = user_id where invoices.id = p_invoice_id
+$$;
+
 /**
  * Claims an invoice for one payment, which the processor has prepared but can't collect yet. Answers why not,
  * or null. Only a charge locks the invoice against edits: a client may open a pay page and walk away.
@@ -163,7 +172,7 @@ begin
 
   insert into public.card_payments (user_id, invoice_id, intent_id, via, page_method, amount_cents, uses_credit)
     values (invoice.user_id, invoice.id, p_intent_id, p_via, p_page_method, p_amount_cents,
-      (select referral_fee_credits > 0 from public.profiles where id = invoice.user_id));
+      public.free_referral_credits(invoice.id) > 0);
   if p_via = 'charge' then
     perform private.set_invoice_processing(invoice.id, null);
   elsif p_via = 'checkout' then
@@ -285,7 +294,7 @@ create trigger invoices_outdated_payment after update of total_amount, status on
   for each row when (new.total_amount is distinct from old.total_amount or new.status = 'void' and old.status <> 'void')
   execute function private.close_outdated_payment();
 
-revoke execute on function mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check
+revoke execute on function free_referral_credits, mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check
   from public, anon, authenticated;
-grant execute on function mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check
+grant execute on function free_referral_credits, mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check
   to service_role;

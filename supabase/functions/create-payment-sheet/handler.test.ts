@@ -114,11 +114,13 @@ test('a referral credit is used up by the payment whose fee it lowered, and by n
       ])
     ).rows[0].n;
   const fullFee = await open(await anOwedInvoice(backend));
-  await setBusiness(backend, { referral_fee_credits: 2 });
+  await setBusiness(backend, { referral_fee_credits: 1 });
   const lowered = await open(await anOwedInvoice(backend));
-  await pay(fullFee);
-  expect(await credits()).toBe(2);
+  const besideIt = await open(await anOwedInvoice(backend));
+  const { application_fee_amount } = await pay(fullFee);
+  expect(await credits()).toBe(1);
   expect((await pay(lowered)).application_fee_amount).toBe(132);
   await region().cards.events.deliver({ ...region().cards.events.list().at(-1)!, id: 'evt_again' });
-  expect(await credits()).toBe(1);
+  expect(await credits()).toBe(0);
+  expect((await pay(besideIt)).application_fee_amount).toBe(application_fee_amount);
 });

@@ -64,7 +64,7 @@ async function methodFor({ server }: Cards, invoice: PayableInvoice, merchant: M
 async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
   const { sessions } = processorOf(cards).checkout;
   const method = await methodFor(cards, invoice, merchant);
-  const { amount, currency, routing } = paymentTerms(invoice, merchant, method);
+  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, method);
 
   const running = await runningPayment(cards, invoice.id);
   if (running?.via === 'checkout' && running.amount_cents === amount) {

@@ -116,9 +116,17 @@ function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | 
 }
 
 /** The invoice's total, and how the processor shares it between the business and us. */
-export function paymentTerms(invoice: PayableInvoice, merchant: Merchant, method: string | null) {
+export async function paymentTerms(
+  server: SupabaseClient,
+  invoice: PayableInvoice,
+  merchant: Merchant,
+  method: string | null,
+) {
   const amount = toCents(invoice.total_amount);
-  const fee = feeCents(invoice, merchant, method);
+  // Each referral credit lowers one fee, also while that payment is under way.
+  const free = server.rpc('free_referral_credits', { p_invoice_id: invoice.id });
+  const referral_fee_credits: number = (await free.throwOnError()).data;
+  const fee = feeCents(invoice, { ...merchant, referral_fee_credits }, method);
   if (amount <= 0 || amount > MOST_CENTS) throw refusal('invalid_amount');
   if (fee >= amount) throw refusal('net_amount_too_low');
   const account = merchant.stripe_account_id!;
