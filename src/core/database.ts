@@ -1577,6 +1577,7 @@ export type Database = {
       >;
       road_legs: Table<
         {
+          business_id: string;
           from_point: string;
           to_point: string;
           provider: string;
@@ -1586,8 +1587,16 @@ export type Database = {
           line: Json | null;
           fetched_at: string;
         },
-        'from_point' | 'to_point' | 'provider' | 'metres' | 'fetched_at',
-        []
+        'business_id' | 'from_point' | 'to_point' | 'provider' | 'metres' | 'fetched_at',
+        [
+          {
+            foreignKeyName: 'road_legs_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
       >;
       seasonal_plans: Table<
         {
@@ -2499,6 +2508,10 @@ export type Database = {
       finish_frequency_change: {
         Args: { p_change_id: string | null };
         Returns: Json | null;
+      };
+      free_referral_credits: {
+        Args: { p_invoice_id: string | null };
+        Returns: number | null;
       };
       frequency_change_candidates: {
         Args: Record<PropertyKey, never>;

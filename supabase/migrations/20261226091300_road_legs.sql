@@ -1,5 +1,7 @@
--- Known roads between two places, so that their provider is asked only once
+-- Known roads between two places, so that their provider is asked only once. Each business has its own: who learns that
+-- one is known already would learn where others work.
 create table road_legs (
+  business_id uuid references profiles on delete cascade deferrable,
   from_point text, -- "-27.46980,153.02510"
   to_point text,
   provider text,
@@ -8,7 +10,7 @@ create table road_legs (
   seconds integer,
   line json, -- [{"lat": -27.4698, "lng": 153.0251}, ...]
   fetched_at timestamptz not null,
-  primary key (from_point, to_point, provider)
+  primary key (business_id, from_point, to_point, provider)
 );
 
 -- Without a policy only the server reaches them.

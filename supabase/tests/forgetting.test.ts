@@ -35,6 +35,7 @@ test('what nothing asks for any more goes, and an open payout and a visit that f
   });
   const hit = (days: number) => ({ kind: 'table', subject: user_id, created_at: daysAgo(days) });
   const road = (days: number) => ({
+    business_id: user_id,
     from_point: `${days} days`,
     to_point: '0,1',
     provider: 'roads',

@@ -27,13 +27,6 @@ export async function signedInCaller(request: Request, server: SupabaseClient): 
   return id;
 }
 
-/** For what costs money or names somebody: the caller must work for a business at present. */
-export async function activeMember(request: Request, server: SupabaseClient): Promise<string> {
-  const user_id = await signedInCaller(request, server);
-  if (!(await isActiveMember(user_id, server))) throw new Refusal('not_a_member');
-  return user_id;
-}
-
 export async function isActiveMember(user_id: string, server: SupabaseClient): Promise<boolean> {
   const { data } = await server
     .from('business_members')

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { Refusal, type Env } from './answer.ts';
 import { limit } from './limits.ts';
 import { postJson } from './postJson.ts';
+import type { Membership } from './staff.ts';
 import { keyOf, knownSince, lookUp, nameOf, PROVIDER, type Leg, type Place } from './roads.ts';
 
 /** The provider answers no more at once. */
@@ -27,18 +28,20 @@ interface Drive extends Leg {
  */
 export async function drivesBetween(
   points: readonly Place[],
-  memberId: string,
+  { business_id, user_id }: Membership,
   server: SupabaseClient,
   env: Env,
 ) {
   if (!env('ROADS_URL')) return null;
   const names = points.map(nameOf);
   const places = [...new Set(names)];
-  const drives = new Map((await knownDrives(places, server)).map((drive) => [keyOf(drive), drive]));
+  const drives = new Map(
+    (await knownDrives(business_id, places, server)).map((drive) => [keyOf(drive), drive]),
+  );
   const cached = drives.size;
 
   const requests = missingBlocks(places, drives);
-  const isCapped = requests.length > 0 && !(await mayLookUp(memberId, server));
+  const isCapped = requests.length > 0 && !(await mayLookUp(user_id, server));
   await lookUp(
     isCapped ? [] : requests,
     (block) => askProvider(block, env),
@@ -48,7 +51,7 @@ export async function drivesBetween(
       const fields = { provider: PROVIDER, line: null, fetched_at: new Date().toISOString() };
       await server
         .from('road_legs')
-        .upsert(found.map((drive) => ({ ...drive, ...fields })))
+        .upsert(found.map((drive) => ({ business_id, ...drive, ...fields })))
         .throwOnError();
       for (const drive of found) drives.set(keyOf(drive), drive);
     },
@@ -99,11 +102,11 @@ function partsOf({ from, to }: Block): Block[] {
   }));
 }
 
-async function knownDrives(places: string[], server: SupabaseClient): Promise<Drive[]> {
+async function knownDrives(business_id: string, places: string[], server: SupabaseClient): Promise<Drive[]> {
   const { data } = await server
     .from('road_legs')
     .select('from_point, to_point, metres, seconds')
-    .eq('provider', PROVIDER)
+    .match({ business_id, provider: PROVIDER })
     .in('from_point', places)
     .in('to_point', places)
     .gte('fetched_at', knownSince())

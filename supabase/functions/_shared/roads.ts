@@ -3,6 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env } from './answer.ts';
 import { limit } from './limits.ts';
+import type { Membership } from './staff.ts';
 
 export interface Place {
   lat: number;
@@ -42,24 +43,27 @@ interface Road {
 /** The road from each point to the next. Null for a project without a provider of roads. */
 export async function roadsAlong(
   points: readonly Place[],
-  memberId: string,
+  { business_id, user_id }: Membership,
   server: SupabaseClient,
   env: Env,
 ): Promise<Road[] | null> {
   if (!env('ROADS_URL')) return null;
   const names = points.map(nameOf);
   const legs = names.slice(1).map((to_point, index): Leg => ({ from_point: names[index]!, to_point }));
-  const roads = await knownRoads(names, server);
+  const roads = await knownRoads(business_id, names, server);
   const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !roads.has(keyOf(leg)));
 
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
   if (wanted.length)
-    await limit(server, { kind: 'road_run', subject: memberId, most: RUNS_A_DAY, minutes: 24 * 60 });
+    await limit(server, { kind: 'road_run', subject: user_id, most: RUNS_A_DAY, minutes: 24 * 60 });
   await lookUp(
     wanted,
     (leg) => askProvider(leg, env),
     async (found) => {
-      await server.from('road_legs').upsert(found).throwOnError();
+      await server
+        .from('road_legs')
+        .upsert(found.map((road) => ({ business_id, ...road })))
+        .throwOnError();
       for (const road of found) roads.set(keyOf(road), road);
     },
   );
@@ -87,11 +91,15 @@ export async function lookUp<Question, Found>(
   }
 }
 
-async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<string, Road>> {
+async function knownRoads(
+  business_id: string,
+  names: string[],
+  server: SupabaseClient,
+): Promise<Map<string, Road>> {
   const { data } = await server
     .from('road_legs')
     .select('from_point, to_point, metres, line, fetched_at')
-    .eq('provider', PROVIDER)
+    .match({ business_id, provider: PROVIDER })
     .in('from_point', names)
     .in('to_point', names)
     .not('line', 'is', null)

@@ -35,6 +35,13 @@ export async function shownMembership(server: SupabaseClient, user_id: string): 
   return data.find(({ business_id }) => business_id === user_id) ?? data[0] ?? null;
 }
 
+/** For what costs money: the caller must work for a business at present. */
+export async function activeMember(request: Request, server: SupabaseClient): Promise<Membership> {
+  const member = await shownMembership(server, await signedInCaller(request, server));
+  if (!member) throw new Refusal('not_a_member');
+  return member;
+}
+
 /** The businesses in which the signed-in caller is the owner or works in the office. */
 export async function staffBusinesses(request: Request, server: SupabaseClient): Promise<string[]> {
   const memberships = await membershipsOf(server, await signedInCaller(request, server));

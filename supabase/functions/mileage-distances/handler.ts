@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient } from '../_shared/clients.ts';
 import { PROVIDER, roadsAlong } from '../_shared/roads.ts';
-import { requireStaff } from '../_shared/staff.ts';
+import { activeMember, requireStaff } from '../_shared/staff.ts';
 
 const Question = z.object({
   points: z
@@ -21,7 +21,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   await requireStaff(request, server);
   const { points } = await bodyOf(request, Question);
-  const roads = await roadsAlong(points, await signedInCaller(request, server), server, env);
+  const roads = await roadsAlong(points, await activeMember(request, server), server, env);
   const legs = points.slice(1).map((_, index) => {
     const { metres = null, fetched_at = null } = roads?.[index] ?? {};
     return metres === null ? UNKNOWN : { ...UNKNOWN, metres, provider: PROVIDER, fetched_at };

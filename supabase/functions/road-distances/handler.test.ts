@@ -38,15 +38,15 @@ test('each leg of a run has its road, which is looked up once', async () => {
   ]);
   expect(timesAsked()).toBe(3);
 
-  expect(await ask({ points, who: 'stranger' })).toEqual(answer);
+  expect(await ask({ points, who: 'office' })).toEqual(answer);
   expect(timesAsked()).toBe(3);
   await backend.regions.AU.db.query(`update road_legs set fetched_at = now() - interval '91 days'`);
   expect(await ask({ points })).toEqual(answer);
   expect(timesAsked()).toBe(6);
 
-  // Where other businesses work is nobody's concern.
-  const { data } = await (await backend.clientFor('owner')).from('road_legs').select();
-  expect(data).toEqual([]);
+  // Where other businesses work is nobody's concern. They could tell by what is answered without being looked up.
+  expect(await ask({ points, who: 'stranger' })).toEqual(answer);
+  expect(timesAsked()).toBe(9);
 });
 
 test('a place that no road reaches leaves the others their roads', async () => {

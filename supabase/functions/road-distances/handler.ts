@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { activeMember, serverClient } from '../_shared/clients.ts';
+import { serverClient } from '../_shared/clients.ts';
 import { drivesBetween } from '../_shared/drives.ts';
 import { roadsAlong, type Place } from '../_shared/roads.ts';
+import { activeMember } from '../_shared/staff.ts';
 
 /** More in one run than the app draws. */
 const MOST_POINTS = 6000;
@@ -23,14 +24,14 @@ const DISABLED = { enabled: false, reason: 'disabled' };
  */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
-  const memberId = await activeMember(request, server);
+  const member = await activeMember(request, server);
   const { mode, points } = await bodyOf(request, Question);
   if (!mode) {
-    const table = await drivesBetween(points, memberId, server, env);
+    const table = await drivesBetween(points, member, server, env);
     return Response.json({ success: true, ...(table ?? { durations: [], distances: [], meta: DISABLED }) });
   }
 
-  const roads = await roadsAlong(points, memberId, server, env);
+  const roads = await roadsAlong(points, member, server, env);
   if (!roads) return Response.json({ success: true, ...DISABLED, legs: [] });
   const most = Math.floor(MOST_POINTS / roads.length);
   const legs =
