@@ -1291,7 +1291,8 @@ export type Database = {
             | 'unmatched_payment'
             | 'disputed_payment'
             | 'missed_files'
-            | 'mail_limit';
+            | 'mail_limit'
+            | 'unsent_bill';
           about: string;
           facts: Json;
           due_at: string;
@@ -2385,6 +2386,11 @@ export type Database = {
         Args: { p_client: string | null; p_limit: number | null };
         Returns: Database['public']['Tables']['email_queue']['Row'][];
         SetofOptions: { from: '*'; to: 'email_queue'; isSetofReturn: true };
+      };
+      clients_without_texts: {
+        Args: { p_business_id: string | null };
+        Returns: Database['public']['Tables']['clients']['Row'][];
+        SetofOptions: { from: '*'; to: 'clients'; isSetofReturn: true };
       };
       complete_job: {
         Args: {

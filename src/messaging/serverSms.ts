@@ -1,7 +1,10 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { z } from 'zod';
+import { useLoad } from '@/app/ui/useLoad';
+import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedCountry, isOperator, onAuthCachesCleared } from '@/core/identity';
 import { isRecord } from '@/core/json';
+import { dataOf } from '@/core/net';
 import { readCopy } from '@/core/offline/readCopy';
 import { listenersOf } from '@/core/store';
 import { t, type TextKey } from '@/i18n/messages';
@@ -133,10 +136,22 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
   return useSyncExternalStore(subscribe, () => (enabled && serverSmsAvailableHere() ? keptStatus() : null));
 }
 
-/** Whether our number can text the business's clients now. */
-export function useServerTexts(enabled: boolean): boolean {
+/** Tells which of the business's clients our number can text now. */
+export function useServerTexts(enabled: boolean): (clientId: string) => boolean {
   const status = useServerSmsStatus(enabled);
-  return status?.step === 'approved' && status.usage.left > 0;
+  const canText = status?.step === 'approved' && status.usage.left > 0;
+  const { data: untexted } = useLoad<string[]>(async () => (canText ? readUntexted() : []), [canText]);
+  return (clientId) => canText && !!untexted && !untexted.includes(clientId);
+}
+
+/** The clients who have answered STOP. If that can't be read, the server still knows it when it sends. */
+async function readUntexted(): Promise<string[]> {
+  const p_business_id = getCachedBusinessId();
+  const read = getClient().rpc('clients_without_texts', { p_business_id }).select('id');
+  return dataOf(read).then(
+    (clients) => clients.map(({ id }) => id),
+    () => [],
+  );
 }
 
 /** Follows why there is no status. */

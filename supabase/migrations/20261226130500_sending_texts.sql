@@ -53,6 +53,21 @@ create table sms_stops (
   primary key (phone, sender)
 );
 
+/** Whether the client has answered STOP to the number from which their business sends texts. */
+create function private.has_stopped_texts(client clients) returns boolean
+  language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.sms_senders sender join public.sms_stops stop on stop.sender = sender.phone_number
+    cross join lateral (select regexp_replace(client.phone, '\D', '', 'g') as digits) own
+    where sender.user_id = client.user_id and stop.phone in ('+61' || right(digits, 9), '+1' || right(digits, 10)))
+$$;
+
+/** Those clients of a business. The caller reads only their own. */
+create function clients_without_texts(p_business_id uuid) returns setof clients
+  language sql stable set search_path = '' as $$
+  select * from public.clients client where user_id = p_business_id and private.has_stopped_texts(client)
+$$;
+
 -- Without a policy only the server reaches them.
 alter table sms_senders enable row level security;
 alter table sms_credits enable row level security;

@@ -26,7 +26,7 @@ const DELIVERY_KEYS: Record<SendChannel, TextKey> = {
 export function bulkNotesOn(
   job: UninvoicedJob,
   isCharge: boolean,
-  business: DayClosureData & { canText: boolean },
+  business: DayClosureData & { canText: (clientId: string) => boolean },
 ): ReviewNotes {
   const { profileCountry: country, canText } = business;
   const shared = {

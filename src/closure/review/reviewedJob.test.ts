@@ -66,7 +66,7 @@ test.each([
   ['a number that can’t be texted', { phone: '08 9555 0100' }, 'sms', true, 'share'],
 ] as const)('an invoice’s way to the client: %s', (_case, fields, accountDefault, canText, way) => {
   const job = { ...aJob(), clients: aClient(fields) };
-  expect(deliveryOf(job, { country: 'AU', accountDefault, canText })).toBe(way);
+  expect(deliveryOf(job, { country: 'AU', accountDefault, canText: () => canText })).toBe(way);
 });
 
 test.each([

@@ -23,8 +23,8 @@ interface Delivery {
   country?: string;
   /** The business's `default_invoice_delivery` */
   accountDefault: string | null;
-  /** Our number may text its clients. */
-  canText: boolean;
+  /** Whether our number may text that client. */
+  canText: (clientId: string) => boolean;
 }
 
 /** How a batch brings this job's invoice to the client. "share": not at all. */
@@ -34,7 +34,7 @@ export function deliveryOf({ clients }: ReviewedJob, business: Delivery): SendCh
     saved: client?.invoice_delivery,
     accountDefault: business.accountDefault,
     hasEmail: !!(client?.invoice_email || client?.email),
-    hasPhone: business.canText && isTextablePhone(business.country, client?.phone),
+    hasPhone: !!client && business.canText(client.id) && isTextablePhone(business.country, client.phone),
   });
 }
 

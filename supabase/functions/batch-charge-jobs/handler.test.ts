@@ -301,6 +301,36 @@ test('once no texts are left, a batch e-mails whom it can and says that the othe
   expect(both.mails()).toHaveLength(1);
 });
 
+test('who answered STOP gets the invoice by e-mail, or it is left to the owner', async () => {
+  const stop = (work: Work) =>
+    sql(
+      `insert into sms_stops select '+61' || right(replace(phone, ' ', ''), 9), phone_number
+       from clients join sms_senders using (user_id) where id = $1`,
+      work.client.id,
+    );
+  const wish = { invoice_delivery: 'sms' } as const;
+  const [mailed, phone, later] = [
+    await finishedWork(backend, {}, { ...wish, phone: '0412 555 211' }),
+    await finishedWork(backend, {}, { ...byText, phone: '+61 412 555 212' }),
+    await finishedWork(backend, {}, { ...wish, phone: '0412 555 213' }),
+  ];
+  await stop(mailed);
+  await stop(phone);
+  const listed = async (who: PersonName) => {
+    const app = await backend.clientFor(who);
+    const { data } = await app.rpc('clients_without_texts', { p_business_id: people.owner.id }).select('id');
+    return data?.map(({ id }) => id).sort();
+  };
+  expect(await listed('office')).toEqual([mailed.client.id, phone.client.id].sort());
+  expect(await listed('stranger')).toEqual([]);
+
+  expect(await batch([mailed, phone, later])).toEqual(taken(3, 0, 1));
+  await stop(later);
+  await collect();
+  expect([mailed, phone, later].map(({ mails }) => mails().length)).toEqual([1, 0, 1]);
+  expect(await phone.now()).toMatchObject(UNSENT);
+});
+
 test('an invoice is unsent while its text waits for credits, and the text goes only if it is still owed then', async () => {
   const works = [];
   for (const number of [206, 207, 208])

@@ -37,10 +37,12 @@ export const handler: Handler = async (request, env) => {
 
   const businessId = membership.business_id;
   const readBusiness = server.from('profiles').select('*, sender:sms_senders(step)').eq('id', businessId);
-  const [{ data: business }, authorities, texts] = await Promise.all([
+  const readUntexted = server.rpc('clients_without_texts', { p_business_id: businessId });
+  const [{ data: business }, authorities, texts, untexted] = await Promise.all([
     readBusiness.single<TextingBiller>().throwOnError(),
     usableAuthorities(server, { merchant_id: businessId }),
     balanceOf({ server, env }, businessId),
+    readUntexted.select('id').throwOnError(),
   ]);
   if (!forceInvoice) {
     refuseFor(whyMayNotCharge(membership));
@@ -49,9 +51,10 @@ export const handler: Handler = async (request, env) => {
     throw new Refusal('payment_setup_required', 'Set up a way for your clients to pay first.');
   }
 
+  const untextedIds = new Set((untexted.data as { id: string }[]).map(({ id }) => id));
   let textsLeft = texts.usage.left;
   function sendingWay(client: BilledVisit['client']) {
-    const way = listedWay(business, client, textsLeft > 0);
+    const way = listedWay(business, client, textsLeft > 0 && !untextedIds.has(client?.id ?? ''));
     if (way === 'sms' || way === 'both') textsLeft -= 1;
     return way;
   }

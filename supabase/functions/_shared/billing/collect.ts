@@ -25,6 +25,10 @@ const PASSING = [
   'checkout_active',
   'invoice_changed',
 ];
+/** Ways whose invoice is not only mailed */
+const TEXTED = ['sms', 'both'];
+/** Refusals of a text that went before, or still will */
+const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
 interface Work {
@@ -54,7 +58,7 @@ export async function collectInvoices(post: Post): Promise<void> {
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(post, work)));
       // Beside a text, or others that went, it is only that business's own turn that hasn't come.
-      const isBusy = claimed.some(({ way }, place) => way !== 'both' && outcomes[place] === 'busy');
+      const isBusy = claimed.some(({ way }, place) => !TEXTED.includes(way) && outcomes[place] === 'busy');
       p_is_mail_out ||= isBusy && !outcomes.includes('done');
     }
   }
@@ -121,16 +125,19 @@ async function sendDeclined(post: Post, invoice: PayableInvoice, work: Work): Pr
 }
 
 async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Outcome> {
-  const { way } = work;
-  if (way !== 'email') await text(post, invoice, work);
-  const mail = way === 'sms' ? null : await mailInvoice(post, invoice.id);
-  if (!mail || mail.success) return 'done';
+  const isTexted = work.way !== 'email' && (await text(post, invoice, work));
+  if (work.way === 'sms' && isTexted) return 'done';
+  const mail = await mailInvoice(post, invoice.id);
+  if (mail.success) return 'done';
   if (mail.isBusy) return 'busy';
   return mail.code === 'email_unconfirmed' ? 'later' : 'done';
 }
 
-/** Hands the text to the minute job, which sends many without losing those that the SMS service is too busy for. */
-async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<void> {
+/**
+ * Hands the text to the minute job, which sends many without losing those that the SMS service is too busy for. Answers
+ * false when it surely won't go, as the client has answered STOP, say.
+ */
+async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<boolean> {
   try {
     await sendText(post, await textingBusiness(post, user_id), {
       client_id: client_id!,
@@ -140,7 +147,9 @@ async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work
       // An invoice whose text was cancelled can be billed again.
       idempotency_key: `collected-${id}-${work.created_at}`,
     });
+    return true;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
+    return MAY_HAVE_GONE.includes(error.code);
   }
 }

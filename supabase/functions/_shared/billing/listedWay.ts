@@ -10,15 +10,13 @@ export const seasonWay = (business: TextingBiller, client: BilledClient) =>
   billingEmailOf(client) ? 'email' : listedWay(business, client);
 
 /** How the app says that the client's invoice will go. Null: the owner shares it by hand. */
-export function listedWay(business: TextingBiller, client: BilledClient | null, hasTextsLeft = true) {
+export function listedWay(business: TextingBiller, client: BilledClient | null, canText = true) {
   const channel = bulkChannel({
     saved: client?.invoice_delivery,
     accountDefault: business.default_invoice_delivery,
     hasEmail: !!client && !!billingEmailOf(client),
     hasPhone:
-      hasTextsLeft &&
-      business.sender?.step === 'approved' &&
-      !!textableNumber(business.country, client?.phone),
+      canText && business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
   });
   return channel === 'share' ? null : channel;
 }
