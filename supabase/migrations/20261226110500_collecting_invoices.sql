@@ -283,6 +283,7 @@ begin
     set billing_status = case when next_billing_date is null then 'completed' else 'active' end
     where id = (select seasonal_plan_id from public.invoices where id = p_invoice_id)
       and billing_status = 'processing';
+  perform private.tell_unsent_bill(p_invoice_id);
 end $$;
 
 /**

@@ -87,6 +87,7 @@ begin
         when plan.next_billing_date is null then 'completed'
         else 'active' end
     where id = plan.id;
+  perform private.tell_unsent_bill(bill.id);
   return true;
 end $$;
 

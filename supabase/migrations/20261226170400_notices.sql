@@ -4,7 +4,7 @@ create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
   kind text not null check (kind in (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
-    'missed_files', 'mail_limit')),
+    'missed_files', 'mail_limit', 'unsent_bill')),
   -- The day, or the id of the invoice, the note, the answer, the bank's payment, the visit, the contract, the payment by
   -- card or the e-mail that brought the files
   about text not null,
@@ -32,6 +32,17 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
         'number', invoice.invoice_number, 'client', coalesce(client.name, invoice.client_name_snapshot)), now(), now()
     from public.invoices invoice left join public.clients client on client.id = invoice.client_id
     where invoice.id = payment.invoice_id
+  on conflict do nothing
+$$;
+
+/** A season's bill that could go to its client by no road is for the owner to send. */
+create function private.tell_unsent_bill(bill uuid) returns void
+  language sql set search_path = '' as $$
+  insert into public.notices (user_id, kind, about, facts, mail_due_at)
+    select user_id, 'unsent_bill', id, json_build_object('number', invoice_number, 'client', client_name_snapshot), now()
+    from public.invoices
+    where id = bill and seasonal_plan_id is not null and status in ('draft', 'failed') and last_sent_at is null
+      and not exists (select from public.invoices_to_collect where invoice_id = bill)
   on conflict do nothing
 $$;
 

@@ -40,6 +40,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.one': 'Invoice #{number} to {client} is still not paid.',
     'push.unpaid.other': '{count} invoices are still not paid.',
     'push.unpaidTitle': 'Time to follow up',
+    'push.unsentBill':
+      "Invoice #{number} of {client}'s season could not be sent by itself. Open it to send or share it.",
+    'push.unsentBillTitle': 'Send {client} their bill',
     'push.visitGone':
       "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
     'push.visitGoneTitle': 'A visit was removed',
@@ -90,6 +93,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.one': 'La factura #{number} de {client} sigue sin pagarse.',
     'push.unpaid.other': '{count} facturas siguen sin pagarse.',
     'push.unpaidTitle': 'Hora de hacer seguimiento',
+    'push.unsentBill':
+      'La factura #{number} de la temporada de {client} no se pudo enviar sola. Ábrela para enviarla o compartirla.',
+    'push.unsentBillTitle': 'Envíale a {client} su factura',
     'push.visitGone':
       'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',
     'push.visitGoneTitle': 'Se quitó una visita',

@@ -8,6 +8,7 @@ import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
 import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
@@ -178,6 +179,24 @@ test('a client without an e-mail address who wants texts is texted the bill', as
     season.client.id,
   );
   expect(texts.rowCount).toBe(1);
+});
+
+test.each([
+  ['there is no address', { email: null }, null],
+  ['they answered STOP', { email: null, phone: '0412 555 205', invoice_delivery: 'sms' }, null],
+  ['their card is refused', { email: null }, { platform_payment_method_id: 'pm_declines' }],
+] as const)('the owner hears of a bill that can’t be sent: %s', async (_case, client, card) => {
+  const season = await aDueSeason({}, { name: 'Ida Moss', ...client });
+  if (card) await saveCard(backend, season.client, card);
+  await sql(`insert into sms_stops select '+61412555205', phone_number from sms_senders`);
+  await billSeasons();
+  await runServerJob(backend, 'collect-invoices');
+  await runServerJob(backend, 'send-notices');
+  const [bill] = (await season.now()).bills;
+  const told = region()
+    .outbox.list()
+    .filter(({ to, body }) => to === people.owner.email && body.includes(`#${bill!.invoice_number} `));
+  expect(told).toMatchObject([{ subject: 'Send Ida Moss their bill' }]);
 });
 
 test.each([

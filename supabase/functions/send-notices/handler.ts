@@ -7,6 +7,7 @@ import { toCents } from '../_shared/money.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
 import { dayIn, textIn } from '../_shared/pushTexts.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { BillFacts, billWords } from './billNotice.ts';
 import { ContractFacts, contractWords } from './contractNotice.ts';
 import { followPushes } from './followPushes.ts';
 import { mailOwners } from './mailOwners.ts';
@@ -44,6 +45,7 @@ const Notice = z.discriminatedUnion('kind', [
     }),
   }),
   z.object({ kind: z.literal('contract'), facts: ContractFacts }),
+  z.object({ kind: z.literal('unsent_bill'), about: z.string(), facts: BillFacts }),
 ]);
 
 /** Sends what the database has queued to tell members, at once or within a minute, and sees to what was sent before. */
@@ -67,7 +69,8 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
+function pushFor(notice: z.output<typeof Notice>): Push {
+  const { kind, facts } = notice;
   switch (kind) {
     case 'briefing': {
       const words = { count: facts.count, amount: amountText(toCents(facts.revenue), facts) };
@@ -125,6 +128,17 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
         data: { screen: 'ClientDetails', params: { clientId: facts.clientId } },
         wordsIn: (language) => contractWords(facts, language),
       };
+    case 'unsent_bill': {
+      const search = `INV-${facts.number}`;
+      return {
+        category: 'seasonal',
+        data: {
+          screen: 'JobHistory',
+          params: { clientSearch: search, focusInvoiceId: notice.about, focusInvoiceSearch: search },
+        },
+        wordsIn: (language) => billWords(facts, language),
+      };
+    }
     case 'payment':
       return { category: 'bank_feed_paid', data: facts.data, wordsIn: (language) => facts[language] };
   }

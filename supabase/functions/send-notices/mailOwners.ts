@@ -2,11 +2,13 @@ import { z } from 'zod';
 import { amountText } from '../_shared/cards/terms.ts';
 import { sendMail } from '../_shared/mail/service.ts';
 import type { Pushing } from '../_shared/push.ts';
+import { BillFacts, billWords } from './billNotice.ts';
 import { ContractFacts, contractWords } from './contractNotice.ts';
 
 const Words = z.object({ subject: z.string(), text: z.string() });
 const Notice = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('contract'), facts: ContractFacts }),
+  z.object({ kind: z.literal('unsent_bill'), facts: BillFacts }),
   z.object({
     kind: z.literal(['unmatched_payment', 'disputed_payment']),
     facts: z.object({ cents: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
@@ -70,8 +72,8 @@ function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
   const { kind, facts } = Notice.parse(notice);
   if (kind === 'missed_files') return facts[language];
   if (kind === 'mail_limit') return MAIL_LIMIT_WORDS[language](facts.most);
-  if (kind === 'contract') {
-    const { title, body } = contractWords(facts, language);
+  if (kind === 'contract' || kind === 'unsent_bill') {
+    const { title, body } = kind === 'contract' ? contractWords(facts, language) : billWords(facts, language);
     return { subject: title, text: body };
   }
   const { cents, number, client } = facts;

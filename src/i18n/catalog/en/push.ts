@@ -18,6 +18,9 @@ export const push = {
     other: '{count} invoices are still not paid.',
   },
   unpaidTitle: 'Time to follow up',
+  unsentBill:
+    "Invoice #{number} of {client}'s season could not be sent by itself. Open it to send or share it.",
+  unsentBillTitle: 'Send {client} their bill',
   visitGone: "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
   visitGoneTitle: 'A visit was removed',
 };

@@ -15,6 +15,7 @@ export const seasonals = {
   billFailed: 'Payment failed',
   billN: 'Bill {n} · {date}',
   billNotSent: 'Not sent',
+  billNoEmail: 'No email address: you may have to share it on the day',
   billOverdue: 'Overdue',
   billPaid: 'Paid',
   billPayLink: 'Pay Now link emailed on the day',

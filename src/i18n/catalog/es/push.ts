@@ -22,6 +22,9 @@ export const push: Translation<typeof english> = {
     other: '{count} facturas siguen sin pagarse.',
   },
   unpaidTitle: 'Hora de hacer seguimiento',
+  unsentBill:
+    'La factura #{number} de la temporada de {client} no se pudo enviar sola. Ábrela para enviarla o compartirla.',
+  unsentBillTitle: 'Envíale a {client} su factura',
   visitGone:
     'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',
   visitGoneTitle: 'Se quitó una visita',

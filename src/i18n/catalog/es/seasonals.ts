@@ -18,6 +18,7 @@ export const seasonals: Translation<typeof english> = {
   billFailed: 'Pago fallido',
   billN: 'Cobro {n} · {date}',
   billNotSent: 'Sin enviar',
+  billNoEmail: 'Sin correo: quizá tengas que compartirlo ese día',
   billOverdue: 'Vencido',
   billPaid: 'Pagado',
   billPayLink: 'Ese día sale por correo el enlace Pagar ahora',

@@ -6,12 +6,12 @@ import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/
 import { toneColors } from '@/app/ui/tones';
 import { getBusinessToday } from '@/core/businessDay';
 import { money, toCents } from '@/core/money';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
 import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import { type BillScheduleRow, billSchedule } from '../../agreements';
 import { shortDate } from '../../format';
-import type { AutoPayState, SeasonalAgreement } from '../../types';
+import type { SeasonalAgreement } from '../../types';
 import { isAgreed } from '../stages';
 import { openPage } from './openPage';
 import { Panel } from './Panel';
@@ -21,7 +21,8 @@ import { billState } from './states';
 export function Bills({ agreement }: { agreement: SeasonalAgreement }) {
   const styles = useThemedStyles(makeStyles);
   const rows = useMemo(() => billSchedule(agreement), [agreement]);
-  const { paidBills: paid, totalPayments: total, autoPay } = agreement;
+  const { paidBills: paid, totalPayments: total } = agreement;
+  const way = t(wayOf(agreement));
   if (!rows.length) return null;
   return (
     <Panel
@@ -33,7 +34,7 @@ export function Bills({ agreement }: { agreement: SeasonalAgreement }) {
     >
       <View>
         {rows.map((row) => (
-          <BillLine key={row.kind === 'issued' ? row.bill.id : row.number} row={row} autoPay={autoPay} />
+          <BillLine key={row.kind === 'issued' ? row.bill.id : row.number} row={row} way={way} />
         ))}
       </View>
       {isAgreed(agreement) ? null : <Text style={styles.hint}>{t('seasonals.billsPlannedHint')}</Text>}
@@ -41,7 +42,12 @@ export function Bills({ agreement }: { agreement: SeasonalAgreement }) {
   );
 }
 
-function BillLine({ row, autoPay }: { row: BillScheduleRow; autoPay: AutoPayState | null }) {
+function wayOf({ autoPay, client }: SeasonalAgreement): TextKey {
+  if (autoPay === 'on') return 'seasonals.billAutoPay';
+  return client?.invoice_email || client?.email ? 'seasonals.billPayLink' : 'seasonals.billNoEmail';
+}
+
+function BillLine({ row, way }: { row: BillScheduleRow; way: string }) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   if (row.kind === 'upcoming') {
@@ -49,9 +55,7 @@ function BillLine({ row, autoPay }: { row: BillScheduleRow; autoPay: AutoPayStat
       <View style={styles.line}>
         <View style={styles.texts}>
           <Text style={[styles.label, styles.upcoming]}>{labelOf(row.number, row.date)}</Text>
-          <Text style={styles.hint}>
-            {t(autoPay === 'on' ? 'seasonals.billAutoPay' : 'seasonals.billPayLink')}
-          </Text>
+          <Text style={styles.hint}>{way}</Text>
         </View>
         <Text style={[styles.label, styles.upcoming]}>{money(row.amountCents)}</Text>
       </View>
