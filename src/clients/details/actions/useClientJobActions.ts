@@ -3,7 +3,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useBusinessId } from '@/app/useBusinessId';
 import type { QuickAddProps } from '@/booking/types';
 import { toastError } from '@/core/dialogs';
-import { getCachedOnlinePaymentsOff, onlinePaymentsOffIn } from '@/core/identity';
+import { canChargeCards, onlinePaymentsOffIn } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { t } from '@/i18n/messages';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, viewInvoice } from '@/invoicing/invoiceLinks';
@@ -42,8 +42,8 @@ export function useClientJobActions(scope: ActionScope, openBooking: () => void)
     if (!userProfile) return toastError(t('client.profileNotLoaded'));
     const status = job.payment_status || 'unpaid';
     breadcrumb('action', 'status_press', { jobId: job.id, status });
-    const isOnlineOff = onlinePaymentsOffIn(userProfile) || getCachedOnlinePaymentsOff();
-    switch (statusStep(status, authority.hasAuthority && !isOnlineOff, userProfile)) {
+    const mayCharge = canChargeCards() && !onlinePaymentsOffIn(userProfile);
+    switch (statusStep(status, authority.hasAuthority && mayCharge, userProfile)) {
       case 'paid_sheet':
         pulseSelection();
         setPaymentRevertBanner(null);

@@ -8,7 +8,7 @@ import { isStandaloneJob } from '../../send/standaloneJob';
 import type { WizardMode } from '../entry';
 import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './append';
 import type { Invoice } from '../../types';
-import type { AppendTarget, WizardClient, WizardJob } from './types';
+import type { AppendTarget, SavedPayment, WizardClient, WizardJob } from './types';
 import {
   confirmBusinessId,
   fetchAppendInvoice,
@@ -27,7 +27,7 @@ interface BilledWork {
 }
 
 interface ClientFacts {
-  authority: { brand: string | null } | null;
+  authority: SavedPayment | null;
   hints: ChannelHints | null;
 }
 

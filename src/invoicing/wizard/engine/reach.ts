@@ -16,9 +16,8 @@ export function reachOf(rows: WizardRows | null, profile: WizardProfile | null, 
   const client = job?.clients;
   const canUseStripe = hasCardAccount(profile);
   const isOwed = job?.payment_status !== 'paid' && job?.payment_status !== 'processing';
-  const hasAuthority = !!authority;
   const canCharge =
-    mayCharge && hasAuthority && canUseStripe && isOwed && propertyAllowsAutopay(propertyBilling);
+    mayCharge && !!authority && canUseStripe && isOwed && propertyAllowsAutopay(propertyBilling);
 
   const hasPhone = isUsablePhone(propertyPhoneForApp(client, propertyBilling));
   const currentEmail = propertyInvoiceEmailForApp(client, propertyBilling);
@@ -39,7 +38,7 @@ export function reachOf(rows: WizardRows | null, profile: WizardProfile | null, 
   const hasNoContact = !hasEmail && !hasPhone && !canCharge;
   return {
     canUseStripe,
-    hasAuthority,
+    authority: authority ?? null,
     canCharge,
     hasPhone,
     hasEmail,

@@ -18,6 +18,9 @@ import type {
 } from '../../types';
 import type { WizardMode } from '../entry';
 
+/** The client's card or bank account that AutoPay may charge. */
+export type SavedPayment = Pick<Row<'payment_authorities'>, 'brand' | 'max_amount_cents'>;
+
 /** "delivery" is reached only by a charge above the client's AutoPay limit. */
 export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'done';
 
@@ -131,7 +134,7 @@ export interface WizardData {
   isPriceAgreed: boolean;
 
   canUseStripe: boolean;
-  hasAuthority: boolean;
+  authority: SavedPayment | null;
   canCharge: boolean;
   hasEmail: boolean;
   emailUndelivered: boolean;

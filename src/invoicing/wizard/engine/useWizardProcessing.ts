@@ -117,7 +117,11 @@ export function useWizardProcessing(
       if (!run || !input.profile) return null;
       const hold =
         delivery === 'charge'
-          ? await askToCharge(data.chargeFinancials.clientPays, run.request.job.clients, input.profile)
+          ? await askToCharge(data.chargeFinancials.clientPays, {
+              client: run.request.job.clients,
+              profile: input.profile,
+              authority: data.authority,
+            })
           : null;
       if (!hold) void start(run);
       return hold;

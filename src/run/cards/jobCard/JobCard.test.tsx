@@ -169,6 +169,18 @@ describe('controls', () => {
     expect(onCompleteCharge).toHaveBeenCalledTimes(2);
   });
 
+  test.each([
+    ['unpaid', 'Review invoice'],
+    ['failed', 'Review invoice'],
+  ] as const)('who may not charge cards invoices the client instead: %s', (payment_status, name) => {
+    const { calls } = show(
+      { ...completed, payment_status, has_authority: true },
+      { onCompleteCharge: undefined },
+    );
+    press(name);
+    expect(calls).toEqual(['invoice']);
+  });
+
   test('crew undo a job only once they have confirmed it', async () => {
     const ask = vi.fn<DialogHost>().mockResolvedValueOnce(false).mockResolvedValue(true);
     const unregister = __registerDialogHost(ask);

@@ -26,7 +26,9 @@ export function cardOf(props: JobCardProps): Card {
   const { item, tzid } = props;
   const crew = props.variant === 'crew';
   const dragging = props.dragging ?? props.isActive ?? false;
-  const status = getJobCardStatus(item, tzid);
+  // Where nobody may charge, the client is invoiced as without a saved card.
+  const has_authority = item.has_authority && !!props.onCompleteCharge;
+  const status = getJobCardStatus({ ...item, has_authority }, tzid);
   return {
     ...props,
     crew,

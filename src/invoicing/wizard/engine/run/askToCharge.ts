@@ -1,23 +1,38 @@
-import { confirmDialog } from '@/core/dialogs';
-import { round2Money, amountWithCents } from '@/core/money';
+import { alertDialog, confirmDialog } from '@/core/dialogs';
+import { amountWithCents, fromCents, round2Money, toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { confirmCharge } from '@/payments/confirmCharge';
-import { usualLimit } from '../../../../../supabase/functions/_shared/billing/autopayLimit';
-import type { ChargeHold, WizardClient, WizardProfile } from '../types';
+import { coversCharge, usualLimit } from '../../../../../supabase/functions/_shared/billing/autopayLimit';
+import type { ChargeHold, SavedPayment, WizardClient, WizardProfile } from '../types';
+
+interface Charged {
+  client: WizardClient | null | undefined;
+  profile: WizardProfile;
+  authority: SavedPayment | null;
+}
 
 /** The questions before a charge. Null when it may start. */
 export async function askToCharge(
   clientPays: number,
-  client: WizardClient | null | undefined,
-  profile: WizardProfile,
+  { client, profile, authority }: Charged,
 ): Promise<ChargeHold | null> {
   // A sum of prices can lie a hair above the limit that it equals.
   const total = round2Money(clientPays);
+  const symbol = getCurrencySymbol(profile.country);
+  // What the client hasn't agreed to is refused, whoever confirms it.
+  if (authority && !coversCharge(authority, toCents(total))) {
+    const limit = amountWithCents(fromCents(authority.max_amount_cents ?? 0), symbol);
+    await alertDialog({
+      title: t('invoiceWizard.deliveryHighValueTitle'),
+      message: t('invoices.chargeErrOverLimit', { limit }),
+    });
+    return { chargeCancelled: true };
+  }
   const isConfirmed = await confirmDialog({
     title: t('invoiceWizard.confirmChargeTitle'),
     message: t('invoiceWizard.confirmChargeBody', {
-      symbol: getCurrencySymbol(profile.country),
+      symbol,
       amount: amountWithCents(total, ''),
       name: client?.name?.trim() || t('term.client'),
     }),

@@ -56,6 +56,15 @@ test('a charge above the limit waits for "charge anyway"', async () => {
   expect(owed.payments()).toMatchObject([{ amount: 25_000 }]);
 });
 
+test('a charge above what the client agreed to is not offered', async () => {
+  const { owed, wizard } = await openOwed();
+  await query('update payment_authorities set max_amount_cents = 20000 where client_id = $1', owed.clientId);
+  await wizard.reopen();
+  wizard.setPrice(200.01);
+  expect(await wizard.now.handleDeliverySelect('charge')).toEqual({ chargeCancelled: true });
+  expect(answer.mock.calls).toMatchObject([[{ message: expect.stringContaining('limit of $200.00') }]]);
+});
+
 test('a declined invoice can be e-mailed instead', async () => {
   const { owed, wizard, charge } = await openOwed();
   await query(`update clients set email = 'ada@clients.example' where id = $1`, owed.clientId);
