@@ -41,6 +41,18 @@ test.each([
   expect([subtotal, gst, secondaryTax, total]).toEqual(expected);
 });
 
+test.each([{ country: 'US', custom_tax_rate: 8.25 }, pst])(
+  'work that was quoted with tax included costs no more with tax on top: %o',
+  (profile) => {
+    const tooDear = Array.from({ length: 2000 }, (_, i) => 10 + i / 100).filter((price) => {
+      const quote = figures(profile, { ...priced(price), isQuote: true });
+      const { total } = figures(profile, { ...priced(quote.subtotal), ...onTop });
+      return total > quote.total || total < quote.total - 0.03;
+    });
+    expect(tooDear).toEqual([]);
+  },
+);
+
 test.each([
   ['passed on', cards, {}, [113.22, 3.22, 110, true]],
   ['borne', cards, { passFees: false }, [110, 3.17, 106.83, false]],

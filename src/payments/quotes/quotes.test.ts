@@ -9,6 +9,7 @@ import { voidUnbookedQuote } from '../quoteBookings';
 import { quoteBusinessToday, validUntilFor } from '../quoteValidity';
 import { confirmResendNewDate } from './quoteDialogs';
 import { fetchQuoteVisits } from './quoteVisits';
+import { settleOffer } from './settleOffer';
 import { loadQuoteValidity, planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
 
 const backend = freshBackend();
@@ -42,6 +43,23 @@ test.each([
   const id = await quote(fields);
   expect(await prepareDraftQuoteValidity(id)).toBe(true);
   expect(await stored(id)).toMatchObject({ valid_days: days, valid_until: days ? inDays(days) : null });
+});
+
+test('a draft loses a provincial tax that was switched off since', async () => {
+  await backend.regions.AU.db.query(
+    `update profiles set country = 'CA', is_gst_registered = true, invoice_setup_complete = true,
+       secondary_tax_label = null, secondary_tax_rate = null where id = $1`,
+    [business],
+  );
+  const taxes = { gst_amount: 5, secondary_tax_amount: 7, secondary_tax_label: 'PST' };
+  const price = { items: [{ description: 'Mowing', price: 100 }], net_amount: 100, total_amount: 112 };
+  const id = await quote({ status: 'draft', ...price, ...taxes });
+  expect(await settleOffer(id)).toBe(true);
+  const { rows } = await backend.regions.AU.db.query(
+    'select total_amount::float, gst_amount::float, secondary_tax_amount from invoices where id = $1',
+    [id],
+  );
+  expect(rows).toEqual([{ total_amount: 105, gst_amount: 5, secondary_tax_amount: null }]);
 });
 
 test("a quote isn't sent when the default can't be read", async () => {

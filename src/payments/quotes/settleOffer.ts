@@ -3,6 +3,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import type { Row } from '@/core/database';
+import { isSameJson } from '@/core/json';
 import { readAmount } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -41,7 +42,13 @@ async function renewTax(quote: Quote, profile: Row<'profiles'>): Promise<void> {
   const items = (quote.items ?? []) as { price?: unknown }[];
   const price = items.reduce((sum, item) => sum + readAmount(item.price), 0);
   const parties = { profile, client: { ...quote.client, gst_free: gstFree } };
-  const amounts = quoteAmounts(price, parties, isSeasonOffer(quote) || isTaxInclusive);
-  if (amounts.gst_amount === (quote.gst_amount ?? 0)) return;
+  const amounts = {
+    secondary_tax_amount: null,
+    secondary_tax_label: null,
+    ...quoteAmounts(price, parties, isSeasonOffer(quote) || isTaxInclusive),
+  };
+  const taxes = ({ gst_amount, secondary_tax_amount }: Partial<Row<'invoices'>>) =>
+    [gst_amount, secondary_tax_amount].map((tax) => tax || 0);
+  if (isSameJson(taxes(amounts), taxes(quote))) return;
   await dataOf(updateQuote(quote.id, profile.id, amounts).eq('status', 'draft'));
 }

@@ -59,12 +59,23 @@ export function computeWizardFinancials(input: FinancialsInput): WizardFinancial
   return { ...withoutFee, ...fee, passFees };
 }
 
-function taxesOf({ items, profile, clientTaxRate, isTaxInclusive, gstFree }: FinancialsInput): TaxSplit {
+function taxesOf(input: FinancialsInput): TaxSplit {
+  const { items, profile, clientTaxRate, isTaxInclusive, gstFree, isQuote } = input;
   const sum = round2Money(items.reduce((total, item) => total + safeFloat(item.price), 0));
   if (!profile?.is_gst_registered || gstFree) return { subtotal: sum, gst: 0, secondaryTax: 0, total: sum };
-  const { taxRate } = getTaxConfig(profile.country, clientTaxRate ?? profile.custom_tax_rate);
+  const config = getTaxConfig(profile.country, clientTaxRate ?? profile.custom_tax_rate);
   const secondPercent = profile.secondary_tax_label ? Math.max(profile.secondary_tax_rate ?? 0, 0) : 0;
-  return splitTax(sum, taxRate, secondPercent / 100, isTaxInclusive);
+  const split = (amount: number, isIncluded: boolean) =>
+    splitTax(amount, config.taxRate, secondPercent / 100, isIncluded);
+  const taxes = split(sum, isTaxInclusive);
+  if (!isQuote || !isTaxInclusive || config.taxInclusiveDefault) return taxes;
+  // Its visits are booked at the price before tax. Tax on top of that, rounded anew, must not exceed what was accepted.
+  const excess = Math.max(split(taxes.subtotal, false).total - taxes.total, 0);
+  return {
+    ...taxes,
+    subtotal: round2Money(taxes.subtotal - excess),
+    gst: round2Money(taxes.gst + excess),
+  };
 }
 
 /** `net_amount` is after the fee and with tax on an invoice, but before tax on a quote. */
