@@ -22,9 +22,10 @@ begin
     set country = p_country, custom_tax_rate = null, secondary_tax_label = null, secondary_tax_rate = null
     where id = business.id;
   -- As for a business that begins there: see `complete_quick_onboarding`.
-  if p_country = 'GB' then
-    update public.profiles set default_pass_fees = false where id = business.id;
-    update public.clients set pass_fees = false where user_id = business.id and pass_fees;
+  if 'GB' in (p_country, business.country) then
+    update public.profiles set default_pass_fees = case when p_country = 'GB' then false end where id = business.id;
+    update public.clients set pass_fees = case when p_country = 'GB' then false end
+      where user_id = business.id and pass_fees = (p_country = 'GB');
   end if;
   return p_country;
 end $$;

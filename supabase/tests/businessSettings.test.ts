@@ -67,15 +67,24 @@ test('a business changes its country only until money or tax depends on it', asy
   expect(await changeTo('AU')).toBe('AU');
 });
 
-test('a business that corrects its country to Britain bears the card fee, also for clients that it has', async () => {
+test('a business bears the card fee while its country is Britain, also for clients that it has', async () => {
   await setBusiness(backend, { stripe_account_id: null, invoice_setup_complete: false });
   const client = aClient({ pass_fees: true });
   await backend.insert('clients', [client]);
   const app = await backend.clientFor('owner');
-  await app.rpc('set_business_country', { p_country: 'GB' }).throwOnError();
-  const { data } = await app.from('clients').select('pass_fees').eq('id', client.id).single().throwOnError();
-  expect([(await profile()).default_pass_fees, data.pass_fees]).toEqual([false, false]);
-  await app.rpc('set_business_country', { p_country: 'AU' }).throwOnError();
+  const passesFeesIn = async (p_country: string) => {
+    await app.rpc('set_business_country', { p_country }).throwOnError();
+    const { data } = await app
+      .from('clients')
+      .select('pass_fees')
+      .eq('id', client.id)
+      .single()
+      .throwOnError();
+    return [(await profile()).default_pass_fees, data.pass_fees];
+  };
+  expect(await passesFeesIn('GB')).toEqual([false, false]);
+  // As it is usual there
+  expect(await passesFeesIn('AU')).toEqual([null, null]);
 });
 
 test('cards that were swapped for bank debits come back, but none that is paused for another reason', async () => {
