@@ -5,7 +5,10 @@ import { importReported } from '../_shared/bank/importDue.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
 
-const Report = z.object({ message_id: z.string(), data: z.object({ end_user_id: z.string() }) });
+const Report = z.object({
+  message_id: z.string(),
+  data: z.object({ end_user_id: z.string().nullish() }).nullish(),
+});
 
 /** Takes the reports of the provider of Australian bank data. They only tell us to look. */
 export const handler: Handler = async (request, env) => {
@@ -21,9 +24,12 @@ export const handler: Handler = async (request, env) => {
     throw new Refusal('invalid_signature');
 
   const { message_id, data } = Report.parse(JSON.parse(body));
+  const holder_ref = data?.end_user_id;
+  // Some name nobody. After an error the provider would send them again for days.
+  if (!holder_ref) return Response.json({ success: true });
   const server = serverClient(env);
   await unlessSeen(server, { provider: 'banks', event_ref: message_id }, () =>
-    importReported({ server, env }, { holder_ref: data.end_user_id }),
+    importReported({ server, env }, { holder_ref }),
   );
   return Response.json({ success: true });
 };

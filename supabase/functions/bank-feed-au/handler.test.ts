@@ -596,6 +596,11 @@ describe('when the bank reports', () => {
     expect(noticesOf().length + waiting!).toBe(before + 1);
   });
 
+  test('a report that names no user is taken, or it would come again for days', async () => {
+    const nobody = { ...banks().accounts().at(-1)!, holder: undefined! };
+    expect(await banks().report(nobody)).toBe(200);
+  });
+
   test('a payment that it reports at night is told in the morning', async () => {
     const tzid = zoneAt(2);
     await setBusiness(backend, { tzid });
