@@ -24,6 +24,14 @@ test('a contact gives four numbers at most, with the mobile as the default', () 
   ]);
 });
 
+test.each(['(512) 555-1234 ext. 12', '512-555-1234,12', 'Tel. 512 555 1234 x12'])(
+  'the extension of "%s" is no part of the number',
+  (number) => {
+    const { phones } = valuesOfContact(aContact({ phones: [{ number }] }));
+    expect(phones).toMatchObject([{ phone: '5125551234' }]);
+  },
+);
+
 test('what a contact lacks is left alone, and its address has no position', () => {
   expect(
     valuesOfContact(aContact({ displayName: ' ', phones: [{ number: 'n/a' }], addresses: [{}] })),

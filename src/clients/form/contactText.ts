@@ -4,7 +4,9 @@ import type { ClientPhone } from '../types';
 export const PHONE_LABELS = ['Personal', 'Work', 'Other'] as const;
 export const MOST_PHONES = 4;
 
-export const cleanPhone = (text: string): string => text.replace(/[^\d+]/g, '');
+/** Without an extension, such as "ext. 12", or ",12" as phones store it: its digits would make another number. */
+export const cleanPhone = (text: string): string =>
+  text.replace(/(\d[^a-z,;#]*)[a-z,;#].*/is, '$1').replace(/[^\d+]/g, '');
 
 /** No address at all passes too. */
 export const isLikelyEmail = (text: string): boolean => !text.trim() || isEmailAddress(text.trim());
