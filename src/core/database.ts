@@ -1091,6 +1091,7 @@ export type Database = {
           quote_visit_id: string | null;
           seasonal_plan_id: string | null;
           pass_fees_to_client: boolean | null;
+          quoted_gst_free: boolean | null;
           unit_line_items: Json | null;
           extra_items: Json | null;
           extras: Json | null;

@@ -193,6 +193,8 @@ create table jobs (
   quote_visit_id uuid,
   seasonal_plan_id uuid,
   pass_fees_to_client boolean,
+  -- Whether its quote was tax-free, where that was chosen for the quote alone. Null: as its client
+  quoted_gst_free boolean,
   unit_line_items json,
   extra_items json,
   extras json,

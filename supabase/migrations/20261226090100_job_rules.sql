@@ -37,7 +37,7 @@ end $$;
 create trigger jobs_guard before insert or update on jobs for each row execute function private.guard_job();
 create trigger jobs_server_columns before insert or update on jobs
   for each row execute function private.keep_server_columns(
-    'recurrence_anchor_date', 'agreed', 'paid_taxes', 'drafted_work');
+    'recurrence_anchor_date', 'agreed', 'paid_taxes', 'drafted_work', 'quoted_gst_free');
 
 create function private.is_newly_set(new anyelement, old anyelement) returns boolean
   language sql immutable set search_path = '' as $$
@@ -136,9 +136,9 @@ $$;
 
 /**
  * The taxes on a client's work, as `taxesOf` in `_shared/invoices/financials.ts` has them for invoices. Both rates are
- * fractions of the price before tax.
+ * fractions of the price before tax. `chosen_free` is what was agreed for that work alone.
  */
-create function private.taxes_of(business_id uuid, client_id uuid, out rate numeric, out second_rate numeric,
+create function private.taxes_of(business_id uuid, client_id uuid, chosen_free boolean, out rate numeric, out second_rate numeric,
     out second_label text, out gst_free boolean)
   language sql stable set search_path = '' as $$
   select
@@ -151,7 +151,7 @@ create function private.taxes_of(business_id uuid, client_id uuid, out rate nume
   from public.profiles business
   left join public.clients client on client.id = taxes_of.client_id
   cross join coalesce(client.custom_tax_rate, business.custom_tax_rate) percent
-  cross join coalesce(client.gst_free and business.country in ('AU', 'NZ'), false) is_free
+  cross join coalesce(coalesce(chosen_free, client.gst_free) and business.country in ('AU', 'NZ'), false) is_free
   cross join lateral (select business.is_gst_registered and not is_free) taxed (is_taxed)
   where business.id = taxes_of.business_id
 $$;
@@ -168,6 +168,12 @@ begin
   end if;
   if new.helper_id = new.assigned_to then
     new.helper_id := null;
+  end if;
+  -- All visits of a series keep what its quote said of tax, also those that a phone adds.
+  if tg_op = 'INSERT' then
+    new.quoted_gst_free := coalesce(new.quoted_gst_free,
+      (select chosen_gst_free from public.invoices where id = new.origin_quote_id),
+      (select quoted_gst_free from public.jobs where id = new.recurrence_source_id and user_id = new.user_id));
   end if;
   -- What a member had left undone or skipped when they were switched off can be taken up again. As theirs it would be in
   -- nobody's run, and not count as unassigned either.
@@ -215,7 +221,7 @@ begin
   -- What is paid without an invoice keeps the taxes of today, unless the owner has yet to say how the business is taxed.
   if new.payment_status is distinct from old.payment_status then
     new.paid_taxes := (
-      select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id) taxes
+      select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id, new.quoted_gst_free) taxes
       where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
   -- The rhythm of a series begins with its first visit, and stays when a visit is moved. The visit with which a series was

@@ -70,7 +70,7 @@ declare
   before_tax integer;
 begin
   select rate, second_rate into tax, second_tax
-    from public.profiles, private.taxes_of(id, visit.client_id)
+    from public.profiles, private.taxes_of(id, visit.client_id, visit.quoted_gst_free)
     where id = visit.user_id and country in ('US', 'CA');
   if agreed > 0 and tax + second_tax > 0 then
     select max(cents) into before_tax

@@ -53,9 +53,8 @@ export function aJob(fields: Partial<Row<'jobs'>> = {}): Row<'jobs'> {
     ...empty(
       'done_at invoice_id drafted_work bill_to_invoice_id origin_quote_id quote_visit_id paid_at paid_taxes',
     ),
-    ...empty(
-      'payment_processing_at stripe_payment_intent_id stripe_fee pass_fees_to_client unit_line_items extra_items extras',
-    ),
+    ...empty('payment_processing_at stripe_payment_intent_id stripe_fee pass_fees_to_client quoted_gst_free'),
+    ...empty('unit_line_items extra_items extras'),
     ...empty('email_status resend_message_id confirmation_sent_at'),
     created_at: created,
     updated_at: created,

@@ -75,7 +75,7 @@ async function loadSaved(businessId: string) {
 /** What the job's invoice will ask for, with tax and card fee. */
 function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business: Row<'profiles'>): number {
   const { country, default_pass_fees } = business;
-  const { isTaxInclusive, gstFree, passFees } = choicesOf(job.draft, client, country);
+  const { isTaxInclusive, gstFree, passFees } = choicesOf(job.draft, client, country, job);
   const { clientPays } = computeWizardFinancials({
     items: [{ price: readAmount(job.price) }],
     profile: business,

@@ -9,6 +9,7 @@ export interface ClosureJob extends JobListRow {
   service_type?: string | null;
   property_id?: string | null;
   pass_fees_to_client?: boolean | null;
+  quoted_gst_free?: boolean | null;
   started_at?: string | null;
   completed_at?: string | null;
   duration_minutes?: number | null;

@@ -68,6 +68,7 @@ const JOB: Record<keyof Tables['jobs']['Row'], Sent> = {
   quote_visit_id: 'new',
   seasonal_plan_id: 'always',
   pass_fees_to_client: 'always',
+  quoted_gst_free: 'never',
   unit_line_items: 'always',
   extra_items: 'always',
   extras: 'never',

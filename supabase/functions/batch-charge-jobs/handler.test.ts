@@ -8,7 +8,7 @@ import { callFunction } from '../../../tests/support/functions.ts';
 import { connectMailbox } from '../../../tests/support/mailboxes.ts';
 import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
 import { dayIn, SMS_SERVICE, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
@@ -151,6 +151,35 @@ test('a draft that was saved and never sent goes out, at the newer price of its 
     invoices: [{ ...drafted, invoice_number: 8001, total_amount: 75 }],
   });
   expect(works.map(({ mails }) => mails().length)).toEqual([1, 1, 0, 1, 1]);
+});
+
+test.each([
+  ['free of tax', false, { gst_free: true }, { gst_free: true, gst_amount: 0 }],
+  ['with tax', true, { gst_free: false, gst_amount: 5.45 }, { gst_free: false, gst_amount: 5.45 }],
+])('work that was quoted %s is invoiced so, at each visit', async (_case, gst_free, quoted, expected) => {
+  await setBusiness(backend, { is_gst_registered: true });
+  const client = aClient({ gst_free });
+  const quote = anInvoice({
+    client_id: client.id,
+    type: 'quote',
+    accepted_at: '2025-01-01T00:00Z',
+    ...quoted,
+  });
+  const first = aJob({ client_id: client.id, origin_quote_id: quote.id, frequency: 'Weekly' });
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [quote]);
+  await backend.insert('jobs', [first]);
+  const { rows } = await sql(
+    `update jobs set status = 'completed' where client_id = $1 returning id`,
+    client.id,
+  );
+  const works = rows.slice(0, 2).map((job) => ({ job }));
+  expect(await batch(works)).toEqual(taken(2, 0, 2));
+  const invoices = await sql(
+    `select gst_free, gst_amount::float from invoices where client_id = $1 and type = 'invoice'`,
+    client.id,
+  );
+  expect(invoices.rows).toEqual([expected, expected]);
 });
 
 test('a prepaid visit is used instead of an invoice, also a drafted one, and the next job is billed', async () => {

@@ -61,7 +61,7 @@ export function startOf(rows: WizardRows, opening: Opening): Start {
   const lines = (!saved || visitMatchConfirmed ? record._preservedLines : null) ?? storedLines;
   // A document that was sent stays as it is, also if its client is tax-free by now.
   const staysAsSent = !!saved && (mode === 'resend' || isAppend);
-  const { passFees, ...choices } = choicesOf(saved, staysAsSent ? null : job.clients, profile.country);
+  const { passFees, ...choices } = choicesOf(saved, staysAsSent ? null : job.clients, profile.country, job);
   const draft = { lines, prepaidVisits: 0, passFeesOverride: passFees, ...choices };
 
   const advancesItself = mode === 'send' && !isAppend && !isQuoteRow;

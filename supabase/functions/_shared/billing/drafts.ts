@@ -3,7 +3,7 @@ import { businessDayOf, daysAfter } from '../businessDay.ts';
 import { type ContractForPrice, hasAgreedPrice } from '../contracts/agreedPrice.ts';
 import type { Business, Client } from '../documents/records.ts';
 import { resolvePassFees } from '../fees/surcharge.ts';
-import { choicesOf, type SavedMoney } from '../invoices/choices.ts';
+import { choicesOf, type QuotedVisit, type SavedMoney } from '../invoices/choices.ts';
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { computeWizardFinancials, itemColumns, snapshotColumns } from '../invoices/financials.ts';
 import {
@@ -45,7 +45,7 @@ export interface Parties {
   authority?: Authority;
 }
 
-export interface BilledVisit extends DraftedVisit {
+export interface BilledVisit extends DraftedVisit, QuotedVisit {
   id: string;
   updated_at: string;
   scheduled_date: string | null;
@@ -87,7 +87,7 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
   const { invoice: saved } = visit;
   const billed = itemsToSend(visit, saved?.items);
   const items = toEngineItems(billed);
-  const { passFees, ...choices } = choicesOf(saved, client, business.country);
+  const { passFees, ...choices } = choicesOf(saved, client, business.country, visit);
   const draft = {
     ...draftOf(parties, items, {
       ...choices,

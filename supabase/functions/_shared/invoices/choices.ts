@@ -21,21 +21,29 @@ export interface SavedMoney {
 export const isUnsentDraft = (saved: SavedMoney | null | undefined): boolean =>
   saved?.type === 'invoice' && saved.status === 'draft' && !saved.last_sent_at;
 
+export interface QuotedVisit {
+  /** What was chosen for its quote alone. Null: as its client */
+  quoted_gst_free?: boolean | null;
+}
+
 /**
  * What was chosen for one document stays with it until it is sent, beside its lines and its note. All else follows its
- * visit, its client and the business: rates and registration for tax, say. A new document has the usual choices.
+ * visit, its client and the business: rates and registration for tax, say. A new document has the usual choices, or
+ * those with which its visit was quoted.
  */
 export function choicesOf(
   saved: SavedMoney | null | undefined,
   client: { gst_free?: boolean | null } | null | undefined,
   country: string | null | undefined,
+  visit?: QuotedVisit,
 ) {
   const { taxInclusiveDefault } = getTaxConfig(country);
   // A draft from before the business took cards had no fee to choose about.
   const hadNoFee = isUnsentDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
+  const chosenFree = saved ? saved.chosen_gst_free : visit?.quoted_gst_free;
   return {
     isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
-    gstFree: allowsTaxFree(country) && !!(saved?.chosen_gst_free ?? client?.gst_free ?? saved?.gst_free),
+    gstFree: allowsTaxFree(country) && !!(chosenFree ?? client?.gst_free ?? saved?.gst_free),
     /** Null: the visit, the client or the business decides who pays the card fee. */
     passFees: (saved?.type === 'quote' || hadNoFee ? null : saved?.fees_passed) ?? null,
   };
