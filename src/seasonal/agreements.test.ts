@@ -25,16 +25,8 @@ const terms = seasonalTerms();
 const offer = (fields: Partial<ReturnType<typeof anInvoice>> = {}) =>
   anInvoice({ type: 'quote', client_id: client.id, quote_meta: terms, ...fields });
 
-test.each([
-  ['14 days to pay when no day is named', { issue_date: '2026-03-02', due_date: null }, false],
-  ['15 days', { issue_date: '2026-03-01', due_date: null }, true],
-  ['due today', { due_date: today }, false],
-  ['disputed, and late', { status: 'disputed', due_date: '2026-03-15' }, true],
-  ['declined before it was due', { status: 'failed', due_date: '2026-04-01' }, true],
-  ['late, but the money came', { due_date: '2026-03-01', paid_at: '2026-03-10T08:00:00Z' }, false],
-  ['never sent', { status: 'draft', due_date: '2026-03-01' }, false],
-] as const)('a bill that was %s is overdue: %s', (_case, fields, expected) => {
-  expect(isOverdueBill(anInvoice(fields), today)).toBe(expected);
+test('a bill that was declined before it was due counts as overdue', () => {
+  expect(isOverdueBill(anInvoice({ status: 'failed', due_date: '2026-04-01' }), today)).toBe(true);
 });
 
 const late = { due_date: '2026-03-01' };

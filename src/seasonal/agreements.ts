@@ -1,10 +1,10 @@
 import { Temporal } from 'temporal-polyfill';
-import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
+import { isIsoDay } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { isOneOf } from '@/core/states';
 import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
 import { coversCharge } from '../../supabase/functions/_shared/billing/autopayLimit';
-import { SEASON_DUE_DAYS } from '../../supabase/functions/_shared/invoices/dueDays';
+import { isOverdue } from '../../supabase/functions/_shared/invoices/dueDays';
 import {
   type SeasonalQuoteTerms,
   seasonalQuoteTerms,
@@ -33,22 +33,9 @@ export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[])
 
 const seasonEndDate = lastVisitDate;
 
-const UNPAID_STATES = ['sent', 'failed', 'disputed'] as const;
-
-/** A declined bill is overdue at once. `today` is the business's day. */
-export function isOverdueBill(
-  {
-    status,
-    paid_at,
-    due_date,
-    issue_date,
-  }: Pick<SeasonalBill, 'status' | 'paid_at' | 'due_date' | 'issue_date'>,
-  today: string,
-): boolean {
-  if (paid_at || !isOneOf(UNPAID_STATES, status)) return false;
-  const dueDay = due_date ?? (issue_date && getBusinessDateOffset(issue_date, SEASON_DUE_DAYS));
-  return status === 'failed' || (!!dueDay && dueDay < today);
-}
+/** A declined bill counts as overdue at once. `today` is the business's day. */
+export const isOverdueBill = (bill: SeasonalBill, today: string): boolean =>
+  (bill.status === 'failed' && !bill.paid_at) || isOverdue(bill, today);
 
 interface SeasonRows {
   quotes: readonly SeasonalQuote[];

@@ -39,7 +39,8 @@ const readPlans = (who: object) =>
         `${PLAN_COLUMNS}, client:clients(${CLIENT_COLUMNS}),
         quote:invoices!seasonal_plans_origin_quote_id_fkey(${QUOTE_COLUMNS}),
         bills:invoices!invoices_seasonal_plan_id_fkey(id, seasonal_plan_id, invoice_number, installment_number, status,
-          total_amount, net_amount, fees_passed, issue_date, due_date, paid_at, share_token),
+          total_amount, net_amount, fees_passed, issue_date, due_date, paid_at, processing_at,
+          share_token),
         visits:jobs!jobs_seasonal_plan_id_fkey(id, seasonal_plan_id, scheduled_date, status, completed_at)`,
       )
       .match(who)

@@ -19,6 +19,7 @@ export type SeasonalBill = Pick<
   | 'issue_date'
   | 'due_date'
   | 'paid_at'
+  | 'processing_at'
   | 'share_token'
 >;
 

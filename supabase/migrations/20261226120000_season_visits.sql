@@ -16,12 +16,11 @@ create trigger jobs_season_count after update of payment_status on jobs
   )
   execute function private.count_season_visit();
 
-/** Bills of the season that are due and unpaid. */
+/** Bills of the season that are overdue, or were declined. */
 create function private.overdue_season_bills(plan_id uuid, today date) returns integer
   language sql stable set search_path = '' as $$
-  select count(*)::integer from public.invoices
-  where seasonal_plan_id = plan_id and paid_at is null
-    and (status = 'failed' or status in ('sent', 'disputed') and coalesce(due_date, issue_date + 14) < today)
+  select count(*)::integer from public.invoices bill
+  where seasonal_plan_id = plan_id and (status = 'failed' and paid_at is null or private.is_overdue(bill, today))
 $$;
 
 /** Completes a visit of a season, as the caller saw it at that version, and counts it once. Crew may, on their own. */

@@ -120,12 +120,12 @@ create function private.is_called_off(invoice public.invoices) returns boolean
           or exists (select from public.jobs where invoice_id = invoice.id and seasonal_plan_id = season) end)
 $$;
 
-/** Invoices that should have been paid before this day. Quotes have a due date too: theirs is no debt. */
+/** What clients should have paid before this day. Who has to mend a refused charge is told elsewhere. */
 create function overdue_invoices(p_business_id uuid, p_day date) returns setof invoices
   language sql stable set search_path = '' as $$
   select * from public.invoices invoice
-  where user_id = p_business_id and type = 'invoice' and status = 'sent' and due_date < p_day
-    and num_nonnulls(paid_at, processing_at) = 0 and not private.is_called_off(invoice)
+  where user_id = p_business_id and status = 'sent' and private.is_overdue(invoice, p_day)
+    and not private.is_called_off(invoice)
 $$;
 
 /** Whether the business can write contracts: their terms follow the rules of the United States. */

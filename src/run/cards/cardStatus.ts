@@ -1,11 +1,12 @@
-import { Temporal } from 'temporal-polyfill';
-import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
+import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { Colors } from '@/app/ui/theme';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { InvoiceStatus, ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 import { isBegun } from '@/timer/steps';
+import { daysBetween } from '../../../supabase/functions/_shared/businessDay';
+import { isOverdue } from '../../../supabase/functions/_shared/invoices/dueDays';
 
 export type CardState =
   | 'pending'
@@ -217,7 +218,8 @@ function invoiced(job: CardJob, tzid?: string | null): CardStatus {
       ...button('view_invoice', 'jobCard.finishInvoice', 'blue', true),
     };
   }
-  const days = daysOverdue(invoice?.due_date, tzid);
+  const today = getIsoDateInTz(resolveBusinessTz(tzid), new Date());
+  const days = invoice?.due_date && isOverdue(invoice, today) ? daysBetween(invoice.due_date, today) : 0;
   return days > 0
     ? {
         ...settled('owed', 'jobCard.status.overdue', danger, dangerBg),
@@ -235,13 +237,6 @@ const isChargeable = ({ has_authority, quote_visit_id }: CardJob) => !!has_autho
 
 const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
   bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
-
-function daysOverdue(due: string | null | undefined, tzid?: string | null): number {
-  if (!due || Number.isNaN(Date.parse(due))) return 0;
-  const zone = resolveBusinessTz(tzid);
-  const [dueDay, today] = [isIsoDay(due) ? due : getIsoDateInTz(zone, due), getIsoDateInTz(zone, new Date())];
-  return Temporal.PlainDate.from(dueDay).until(today).days;
-}
 
 /**
  * The client was sent to the processor's page to pay this job's invoice. `until` is when the page closes, in

@@ -45,7 +45,7 @@ async function remind(post: Post, invoiceId: string): Promise<boolean> {
   const { invoice, business, client } = records;
   const today = businessDayOf(business);
   const document = documentOf(records, today);
-  const { subject, opening } = reminderWords(document, invoice.due_date, today);
+  const { subject, opening } = reminderWords(document, invoice, today);
   const letter = documentLetter(document, opening, viewUrlOf(post.env, invoice.share_token!));
   const { fate, found } = await sendNotedMail(
     post,

@@ -1,6 +1,7 @@
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
+import type { Invoice } from '../_shared/documents/records.ts';
 import type { ClientDocument } from '../_shared/documents/wire.ts';
-import { VISIT_DUE_DAYS } from '../_shared/invoices/dueDays.ts';
+import { isOverdue, VISIT_DUE_DAYS } from '../_shared/invoices/dueDays.ts';
 import { getInvoicingCapability, type PaymentSettings } from '../_shared/invoices/capability.ts';
 import { effectiveReminderDays, type ReminderSettings } from '../_shared/invoices/reminderDays.ts';
 
@@ -39,8 +40,12 @@ export function dueReminderDay(candidate: Candidate, now: Date): string | undefi
   return wasToldSince ? undefined : day;
 }
 
-export function reminderWords({ name, from, total }: ClientDocument, dueDate: string | null, today: string) {
-  const state = !dueDate || today < dueDate ? 'still open' : today === dueDate ? 'due today' : 'overdue';
+export function reminderWords({ name, from, total }: ClientDocument, invoice: Invoice, today: string) {
+  const state = isOverdue(invoice, today)
+    ? 'overdue'
+    : today === invoice.due_date
+      ? 'due today'
+      : 'still open';
   return {
     subject: `Reminder: ${name} from ${from.name} is ${state}`,
     opening: `This is a friendly reminder that your invoice from ${from.name} for ${total.value} is ${state}. If you have just paid it, thank you: there is nothing more to do.`,

@@ -1,5 +1,6 @@
 import { businessDayOf } from '../businessDay.ts';
 import { getInvoicingCapability } from '../invoices/capability.ts';
+import { isOverdue } from '../invoices/dueDays.ts';
 import { invoiceAsksForPayment } from '../invoices/instructions.ts';
 import { isExpiredOn } from '../invoices/quoteExpiry.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
@@ -162,6 +163,7 @@ function invoiceStanding(
   }
   if (unmatched) return unmatched;
   if (status === 'failed') return { tone: 'warning', text: 'The last payment did not go through.' };
-  const isOverdue = isOwed && status === 'sent' && !!due_date && today > due_date;
-  return isOverdue ? { tone: 'warning', text: `Overdue: it was due on ${day(due_date)}.` } : null;
+  return isOwed && due_date && isOverdue(records.invoice, today)
+    ? { tone: 'warning', text: `Overdue: it was due on ${day(due_date)}.` }
+    : null;
 }

@@ -1,3 +1,28 @@
+import { daysAfter } from '../businessDay.ts';
+
 /** How long a client has to pay, from the day of the invoice. */
 export const VISIT_DUE_DAYS = 7;
 export const SEASON_DUE_DAYS = 14;
+
+const UNPAID_STATES: unknown[] = ['sent', 'failed', 'disputed'];
+
+interface Debt {
+  status?: string | null;
+  due_date?: string | null;
+  issue_date?: string | null;
+  paid_at?: string | null;
+  /** When a payment began that is still under way. */
+  processing_at?: string | null;
+  seasonal_plan_id?: string | null;
+}
+
+/**
+ * Whether the invoice should have been paid before `today`, the business's day. Without a day on it, only a season's bill
+ * has agreed terms. The database has the same rule as `private.is_overdue`.
+ */
+export function isOverdue(invoice: Debt, today: string): boolean {
+  const { status, due_date, issue_date, paid_at, processing_at, seasonal_plan_id } = invoice;
+  if (paid_at || processing_at || !UNPAID_STATES.includes(status)) return false;
+  const dueDay = due_date ?? (seasonal_plan_id && issue_date && daysAfter(issue_date, SEASON_DUE_DAYS));
+  return !!dueDay && dueDay < today;
+}
