@@ -143,26 +143,48 @@ create trigger jobs_unlike_series before update on jobs
   execute function private.note_change();
 
 /**
- * The day of a visit that is due on `due`, after this one. When the owner switched a weekday off and had this visit
- * moved to a working day nearby, the later ones go there too. Any other move is for this visit alone. The rhythm
- * stays, for when the weekday is worked again.
+ * On which day a visit is booked that is due on `due`. `last` is the one before it, or any late one of its series.
+ *
+ * On a weekday that the owner has switched off, a series goes where its visits were moved to, or stays if they were left
+ * there. The rhythm stays too, for when the weekday is worked again. Nobody chose the weekdays of a rhythm that isn't in
+ * whole weeks: its visits go to the nearest working day.
  */
-create function private.day_beside_day_off(visit public.jobs, due date) returns date
+create function private.day_to_book(last public.jobs, due date) returns date
   language plpgsql stable set search_path = '' as $$
 declare
-  beside date := due + (select placed_date - ideal_date from public.orvane_placement_log
-    where job_id = visit.id and ideal_date = visit.recurrence_anchor_date order by created_at desc limit 1);
-  days_off integer[];
+  days_off integer[] := array(
+    select day_of_week from public.user_schedules where user_id = last.user_id and is_active is false);
+  step integer := private.frequency_days(last.frequency);
+  beside date;
 begin
-  if abs(beside - due) between 1 and 3 and beside >= private.today_of(visit.user_id)
-    and visit.seasonal_plan_id is null and private.frequency_days(visit.frequency) > 1 then
-    days_off := array(
-      select day_of_week from public.user_schedules where user_id = visit.user_id and is_active is false);
-    if extract(dow from due) = any (days_off) and extract(dow from beside) <> all (days_off) then
-      return beside;
-    end if;
+  if extract(dow from due) <> all (days_off) or step = 1 or last.seasonal_plan_id is not null then
+    return due;
   end if;
-  return due;
+  if step % 7 = 0 then
+    select due + days into beside
+      from (select (last).* union all select * from private.visits_before(last.id)) visit,
+        lateral (select case when scheduled_date = recurrence_anchor_date then 0 else (
+          select placed_date - ideal_date from public.orvane_placement_log
+          where job_id = visit.id and ideal_date = recurrence_anchor_date order by created_at desc limit 1) end as days) place
+      where (due - recurrence_anchor_date) % 7 = 0 and days is not null
+        -- One that was deleted or invoiced could not leave a day off.
+        and (extract(dow from due + days) <> all (days_off)
+          or not archived and (status <> 'pending' or private.is_untouched(visit)))
+      order by recurrence_anchor_date desc limit 1;
+  end if;
+  return coalesce(beside,
+    (select due + days from generate_series(-3, 3) days
+      where extract(dow from due + days) <> all (days_off)
+      order by abs(days), days desc limit 1),
+    due);
+end $$;
+
+/** The visit was put there as the day on which it is due is a day off. Nobody has moved it since. */
+create function private.is_beside_day_off(visit public.jobs) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return exists (select from public.orvane_placement_log
+    where job_id = visit.id and ideal_date = visit.recurrence_anchor_date and placed_date = visit.scheduled_date);
 end $$;
 
 /** Stores what the visit has of its series, and its place there. A new one has no id yet. */
@@ -203,8 +225,12 @@ begin
     or exists (select from public.email_queue where job_id = visit.id and status = 'pending');
 end $$;
 
-/** Books the visit after `last`, as `pattern` has it. Or puts `moved` there, with what that one alone has. */
-create function private.book_next(last public.jobs, due date, number integer, pattern public.jobs, moved public.jobs)
+/**
+ * Books the visit after `last` on `day`, though it may be due on another, and as `pattern` has it. Or puts `moved` there,
+ * with what that one alone has.
+ */
+create function private.book_next(last public.jobs, due date, day date, number integer, pattern public.jobs,
+    moved public.jobs)
   returns public.jobs
   language plpgsql set search_path = '' as $$
 declare
@@ -229,7 +255,7 @@ begin
   series.end_after_visits := last.end_after_visits;
   series.recurrence_source_id := last.id;
   series.recurrence_anchor_date := due;
-  series.scheduled_date := private.day_beside_day_off(last, due);
+  series.scheduled_date := day;
   series.sort_order := greatest(series.sort_order, 1);
   visit := private.with_columns(series, moved, array(select json_object_keys(moved.agreed)));
   visit.id := moved.id;
@@ -264,6 +290,8 @@ declare
   moved public.jobs;
   season_visits integer;
   today date;
+  -- The next visit is due on this day, and booked on that one.
+  due date;
   day date;
   step integer;
   number integer;
@@ -289,40 +317,41 @@ begin
 
   loop
     step := private.frequency_days(last.frequency);
-    day := last.recurrence_anchor_date + step;
+    due := last.recurrence_anchor_date + step;
     number := coalesce(last.visit_number, 1) + 1;
-    if day < today and season_visits is null and not from_the_start then
-      day := day + (today - day) / step * step;
+    if due < today and season_visits is null and not from_the_start then
+      due := due + (today - due) / step * step;
     end if;
     loop
-      select * into pattern from unnest(former) where recurrence_anchor_date <= day
+      select * into pattern from unnest(former) where recurrence_anchor_date <= due
         order by recurrence_anchor_date desc limit 1;
       if not found then
         pattern := last;
       end if;
       pattern := json_populate_record(pattern, pattern.agreed);
+      day := private.day_to_book(last, due);
       -- The client needs no second visit on the day of one with work or money, which stays whatever its series does.
       exit when not exists (select from public.jobs j
         where client_id = last.client_id and scheduled_date = day and not archived
           and private.service_key(service_type) is not distinct from private.service_key(pattern.service_type)
           and property_id is not distinct from pattern.property_id and not private.is_untouched(j));
-      day := day + step;
+      due := due + step;
       number := number + 1;
     end loop;
-    exit when day is null
-      or day >= until
-      or day > last.end_on_date
+    exit when due is null
+      or due >= until
+      or due > last.end_on_date
       or number > last.end_after_visits
       or number > season_visits
-      or until is null and day > today + days_ahead and has_next
+      or until is null and due > today + days_ahead and has_next
         and not exists (select from unnest(former) where recurrence_anchor_date > last.recurrence_anchor_date);
     -- One that was deleted stays so on its day.
     select * into moved from unnest(former) one
       where case when archived then scheduled_date = day
-        else recurrence_anchor_date > last.recurrence_anchor_date and recurrence_anchor_date <= day
+        else recurrence_anchor_date > last.recurrence_anchor_date and recurrence_anchor_date <= due
           and private.is_untouched(one) end
       order by archived desc, private.has_own(one) desc, recurrence_anchor_date desc limit 1;
-    last := private.book_next(last, day, number, pattern, moved);
+    last := private.book_next(last, due, day, number, pattern, moved);
     has_next := has_next or day >= today;
   end loop;
   return last;

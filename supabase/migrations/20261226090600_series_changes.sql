@@ -196,17 +196,23 @@ begin
   -- A new rhythm goes on from the visit's day.
   if (moves or private.frequency_days(visit.frequency) is distinct from step) and visit.frequency is not null then
     days := private.days_to_follow(series, visit.scheduled_date, after_day);
-    update public.jobs j
-      set scheduled_date = days + case
-          -- It was put beside a day off, from which the series may be moving away.
-          when exists (select from public.orvane_placement_log
-            where job_id = j.id and ideal_date = recurrence_anchor_date and placed_date = scheduled_date)
-          then recurrence_anchor_date else scheduled_date end
-      where days <> 0 and id = any (later_ids) and scheduled_date > after_day and frequency is not null
-        -- In another rhythm, a deleted visit stands for its day alone.
-        and (private.is_untouched(j) or archived and private.frequency_days(visit.frequency) = step);
-    update public.jobs set recurrence_anchor_date = recurrence_anchor_date + days where id = any (later_ids);
     visit.recurrence_anchor_date := visit.scheduled_date;
+    with placed as (
+      update public.jobs j
+      set scheduled_date = case
+          when scheduled_date <> recurrence_anchor_date and not private.is_beside_day_off(j) then scheduled_date + days
+          -- The owner chose the weekday of this visit, but not that of a quarterly one after it.
+          when (recurrence_anchor_date + days - visit.scheduled_date) % 7 = 0 then recurrence_anchor_date + days
+          else private.day_to_book(visit, recurrence_anchor_date + days) end
+      where (days <> 0 or private.is_beside_day_off(j))
+        and id = any (later_ids) and scheduled_date > after_day and frequency is not null
+        -- In another rhythm, a deleted visit stands for its day alone.
+        and (private.is_untouched(j) or archived and private.frequency_days(visit.frequency) = step)
+      returning id, user_id, recurrence_anchor_date + days as due, scheduled_date)
+    insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
+      select user_id, id, due, scheduled_date from placed
+      where scheduled_date <> due and scheduled_date = private.day_to_book(visit, due);
+    update public.jobs set recurrence_anchor_date = recurrence_anchor_date + days where id = any (later_ids);
   end if;
   agreed := private.with_change(series, visit, changed, before, after);
   if 'recurring_items' = any (changed) and visit.frequency is not null then

@@ -48,11 +48,14 @@ begin
         or wanted.source_date is not null and j.payment_status <> 'invoiced'
           and j.frequency is distinct from 'Daily'
           and num_nonnulls(j.seasonal_plan_id, j.invoice_id, j.bill_to_invoice_id) = 0)
-    returning j.id, j.scheduled_date, j.recurrence_anchor_date, wanted.day_off_move
+    returning j.id, j.scheduled_date, j.recurrence_anchor_date, wanted.day_off_move, wanted.source_date
   ), logged as (
     insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
     select p_business_id, id, recurrence_anchor_date, scheduled_date from moved
-    where day_off_move and recurrence_anchor_date <> scheduled_date
+    -- Later visits follow this one, unless it had been moved alone before.
+    where day_off_move and (source_date = recurrence_anchor_date or exists (
+      select from public.orvane_placement_log
+      where job_id = moved.id and ideal_date = recurrence_anchor_date and placed_date = source_date))
   )
   select count(*) into moved_count from moved;
   return moved_count;

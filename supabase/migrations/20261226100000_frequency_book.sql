@@ -117,17 +117,18 @@ end $$;
  * in one statement, as the functions that follow a chain are planned anew in each.
  */
 create function private.upcoming_series(business uuid, today date)
-  returns table (head public.jobs, later public.jobs[], root_id uuid, last_done_date date)
+  returns table (head public.jobs, later public.jobs[], root_id uuid, last_done_date date, last_off_date date)
   language sql stable set search_path = '' as $$
   with upcoming as materialized (
     select id from public.jobs
     where user_id = business and scheduled_date >= today and status = 'pending' and not archived
       and frequency is not null)
-  select head, array(select j from private.visits_after(head.id) j), coalesce(root, head.id), last_done
+  select head, array(select j from private.visits_after(head.id) j), coalesce(root, head.id), last_done, last_off
   from upcoming join public.jobs head using (id), lateral (
     select bool_or(id in (select id from upcoming)) as has_earlier_head,
       min(id::text) filter (where recurrence_source_id is null)::uuid as root,
-      max(scheduled_date) filter (where status = 'completed') as last_done
+      max(scheduled_date) filter (where status = 'completed') as last_done,
+      max(scheduled_date) filter (where status = 'skipped' or archived) as last_off
     from private.visits_before(head.id)) earlier
   where (head.recurrence_source_id is null or head.recurrence_source_id not in (select id from upcoming))
     and has_earlier_head is not true
@@ -164,7 +165,9 @@ begin
   described as (
     select (head).id as head_job_id, root_id as root_job_id, private.fingerprint_of(head || later) as fingerprint,
       coalesce(private.frequency_name((head).frequency), (head).frequency) as frequency,
-      (head).scheduled_date as next_date, last_done_date, (head).recurrence_anchor_date as anchor_date,
+      (head).scheduled_date as next_date, last_done_date, case when last_off_date >= today then last_off_date end
+        as last_off_date,
+      private.day_to_book(coalesce(later[cardinality(later)], head), (head).recurrence_anchor_date) as anchor_date,
       (head).end_on_date, (head).end_after_visits, (head).visit_number, (head).assigned_to, (head).helper_id,
       (coalesce(later[1], head)).assigned_to as grown_assigned_to,
       (coalesce(later[1], head)).helper_id as grown_helper_id,

@@ -1,6 +1,6 @@
 import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
 import { intervalDays } from './intervals';
-import type { DateBasis, DateRule, FrequencyChangeCandidate } from './types';
+import type { DateBasis, DateRule, FrequencyChangeBook, FrequencyChangeCandidate } from './types';
 
 export interface FirstDate {
   date: string;
@@ -14,7 +14,7 @@ export function firstDate(
   series: FrequencyChangeCandidate,
   target: string,
   rule: DateRule,
-  today: string,
+  { today, schedules }: Pick<FrequencyChangeBook, 'today' | 'schedules'>,
 ): FirstDate {
   const kept: FirstDate = { date: series.next_date, basis: 'kept' };
   const current = intervalDays(series.frequency);
@@ -22,10 +22,16 @@ export function firstDate(
   if (rule === 'keep' || !current || !step || current === step || series.next_date <= today) return kept;
 
   const next = dayNumber(series.next_date);
-  const tomorrow = dayNumber(today) + 1;
+  // Nor does anybody come on a day that was called off, or before it.
+  const earliest = Math.max(dayNumber(today), dayNumber(series.last_off_date ?? today)) + 1;
+  // In whole weeks a series keeps its weekday, which is a day off only if the owner left it there.
+  const onWorkingDay = (day: number) =>
+    isWeeks(step) || step === 1 ? day : nearestWorkingDay(day, earliest, schedules);
   if (!series.last_done_date) {
-    const stepsBack = step < current ? Math.floor((next - tomorrow) / step) : 0;
-    return stepsBack ? { date: dateOf(next - stepsBack * step), basis: 'next_booking' } : kept;
+    const stepsBack = step < current ? Math.floor((next - earliest) / step) : 0;
+    return stepsBack > 0
+      ? { date: dateOf(onWorkingDay(next - stepsBack * step)), basis: 'next_booking' }
+      : kept;
   }
 
   const usual = weekdayOf(isWeeks(current) && series.anchor_date ? dayNumber(series.anchor_date) : next);
@@ -33,11 +39,26 @@ export function firstDate(
   let due = dayNumber(series.last_done_date) + step;
   // The nearest usual weekday lies at most three days back or ahead.
   if (isWeeks(step)) due = onUsualWeekdayFrom(due - 3);
-  if (step > current) return due > next ? { date: dateOf(due), basis: 'last_done' } : kept;
+  if (step > current) {
+    due = onWorkingDay(due);
+    return due > next ? { date: dateOf(due), basis: 'last_done' } : kept;
+  }
 
-  const isOverdue = due < tomorrow;
-  if (isOverdue) due = isWeeks(step) ? onUsualWeekdayFrom(tomorrow) : tomorrow;
+  const isOverdue = due < earliest;
+  if (isOverdue) due = isWeeks(step) ? onUsualWeekdayFrom(earliest) : earliest;
+  due = onWorkingDay(due);
   return due < next ? { date: dateOf(due), basis: isOverdue ? 'overdue' : 'last_done' } : kept;
+}
+
+/** Of two equally near days the later one. The backend places later visits by the same rule. */
+function nearestWorkingDay(
+  day: number,
+  earliest: number,
+  schedules: FrequencyChangeBook['schedules'],
+): number {
+  const isOff = (date: number) => schedules.some(({ dow, active }) => !active && dow === weekdayOf(date));
+  const days = [0, 1, -1, 2, -2, 3, -3, 4, -4, 5, -5, 6, -6].map((distance) => day + distance);
+  return days.find((date) => date >= earliest && !isOff(date)) ?? day;
 }
 
 /** The first date, then those that lie whole weeks nearer to the booked one, for less than one interval. */

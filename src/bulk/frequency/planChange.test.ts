@@ -46,8 +46,26 @@ test.each([
   ['spaced out, never done', series('Weekly', null, 3), FOUR, 'kept', [3]],
   ['due today', series('Weekly', -7, 0), FOUR, 'kept', [0]],
   ['without an interval', series('Monthly', -5, 23), 'Weekly', 'kept', [23]],
+  ['closer, skipped once', series(FOUR, -5, 51, { last_off_date: day(23) }), 'Weekly', 'overdue', [30]],
+  [
+    'never done, skipped once',
+    series(FOUR, null, 51, { last_off_date: day(23) }),
+    'Weekly',
+    'next_booking',
+    [30],
+  ],
 ])('the dates of a series that is %s', (_case, candidate, target, basis, options) => {
   expect(plan([candidate], target).items).toMatchObject([{ basis, options: options.map(day) }]);
+});
+
+test.each([
+  ['last_done', series('Weekly', -4, 3), [87]],
+  ['overdue', series('6 Months', -95, 85), [3]],
+])('a date that is not in whole weeks leaves days off: %s', (basis, candidate, options) => {
+  const schedules = [1, 2].map((dow) => ({ dow, active: false, max_minutes: 400 }));
+  expect(plan([candidate], 'Quarterly', { schedules }).items).toMatchObject([
+    { basis, options: options.map(day) },
+  ]);
 });
 
 test('series of one person are spread over their weeks, unless the owner picks', () => {

@@ -59,7 +59,7 @@ export function planChange(
   const ends: FrequencyChangePlan['ends'] = [];
   const choices: Choice[] = [];
   for (const candidate of selected) {
-    const first = firstDate(candidate, target, rule, book.today);
+    const first = firstDate(candidate, target, rule, book);
     if (endsBefore(candidate, first.date)) {
       ends.push(candidate);
     } else {

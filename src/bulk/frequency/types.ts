@@ -23,6 +23,8 @@ export interface FrequencyChangeCandidate {
   frequency: string;
   next_date: string;
   last_done_date: string | null;
+  /** A visit before the head that was skipped or deleted, if its day is still to come. */
+  last_off_date: string | null;
   anchor_date: string | null;
   end_on_date: string | null;
   end_after_visits: number | null;

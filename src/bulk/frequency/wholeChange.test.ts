@@ -1,11 +1,13 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
+import { isoDayWeekday } from '@/core/businessDay';
 import type { Row } from '@/core/database';
-import { day, visitsOf } from '../../../supabase/tests/visits';
+import { day, offsetOf, update, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
+import { findDayOffBookings, moveDayOffBookings, prepareDayOffMoves } from '../move/dayOff';
 import { loadBook, newRequestId, processChange, putBack, startChange, submitItems } from './frequencyData';
 import { planChange } from './planChange';
 
@@ -70,4 +72,30 @@ test.each([
 
   expect(await putBack(change_id!)).toMatchObject({ put_back: KINDS.length, left_to_try: 0 });
   expect(await allVisits()).toEqual(before);
+});
+
+test('a series whose weekday was switched off stays off it, and off a day that was skipped', async () => {
+  const off = isoDayWeekday(day(11));
+  const week = Array.from({ length: 7 }, (_, day_of_week) => ({
+    day_of_week,
+    is_active: day_of_week !== off,
+  }));
+  await backend.insert(
+    'user_schedules',
+    week.map((row) => ({ user_id: owner.id, ...row })),
+  );
+  const bookings = await findDayOffBookings(owner.id, new Set([off]));
+  const workdays = new Set(week.filter((row) => row.is_active).map((row) => row.day_of_week));
+  await moveDayOffBookings(owner.id, await prepareDayOffMoves(owner.id, bookings, workdays, new Map()));
+  const days = async () => (await openVisits(clientIds[0]!)).map((visit) => offsetOf(visit.scheduled_date!));
+  expect(await days()).toEqual([12, 26, 40, 54]);
+  const app = await backend.clientFor('owner');
+  await update(app, (await openVisits(clientIds[0]!))[0]!, { status: 'skipped' });
+
+  const book = await loadBook();
+  const fortnightly = book.candidates.filter((series) => series.client_name === 'Client 0');
+  const plan = planChange(book, fortnightly, 'Weekly', 'fit', owner.id);
+  const { change_id } = await startChange(newRequestId(), 'Weekly', 'fit', submitItems(plan));
+  await processChange(change_id!);
+  expect(await days()).toEqual([19, 26, 33, 40, 47, 54]);
 });
