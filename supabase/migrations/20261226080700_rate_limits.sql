@@ -42,13 +42,17 @@ create function private.mails_a_day(business uuid) returns integer
   where id = business and created_at > now() - interval '14 days' and not stripe_onboarded
 $$;
 
+/** How many of them are left; null for any number. */
+create function private.mails_left(business uuid) returns bigint
+  language sql stable set search_path = '' as $$
+  select private.mails_a_day(business) - coalesce(sum(times), 0) from public.rate_hits
+  where kind = 'newcomer_mail' and subject = business::text and created_at > now() - interval '24 hours'
+$$;
+
 /** Asked before a mail is taken from a queue: there it waits for its turn, and isn't tried in vain. */
 create function private.may_mail(business uuid) returns boolean
   language sql stable set search_path = '' as $$
-  select coalesce((
-    select sum(times) from public.rate_hits
-    where kind = 'newcomer_mail' and subject = business::text and created_at > now() - interval '24 hours')
-    < private.mails_a_day(business), true)
+  select coalesce(private.mails_left(business) > 0, true)
 $$;
 
 /**

@@ -52,7 +52,7 @@ $$;
 
 /**
  * Queues worded notices: [{job_id, day, recipient, subject, body, details, send_after}]. Answers {queued, scheduled,
- * recent}; `queued` counts the scheduled ones too. A notice is left out as recent when it was asked for before: the
+ * waiting, recent}; `queued` counts the scheduled ones too, and those that a new business can't send today. A notice is left out as recent when it was asked for before: the
  * visit's last one named the same day to the same address, and waits for the same time, or has just gone.
  */
 create function queue_booking_mails(p_mails json) returns json
@@ -61,6 +61,7 @@ declare
   mail record;
   job public.jobs;
   latest public.email_queue;
+  business uuid;
   stamp timestamptz;
   queued integer := 0;
   scheduled integer := 0;
@@ -100,6 +101,7 @@ begin
           created_at)
       values (job.user_id, job.client_id, job.id, 'booking', mail.day::text, mail.recipient, mail.subject, mail.body,
         mail.details, mail.send_after, mail.send_after, stamp);
+    business := job.user_id;
     queued := queued + 1;
     if mail.send_after is null then
       update public.jobs set confirmation_sent_at = stamp, email_status = 'queued', resend_message_id = null
@@ -109,7 +111,10 @@ begin
       scheduled := scheduled + 1;
     end if;
   end loop;
-  return json_build_object('queued', queued, 'scheduled', scheduled, 'recent', recent);
+  return json_build_object('queued', queued, 'scheduled', scheduled, 'recent', recent, 'waiting',
+    least(queued - scheduled, greatest(0, - private.mails_left(business) + (
+      select count(*) from public.email_queue notice
+      where merchant_id = business and kind = 'booking' and status = 'pending' and private.told_at(notice) <= stamp))));
 end $$;
 
 /** Tells the visit what became of its notice, unless it was moved, had another mail since or has one waiting. */
@@ -253,6 +258,7 @@ $$;
 
 /**
  * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order.
+ * Own words can be a newsletter to all clients, so they let the others go first.
  * The whole queue is read for them, so it pays to take many. `p_from_mailboxes`: only of businesses that send from a
  * mailbox of their own. `p_without`: not of these businesses.
  */
@@ -266,7 +272,7 @@ declare
   ended integer := 0;
 begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
-  for mail in select * from private.due_mails() order by due_at loop
+  for mail in select * from private.due_mails() order by is_own_words, due_at loop
     -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
     -- be out of date by then, but not those of a new business that had to wait for their turn, as its owner was told; a
     -- notice that was never tried is worded anew.

@@ -89,6 +89,7 @@ const BookingAnswer = z.object({
   queued: z.int().min(0),
   /** Missing from a backend that holds no e-mails for a time. */
   scheduled: z.int().min(0).optional().catch(undefined),
+  waiting: z.int().min(0).catch(0),
   message: z.unknown().optional(),
 });
 
@@ -100,6 +101,7 @@ export async function queueBookingEmails(body: BatchNotifyRequest) {
   return {
     queued: answer.queued,
     scheduled: answer.scheduled,
+    waiting: answer.waiting,
     wereRecentlyNotified: !answer.queued && answer.message === RECENTLY_CONFIRMED,
   };
 }

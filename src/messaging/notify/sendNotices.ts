@@ -76,6 +76,7 @@ const emptyOutcome = (): NotifyOutcome => ({
   textsRefused: new Map(),
   emailsQueued: 0,
   emailsScheduled: 0,
+  emailsWaiting: 0,
   emailsNotQueued: 0,
   emailsUnknown: 0,
   emailsWentNow: false,
@@ -165,13 +166,14 @@ async function emailNotices(
     const sendAfter = byJobId(batch, ({ at }) => sendAfterOf(at));
     const isTimed = Object.keys(sendAfter).length > 0;
     try {
-      const { queued, scheduled } = await queueBookingEmails({
+      const { queued, scheduled, waiting } = await queueBookingEmails({
         ...request,
         jobIds: batch.map(({ jobId }) => jobId),
         ...(isTimed && { sendAfter }),
       });
       outcome.emailsQueued += queued;
       outcome.emailsScheduled += scheduled ?? 0;
+      outcome.emailsWaiting += waiting;
       outcome.emailsNotQueued += batch.length - queued;
       if (isTimed && queued && scheduled === undefined) outcome.emailsWentNow = true;
     } catch (failure) {

@@ -70,6 +70,8 @@ export interface NotifyOutcome {
   emailsQueued: number;
   /** Of those queued, the ones that wait for their time. */
   emailsScheduled: number;
+  /** Of those queued, the ones that a new business can't send today. */
+  emailsWaiting: number;
   emailsNotQueued: number;
   /** Nobody said whether these were queued. */
   emailsUnknown: number;

@@ -277,6 +277,6 @@ test('a batch holds 500 visits', async () => {
   await backend.insert('jobs', jobs);
   const jobIds = jobs.map(({ id }) => id);
   expect(await notify({ jobIds: [...jobIds, job.id] })).toMatchObject({ code: 'invalid_request' });
-  expect(await notify({ jobIds })).toEqual(queued(500));
+  expect(await notify({ jobIds })).toMatchObject(queued(500));
   await backend.regions.AU.db.query('delete from email_queue');
 });

@@ -62,9 +62,10 @@ export const handler: Handler = async (request, env) => {
 
   await limitQueuedMails(server, p_business_ids, visits.length);
   const queue = server.rpc('queue_booking_mails', { p_mails });
-  const { queued, scheduled, recent } = (await queue.throwOnError()).data;
+  const { queued, scheduled, waiting, recent } = (await queue.throwOnError()).data;
   const message = recent === new Set(jobIds).size ? RECENTLY_CONFIRMED : undefined;
-  return Response.json({ success: true, queued, scheduled, message } satisfies BatchNotifyAnswer);
+  const answer = { success: true, queued, scheduled, waiting: waiting || undefined, message } as const;
+  return Response.json(answer satisfies BatchNotifyAnswer);
 };
 
 /** One time that doesn't fit its visit refuses the batch, as the user picked it for all of them. */

@@ -55,6 +55,11 @@ export const notify = {
     one: '{count} email not sent: that visit was confirmed a moment ago or has changed.',
     other: '{count} emails not sent: those visits were confirmed a moment ago or have changed.',
   },
+  resultEmailsWaiting: {
+    one: '{count} email waits: a new business can send only so many a day. It goes by itself, by tomorrow as a rule. If the visit is sooner, call the client.',
+    other:
+      '{count} emails wait: a new business can send only so many a day. They go by themselves, by tomorrow as a rule. If a visit is sooner, call the client.',
+  },
   reviewEmails: {
     one: '{count} email, {when}.',
     other: '{count} emails, {when}.',

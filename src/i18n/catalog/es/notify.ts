@@ -58,6 +58,11 @@ export const notify: Translation<typeof english> = {
     one: '{count} correo sin enviar: esa visita se confirmó hace un momento o cambió.',
     other: '{count} correos sin enviar: esas visitas se confirmaron hace un momento o cambiaron.',
   },
+  resultEmailsWaiting: {
+    one: '{count} correo en espera: un negocio nuevo solo puede enviar unos cuantos al día. Sale solo, por lo general antes de mañana por la noche. Si la visita es antes, llama al cliente.',
+    other:
+      '{count} correos en espera: un negocio nuevo solo puede enviar unos cuantos al día. Salen solos, por lo general antes de mañana por la noche. Si una visita es antes, llama al cliente.',
+  },
   reviewEmails: {
     one: '{count} correo, {when}.',
     other: '{count} correos, {when}.',

@@ -20,9 +20,11 @@ export function resultLines(outcome: NotifyOutcome): ResultLine[] {
     add('danger', refused, (count) => tPlural('sms.resultRefused', count, { reason: smsReasonText(reason) }));
   }
   add('success', outcome.emailsScheduled, (count) => tPlural('notify.resultEmailsScheduled', count));
-  add('success', outcome.emailsQueued - outcome.emailsScheduled, (count) =>
+  const { emailsQueued, emailsScheduled, emailsWaiting } = outcome;
+  add('success', emailsQueued - emailsScheduled - emailsWaiting, (count) =>
     tPlural('notify.resultEmailsSent', count),
   );
+  add('warning', emailsWaiting, (count) => tPlural('notify.resultEmailsWaiting', count));
   addIf('warning', outcome.emailsWentNow, t('notify.emailsWentNow'));
   addIf('danger', outcome.emailsBadTime, t('notify.emailsBadTime'));
   add('warning', outcome.emailsNotQueued, (count) => tPlural('notify.resultEmailsSkipped', count));

@@ -221,3 +221,15 @@ test('the owner is told once, though the others go one by one as yesterday’s l
   expect(mails()).toHaveLength(1);
   expect((await sql(`select from notices where kind = 'mail_limit'`)).rowCount).toBe(1);
 });
+
+test('notices of visits go before a newsletter that has to wait, and who sends them learns that they wait', async () => {
+  await leaveMails(0);
+  const reader = await aMailableVisit(backend);
+  await call('send-bulk-email', { clientIds: [reader.client.id], message: 'We are on Tavrel now' });
+  const moved = await aMailableVisit(backend, { scheduled_date: today.add({ days: 3 }).toString() });
+  const answer = await call('batch-notify', { jobIds: [moved.job.id], isReschedule: true });
+  expect(answer).toMatchObject({ queued: 1, waiting: 1 });
+  await leaveMails(1);
+  await runAll();
+  expect([reader, moved].map(({ mails }) => mails().length)).toEqual([0, 1]);
+});

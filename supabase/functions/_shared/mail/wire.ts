@@ -86,6 +86,8 @@ export type BatchNotifyAnswer =
       queued: number;
       /** Of those queued, the ones that wait for their time. */
       scheduled: number;
+      /** The ones that wait because a new business has sent as many as it may today. */
+      waiting?: number;
       message?: typeof RECENTLY_CONFIRMED;
     }
   | MailRefused;
