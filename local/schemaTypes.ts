@@ -95,13 +95,15 @@ const FUNCTIONS = `
 export async function schemaTypes(db: Pool): Promise<string> {
   const relations = (await db.query<Relation>(RELATIONS)).rows;
   const views = relations.filter(({ isView }) => isView);
-  const functions = (await db.query<DbFunction>(FUNCTIONS)).rows;
   const tables = new Set(relations.map(({ name }) => name));
+  const all = (await db.query<DbFunction>(FUNCTIONS)).rows;
+  const computed = all.filter(({ args }) => args.length === 1 && tables.has(args[0]!.type));
+  const functions = all.filter((fn) => !computed.includes(fn));
   const code = `${HEADER}
     export type Database = { public: {
       Tables: { ${relations
         .filter(({ isView }) => !isView)
-        .map(tableType)
+        .map((table) => tableType(table, computed))
         .join('')} };
       Views: { ${views.map((view) => `${view.name}: { Row: ${rowType(view)}; Relationships: [] };`).join('')} };
       Functions: { ${functions.map((fn) => functionType(fn, tables)).join('')} };
@@ -110,9 +112,14 @@ export async function schemaTypes(db: Pool): Promise<string> {
   return (await format('database.ts', code, JSON.parse(style) as FormatConfig)).code;
 }
 
-function tableType({ name, columns, links }: Relation): string {
+/** A function of one row can be selected like a column, but comes only when it is named. */
+function tableType({ name, columns, links }: Relation, computed: DbFunction[]): string {
   const required = columns.filter((column) => !column.isOptional).map((column) => `'${column.name}'`);
-  return `${name}: Table<${rowType({ columns })}, ${required.join('|') || 'never'}, ${JSON.stringify(links)}>;`;
+  const values = computed
+    .filter(({ args }) => args[0]!.type === name)
+    .map((fn) => `${fn.name}?: ${typeOf(fn.returns)} | null;`);
+  const row = rowType({ columns }).replace(/}$/, `${values.join('')} }`);
+  return `${name}: Table<${row}, ${required.join('|') || 'never'}, ${JSON.stringify(links)}>;`;
 }
 
 function rowType({ columns }: Pick<Relation, 'columns'>): string {

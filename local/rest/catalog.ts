@@ -15,6 +15,8 @@ export interface Table {
   columns: Map<string, Column>;
   primaryKey: string[];
   links: Link[];
+  /** Functions of one row, which are read like columns. */
+  computed?: Set<string>;
 }
 
 export interface Column {
@@ -155,12 +157,16 @@ async function readCatalog(db: Pool): Promise<Catalog> {
     };
   });
 
+  const tables = [...byOid.values()].filter((relation) => relation.isTable);
   return {
-    tables: byName([...byOid.values()].filter((relation) => relation.isTable)),
+    tables: byName(tables.map((table) => ({ ...table, computed: computedOf(table, described) }))),
     functions: Map.groupBy(described, ({ name }) => name),
     types: new Map(Object.entries(types)),
   };
 }
+
+const computedOf = ({ name }: { name: string }, functions: DbFunction[]) =>
+  new Set(functions.flatMap((fn) => (fn.args.length === 1 && fn.args[0]!.type === name ? fn.name : [])));
 
 const byName = <T extends { name: string }>(items: T[]) => new Map(items.map((item) => [item.name, item]));
 

@@ -37,7 +37,7 @@ export function tableNamed({ tables }: Catalog, name: string): Table {
 
 /** The value of a column, or of a place within its JSON. */
 export function valueOf(statement: Statement, { table, alias }: Source, { column, path }: Field): string {
-  if (!table.columns.has(column)) {
+  if (!table.columns.has(column) && !table.computed?.has(column)) {
     throw new UnknownName(400, '42703', `column ${table.name}.${column} does not exist`);
   }
   const steps = path.map(({ key, asText }) => {

@@ -1098,6 +1098,7 @@ export type Database = {
           email_status: string | null;
           resend_message_id: string | null;
           confirmation_sent_at: string | null;
+          day_told_at?: string | null;
         },
         'user_id',
         [
@@ -2702,6 +2703,10 @@ export type Database = {
         Returns: Database['public']['Tables']['jobs']['Row'][];
         SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
+      known_day_of: {
+        Args: { p_job_id: string | null; p_notice_asked_at: string | null };
+        Returns: string | null;
+      };
       mark_invoice_paid: {
         Args: {
           p_invoice_id: string | null;
@@ -2749,6 +2754,10 @@ export type Database = {
       put_back_frequency_change: {
         Args: { p_change_id: string | null; p_item_ids?: string[] | null };
         Returns: Json | null;
+      };
+      put_lost_notices_aside: {
+        Args: { p_job_ids: string[] | null };
+        Returns: undefined;
       };
       queue_booking_mails: {
         Args: { p_mails: Json | null };
@@ -2971,7 +2980,7 @@ export type Database = {
         SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
       };
       visits_to_notify: {
-        Args: { p_business_ids: string[] | null; p_job_ids: string[] | null };
+        Args: { p_business_ids: string[] | null; p_job_ids: string[] | null; p_asked_at?: string | null };
         Returns: Json | null;
       };
     };

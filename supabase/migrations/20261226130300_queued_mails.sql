@@ -7,29 +7,58 @@ create function private.is_recent_mail(created_at timestamptz) returns boolean
   select created_at > now() - interval '5 minutes'
 $$;
 
+/** When a booking notice goes, and so the visit's `confirmation_sent_at` from then on. */
+create function private.told_at(mail public.email_queue) returns timestamptz
+  language sql immutable set search_path = '' as $$
+  select coalesce(mail.send_after, mail.created_at)
+$$;
+
+/** The days that e-mails and texts have named for the visit. What is on its way counts as told, but isn't known yet. */
+create function private.told_days(visit public.jobs)
+  returns table (day date, asked_at timestamptz, told_at timestamptz, is_known boolean)
+  language sql stable set search_path = '' as $$
+  select fingerprint::date, created_at, coalesce(sent_at, private.told_at(mail)), status <> 'pending'
+    from public.email_queue mail
+    where job_id = visit.id and kind = 'booking' and status not in ('bounced', 'failed')
+      and (status <> 'pending' or send_after is null or send_after <= now())
+  union all
+  select visit_date, created_at, sent_at, status <> 'queued' from public.sms_messages
+    where job_id = visit.id and kind = 'reminder' and status in ('queued', 'sent', 'delivered')
+$$;
+
+/** When the client was told of the visit's day, unless another day was named to them since. The app reads it like a column. */
+create function day_told_at(visit jobs) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select case when day = visit.scheduled_date then told_at end
+  from private.told_days(visit) order by told_at desc limit 1
+$$;
+
 /**
  * The day on which the client expects the visit: the last one that we told them, or else the one by the rhythm of its
- * series. Null when that is not known, as after a move of the whole series. A text of the last minutes belongs to the
- * notice that is worded now.
+ * series. Null when that is not known, as after a move of the whole series. A notice can go as e-mail and as text: the one
+ * must not take the other, asked for in the same minutes, for earlier news.
  */
-create function private.known_day(visit public.jobs) returns date
+create function private.known_day(visit public.jobs, notice_asked_at timestamptz default now()) returns date
   language sql stable set search_path = '' as $$
   select coalesce((
-    select day from (
-      select fingerprint::date as day, sent_at from public.email_queue
-        where job_id = visit.id and kind = 'booking' and status in ('sent', 'delivered', 'opened')
-      union all
-      select visit_date, sent_at from public.sms_messages
-        where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
-          and not private.is_recent_mail(created_at)
-    ) told order by sent_at desc limit 1), nullif(visit.recurrence_anchor_date, visit.scheduled_date))
+    select day from private.told_days(visit)
+    where is_known and (day <> visit.scheduled_date
+      or asked_at not between notice_asked_at - interval '5 minutes' and notice_asked_at + interval '5 minutes')
+    order by told_at desc limit 1), nullif(visit.recurrence_anchor_date, visit.scheduled_date))
+$$;
+
+/** The same for a text that has waited. */
+create function known_day_of(p_job_id uuid, p_notice_asked_at timestamptz) returns date
+  language sql stable set search_path = '' as $$
+  select private.known_day(job, p_notice_asked_at) from public.jobs job where id = p_job_id
 $$;
 
 /** What booking notices are worded from, for those of the visits that can have one. Too many ids for a URL. */
-create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) returns json
+create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_asked_at timestamptz default now()) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
-      'id', job.id, 'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job), 'fixed_start_time', job.fixed_start_time,
+      'id', job.id, 'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
+      'fixed_start_time', job.fixed_start_time,
       'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
@@ -42,12 +71,6 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) return
   left join public.client_properties property on property.id = job.property_id
   where job.id = any (p_job_ids) and job.user_id = any (p_business_ids)
     and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
-$$;
-
-/** When a booking notice goes, and so the visit's `confirmation_sent_at` from then on. */
-create function private.told_at(mail public.email_queue) returns timestamptz
-  language sql immutable set search_path = '' as $$
-  select coalesce(mail.send_after, mail.created_at)
 $$;
 
 /**
@@ -125,6 +148,16 @@ create function private.note_booking_mail(mail public.email_queue, fate text) re
 $$;
 
 /**
+ * For the bell, once somebody has told these clients by another road: the visits forget their notices that never arrived,
+ * but not that the address failed.
+ */
+create function put_lost_notices_aside(p_job_ids uuid[]) returns void
+  language sql set search_path = '' as $$
+  update public.jobs set confirmation_sent_at = null
+    where id = any (p_job_ids) and email_status in ('bounced', 'suppressed', 'complained', 'failed')
+$$;
+
+/**
  * {day, due_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and
  * null when there is nothing left to tell: it is off, has gone to another client, has a newer notice, or its day went
  * by while the notice waited.
@@ -132,11 +165,11 @@ $$;
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
   select json_build_object('day', mail.fingerprint, 'due_at', private.told_at(mail), 'created_at', mail.created_at, 'details', mail.details, 'visit', (
-    select public.visits_to_notify(array[mail.merchant_id], array[job.id]) -> 0
+    select public.visits_to_notify(array[mail.merchant_id], array[job.id], mail.created_at) -> 0
     from public.jobs job
     where job.id = mail.job_id and job.client_id = mail.client_id
       and not (job.scheduled_date < private.today_of(mail.merchant_id)
-        and job.scheduled_date >= (mail.created_at at time zone private.zone_of(mail.merchant_id))::date)
+        and greatest(job.scheduled_date, mail.fingerprint::date) >= (mail.created_at at time zone private.zone_of(mail.merchant_id))::date)
       and not exists (
         select from public.email_queue
         where job_id = job.id and kind = 'booking' and status <> 'failed' and created_at > mail.created_at
@@ -312,7 +345,7 @@ select cron.schedule('send-queued-mails', '* * * * *', $$
   select private.call_function('send-queued-mails') where exists (select from private.due_mails())
 $$);
 
-revoke execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
+revoke execute on function visits_to_notify, known_day_of, queue_booking_mails, queue_own_words_mails, set_mail_tried,
   claim_queued_mails, reword_booking_mail, drop_booking_mail from public, anon, authenticated;
-grant execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
+grant execute on function visits_to_notify, known_day_of, queue_booking_mails, queue_own_words_mails, set_mail_tried,
   claim_queued_mails, reword_booking_mail, drop_booking_mail to service_role;

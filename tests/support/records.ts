@@ -107,6 +107,28 @@ export const seasonalTerms = (fields: { start_date?: string; next_billing_date?:
   ...fields,
 });
 
+/** A booking notice that told the client of the visit's day by e-mail. */
+export const aBookingMail = (
+  {
+    id,
+    user_id,
+    client_id,
+    scheduled_date,
+  }: Pick<Row<'jobs'>, 'id' | 'user_id' | 'client_id' | 'scheduled_date'>,
+  fields: Partial<Row<'email_queue'>> = {},
+) => ({
+  merchant_id: user_id,
+  client_id: client_id!,
+  job_id: id,
+  kind: 'booking' as const,
+  fingerprint: scheduled_date,
+  subject: '',
+  body: '',
+  status: 'delivered' as const,
+  sent_at: '2025-01-01T08:00:00+00:00',
+  ...fields,
+});
+
 /** A season of four weekly visits, paid in one bill. */
 export function aSeasonalPlan(
   fields: Partial<Row<'seasonal_plans'>> & { client_id: string },

@@ -35,6 +35,8 @@ export interface AttentionAlert {
   dismissable: boolean;
   /** Tells it from others with the same key. */
   id?: string;
+  /** What it counts, where that can be put aside. */
+  visitIds?: string[];
 }
 
 interface Held {
@@ -53,9 +55,9 @@ const wordsOf = (alerts: readonly AttentionAlert[]) =>
 
 const contentOf = (alerts: readonly AttentionAlert[]) =>
   JSON.stringify(
-    alerts.map(({ key, title, count, target: { screen, params = {} }, dismissable }) => {
+    alerts.map(({ key, title, count, target: { screen, params = {} }, dismissable, visitIds }) => {
       const sorted = Object.entries(params).sort(([a], [b]) => (a < b ? -1 : 1));
-      return [key, title, count, screen, sorted, dismissable];
+      return [key, title, count, screen, sorted, dismissable, visitIds];
     }),
   );
 

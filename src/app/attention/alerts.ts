@@ -13,7 +13,8 @@ interface Details {
   isSetupDismissable: boolean;
   /** Whose text failed last. */
   smsClientId: string | null;
-  /** Who has the next visit among those whose notice did not arrive. */
+  /** The visits whose notice did not arrive, and who has the next of them. */
+  lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];
 }
@@ -24,7 +25,8 @@ const SETUP: Target = { screen: 'SetupChecklist' };
 
 /** What the bell lists, in this order. */
 export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAlert[] {
-  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, noticeClientId, goneVisits } = details;
+  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, lostNotices, noticeClientId, goneVisits } =
+    details;
   const day: Target = isCrew
     ? { screen: 'OperatorHome', params: oldestNotDone ? { date: oldestNotDone } : undefined }
     : { screen: 'Home', params: { openDayClosure: true } };
@@ -51,7 +53,10 @@ export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAl
     told('payout', counts.payout, 'home.setupAutoPayoutTitle', SETUP, { count: 1 }),
     counted('email_undelivered', counts.bounced, 'phase10.bounced', SENT_INVOICES),
     told('email_status_unavailable', counts.bouncedUnknown, 'phase10.emailUnavailable', SENT_INVOICES),
-    counted('notice_undelivered', counts.noticesLost, 'phase10.noticeBounced', messagesOf(noticeClientId)),
+    counted('notice_undelivered', counts.noticesLost, 'phase10.noticeBounced', messagesOf(noticeClientId), {
+      dismissable: true,
+      visitIds: lostNotices,
+    }),
     counted('offline_notes', counts.offlineNotes, 'phase10.offlineNotes', { screen: 'BushJournal' }),
     counted('hours_requests', counts.hoursRequests, 'crewHours.requestsToReview', {
       screen: 'Timesheets',
@@ -75,8 +80,14 @@ const toldGone = ({ id, clientId, client, day, own }: GoneVisit): AttentionAlert
   dismissable: true,
 });
 
-const counted = (key: AlertKey, count: number, text: PluralKey, target: Target): AttentionAlert[] =>
-  count > 0 ? [{ key, title: tPlural(text, count), count, target, dismissable: false }] : [];
+const counted = (
+  key: AlertKey,
+  count: number,
+  text: PluralKey,
+  target: Target,
+  more?: Partial<AttentionAlert>,
+): AttentionAlert[] =>
+  count > 0 ? [{ key, title: tPlural(text, count), count, target, dismissable: false, ...more }] : [];
 
 const told = (
   key: AlertKey,

@@ -4,7 +4,7 @@ import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aBookingMail, aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { settledRequests } from '../../../tests/support/requests.ts';
 import { getClient } from '@/core/backend/state';
 import {
@@ -22,6 +22,7 @@ import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsProvider, useAlerts } from './alertStore';
 import { putGoneVisitAside } from './goneVisits';
+import { putLostNoticesAside } from './needsYouData';
 import { NeedsYouProvider, useNeedsYou } from './needsYou';
 
 const backend = freshBackend();
@@ -37,6 +38,12 @@ beforeAll(async () => {
   const accepted = { type: 'quote', accepted_at: '2025-04-01T08:00:00Z' } as const;
   const booked = invoice(accepted);
   const declined = invoice({ email_status: 'bounced' });
+  // The client got its notice, and complained of it.
+  const complained = job({
+    scheduled_date: '2025-04-11',
+    email_status: 'complained',
+    confirmation_sent_at: '2025-04-09T08:00:00Z',
+  });
   await backend.insert('clients', [client]);
   await backend.insert('invoices', [
     booked,
@@ -61,12 +68,7 @@ beforeAll(async () => {
       email_status: 'bounced',
       confirmation_sent_at: '2025-04-09T08:00:00Z',
     }),
-    // The client got this one, and complained of it.
-    job({
-      scheduled_date: '2025-04-11',
-      email_status: 'complained',
-      confirmation_sent_at: '2025-04-09T08:00:00Z',
-    }),
+    complained,
     job({ scheduled_date: '2025-04-12', email_status: 'bounced', invoice_id: declined.id }),
     job({ scheduled_date: '2025-04-08', status: 'completed' }),
     job({ scheduled_date: '2025-04-08', status: 'completed', payment_status: 'invoiced' }),
@@ -81,6 +83,7 @@ beforeAll(async () => {
       }),
     ),
   ]);
+  await backend.insert('email_queue', [aBookingMail(complained)]);
   await backend.insert('hours_requests', [
     {
       business_id: owner.id,
@@ -187,6 +190,21 @@ test.each([
     expect(asked.sort()).toEqual([...reads, 'jobs'].sort());
   },
 );
+
+test('a lost notice that the office puts aside is gone for the owner too', async () => {
+  await signIn('office', true);
+  await show();
+  const { visitIds } = seen.current.alerts.find(({ key }) => key === 'notice_undelivered')!;
+  await putLostNoticesAside(visitIds!);
+  cleanup();
+  await signIn('owner');
+  await show();
+  expect(seen.current.counts.noticesLost).toBe(0);
+  await backend.regions.AU.db.query(
+    `update jobs set confirmation_sent_at = '2025-04-09' where id = any ($1)`,
+    [visitIds],
+  );
+});
 
 test('a lost notice leads to its client, until they are texted with the phone’s own app', async () => {
   await signIn('owner');

@@ -3,7 +3,6 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
 import { readTextHandoffs } from '@/messaging/notify/deviceHistory';
-import { toldAt, VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
 import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
@@ -23,7 +22,8 @@ export interface Found extends NeedsYouCounts {
   isSetupDismissable: boolean;
   /** Whose text failed last. */
   smsClientId: string | null;
-  /** Who has the next visit among those whose notice did not arrive. */
+  /** The visits whose notice did not arrive, and who has the next of them. */
+  lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];
 }
@@ -33,6 +33,7 @@ export const NOTHING_FOUND: Found = {
   oldestNotDone: null,
   isSetupDismissable: false,
   smsClientId: null,
+  lostNotices: [],
   noticeClientId: null,
   goneVisits: [],
 };
@@ -121,24 +122,26 @@ async function findUndeliveredNotices(businessId: string): Finding {
   const visits = await dataOf(
     getClient()
       .from('jobs')
-      .select(
-        `client_id, scheduled_date, confirmation_sent_at, email_status, ${VISIT_TEXTS},
-         invoice:invoices!jobs_invoice_id_fkey(email_status)`,
-      )
+      .select('id, client_id, confirmation_sent_at, day_told_at')
       .match({ user_id: businessId, status: 'pending', archived: false })
       .gte('scheduled_date', getBusinessToday())
       .in('email_status', UNDELIVERED)
+      // Without it, it was the mail of an invoice that went ahead of its visit, or the notice was put aside.
+      .not('confirmation_sent_at', 'is', null)
       .order('scheduled_date')
       .limit(MOST_NOTICES),
   );
   const untold = [];
   for (const visit of visits) {
-    // An invoice that went ahead of its visit leaves the fate of its own mail there.
-    const isOfInvoice = UNDELIVERED.includes(visit.invoice?.email_status ?? '');
-    if (!isOfInvoice && !toldAt(visit) && !(await wasTextedHere(visit))) untold.push(visit);
+    if (!visit.day_told_at && !(await wasTextedHere(visit))) untold.push(visit);
   }
-  return { noticesLost: untold.length, noticeClientId: untold[0]?.client_id ?? null };
+  const lostNotices = untold.map(({ id }) => id);
+  return { noticesLost: untold.length, lostNotices, noticeClientId: untold[0]?.client_id ?? null };
 }
+
+/** Somebody has told these clients by another road. The bell lists the notices no more, for anybody. */
+export const putLostNoticesAside = (jobIds: string[]): Promise<unknown> =>
+  dataOf(getClient().rpc('put_lost_notices_aside', { p_job_ids: jobIds }));
 
 /** Whether the user has written to the client since, with this phone's own app. */
 async function wasTextedHere({

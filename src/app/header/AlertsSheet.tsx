@@ -8,6 +8,7 @@ import { dismissSetupItem } from '@/onboarding/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
 import { putGoneVisitAside } from '../attention/goneVisits';
 import { useNeedsYou } from '../attention/needsYou';
+import { putLostNoticesAside } from '../attention/needsYouData';
 import { navigateFromNotification } from '../navigation/ref';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
@@ -43,11 +44,10 @@ export function AlertsSheet({ visible, onClose }: Props) {
   }
 
   function dismiss(dismissed: AttentionAlert): void {
-    if (dismissed.id)
-      void putGoneVisitAside(dismissed.id)
-        // The refresh then lists it again.
-        .catch(() => {})
-        .then(refresh);
+    const { id, visitIds } = dismissed;
+    const putAside = visitIds ? putLostNoticesAside(visitIds) : id && putGoneVisitAside(id);
+    // The refresh lists again what could not be put aside.
+    if (putAside) void putAside.catch(() => {}).then(refresh);
     else void dismissSetupItem('connect_stripe', getCachedUserId());
     setAlerts(alerts.filter((alert) => alert !== dismissed));
   }

@@ -6,6 +6,7 @@ import { day } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { movePhone } from '../../../tests/support/movePhone';
 import { people } from '../../../tests/support/people';
+import { aBookingMail } from '../../../tests/support/records';
 import { confirmedMovedJobs, runBulkMove } from './bulkMoveData';
 import { findDayOffBookings, moveDayOffBookings, nearestWorkingDate, prepareDayOffMoves } from './dayOff';
 import { loadPendingOn } from './moveData';
@@ -39,7 +40,10 @@ test.each([
 
 test('visits line up on the nearest working day, and those that stay or change meanwhile are counted', async () => {
   const second = await phone.book('B', { sort_order: 2, fixed_start_time: '09:00' });
-  const first = await phone.book('A', { sort_order: 1, confirmation_sent_at: '2025-01-05T00:00:00Z' });
+  const first = await phone.book('A', { sort_order: 1 });
+  await backend.insert('email_queue', [
+    aBookingMail({ ...first, user_id: businessId, client_id: first.clientId }),
+  ]);
   const later = await phone.book('C', { scheduled_date: day(7) });
   await phone.book('Invoiced', { payment_status: 'invoiced' });
   await phone.book('Done', { status: 'completed' });

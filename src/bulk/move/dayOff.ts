@@ -3,7 +3,6 @@ import { compareTexts } from '@/core/compareTexts';
 import { DataError } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { NotSentError } from '@/jobs/writes/writeOnline';
-import { toldAt } from '@/messaging/notify/visitRules';
 import { jobMinutes } from '@/scheduling/runStops';
 import { runBulkMove } from './bulkMoveData';
 import { type DayOffBooking, loadIdealDays, loadJobsOnDays, loadPendingFrom } from './dayOffData';
@@ -98,7 +97,7 @@ export async function prepareDayOffMoves(
     skipped: bookings.length - moves.length,
     invoiced: bookings.filter(isInvoiced).length,
     daily: bookings.filter(isDaily).length,
-    confirmed: moving.filter(toldAt).length,
+    confirmed: moving.filter((booking) => booking.day_told_at).length,
     fixed: moving.filter((booking) => booking.fixed_start_time).length,
     today: moving.filter((booking) => booking.scheduled_date === today).length,
     capacityDays: overfull.length,

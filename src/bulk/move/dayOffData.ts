@@ -2,14 +2,13 @@ import { getClient } from '@/core/backend/state';
 import { withTimeout } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
-import { VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { jobsOf, READ_MS } from './moveData';
 
 const IDS_A_READ = 50;
 
 const BOOKING_COLUMNS = `id, scheduled_date, status, archived, sort_order, payment_status, invoice_id,
-  bill_to_invoice_id, frequency, seasonal_plan_id, recurrence_anchor_date, confirmation_sent_at, email_status,
-  fixed_start_time, duration_minutes, ${VISIT_TEXTS}` as const;
+  bill_to_invoice_id, frequency, seasonal_plan_id, recurrence_anchor_date, day_told_at,
+  fixed_start_time, duration_minutes` as const;
 
 export async function loadPendingFrom(businessId: string, firstDay: string) {
   const rows = await readAllPages(

@@ -3,7 +3,6 @@ import { dataOf, withTimeout } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB, type JobRow, JOB_WITH_CLIENT } from '@/jobs/job';
-import { type ToldVisit, VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import type { MovableJob } from './types';
 
@@ -13,10 +12,10 @@ const PROBE_MS = 8000;
 const IDS_A_READ = 100;
 
 /** All that a card shows: a moved job goes into the phone's copy as it was read here. */
-const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, ${VISIT_TEXTS}` as const;
-const rowToJob = ({ texts, ...row }: JobRow & Pick<ToldVisit, 'texts'>): MovableJob => ({
+const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
+const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
   ...formatJobFromDB(row),
-  texts,
+  day_told_at,
 });
 
 export const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>

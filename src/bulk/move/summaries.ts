@@ -1,6 +1,5 @@
 import { t, tPlural } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
-import { toldAt } from '@/messaging/notify/visitRules';
 import { crewOf } from '../crewOf';
 import type { MovableJob } from './types';
 
@@ -28,7 +27,7 @@ export function caveatsOf(
   crewNames: Readonly<Record<string, string>>,
 ): string[] {
   const counts = [
-    ['calendar.caveatConfirmed', jobs.filter((job) => toldAt({ texts: [], ...job })).length],
+    ['calendar.caveatConfirmed', jobs.filter((job) => job.day_told_at).length],
     ['calendar.caveatInvoiced', jobs.filter((job) => job.payment_status === 'invoiced').length],
     ['calendar.caveatPinned', jobs.filter((job) => job.fixed_start_time).length],
   ] as const;

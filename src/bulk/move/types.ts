@@ -1,7 +1,6 @@
 import type { Row } from '@/core/database';
 import type { Job } from '@/jobs/job';
 import type { RecurringDateScope } from '@/jobs/types';
-import type { ToldVisit } from '@/messaging/notify/visitRules';
 import type { MapPoint } from '@/scheduling/mapPoint';
 
 /** How the flow was opened: by the rainy-day action, for the whole day, or with jobs picked on the home screen. */
@@ -9,8 +8,7 @@ export type MoveEntry = 'rain' | 'moveDay' | 'selection';
 export type MoveChoice = 'pickDay' | 'swap' | 'pushAlong' | 'bestSpots';
 export type MoveScope = Exclude<RecurringDateScope, 'cancel'>;
 
-/** A job that is only on the phone comes without the texts about it. */
-export type MovableJob = Job & Partial<Pick<ToldVisit, 'texts'>>;
+export type MovableJob = Job & Pick<Row<'jobs'>, 'day_told_at'>;
 
 export interface PlannedMove {
   /** As it was loaded. The move is refused if it has changed since. */

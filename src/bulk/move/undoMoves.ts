@@ -56,7 +56,7 @@ async function moveBack(
   who: { businessId: string; ownerId: string },
 ): Promise<Refusal | null> {
   try {
-    // Who has been told the new day meanwhile must hear of the old one again. Anybody else still goes by it.
+    // What became of the old day's notice is news again, unless one of the new day has gone since.
     const updates = { sort_order: fromSort, ...(!job.confirmation_sent_at && told) };
     const result = await moveJob({ ...who, job, toDate: fromDate, scope: 'this_one', quiet: true, updates });
     if (result.queuedOffline) return { reason: t('phaseM1.queuedOffline'), stops: true };

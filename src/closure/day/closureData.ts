@@ -3,7 +3,6 @@ import { getClient } from '@/core/backend/state';
 import { countedOf, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
-import { VISIT_TEXTS } from '@/messaging/notify/visitRules';
 import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 
 // What the screens that close a day read.
@@ -117,8 +116,8 @@ export async function fetchNextRun(businessId: string, day: string) {
     getClient()
       .from('jobs')
       .select(
-        `id, service_type, sort_order, scheduled_date, confirmation_sent_at, email_status,
-         clients(name, phone, email, use_whatsapp), ${VISIT_TEXTS}`,
+        `id, service_type, sort_order, scheduled_date, day_told_at,
+         clients(name, phone, email, use_whatsapp)`,
       )
       .eq('user_id', businessId)
       .eq('scheduled_date', date)

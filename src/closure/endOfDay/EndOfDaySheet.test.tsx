@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
-import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { aBookingMail, aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { EndOfDaySheet } from './EndOfDaySheet';
 import { ScoreCard } from './ScoreCard';
@@ -20,13 +20,14 @@ beforeAll(async () => {
   const done = { client_id: ada.id, status: 'completed' } as const;
   await backend.insert('clients', [ada]);
   const next = { client_id: ada.id, scheduled_date: '2025-01-08' };
-  const texted = aJob(next);
+  const [texted, mailed] = [aJob(next), aJob(next)];
   await backend.insert('jobs', [
     texted,
     aJob({ ...done, price: 120.4 }),
     aJob({ ...done, price: 80.3, scheduled_date: '2025-01-03' }),
-    aJob({ ...next, confirmation_sent_at: '2025-01-06T00:00:00Z' }),
+    mailed,
   ]);
+  await backend.insert('email_queue', [aBookingMail(mailed)]);
   await backend.insert('sms_messages', [
     {
       user_id: texted.user_id,

@@ -3,7 +3,6 @@ import { capitalized } from '@/i18n/capitalized';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
-import { toldAt } from '@/messaging/notify/visitRules';
 import type { NextRunJob } from '../day/closureData';
 import { StepRow } from './StepRow';
 
@@ -38,7 +37,7 @@ function RunRow({
 }) {
   // Only who has an address can be asked by e-mail.
   const asked = jobs.filter(({ clients }) => clients?.email);
-  const confirmed = asked.filter(toldAt).length;
+  const confirmed = asked.filter(({ day_told_at }) => day_told_at).length;
   const areAllConfirmed = confirmed === asked.length;
   const progress = areAllConfirmed
     ? t('dayClosure.allConfirmed')

@@ -75,6 +75,7 @@ const JOB: Record<keyof Tables['jobs']['Row'], Sent> = {
   email_status: 'changed',
   resend_message_id: 'changed',
   confirmation_sent_at: 'changed',
+  day_told_at: 'never',
 };
 
 const CLIENT: Record<keyof Tables['clients']['Row'], Sent> = {

@@ -28,9 +28,7 @@ export async function fetchJobs(businessId: string, options: ComposerOptions): P
   const jobs = () =>
     getClient()
       .from('jobs')
-      .select(
-        'id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id',
-      )
+      .select('id, client_id, scheduled_date, status, day_told_at, service_type, property_id')
       .match({ user_id: businessId, ...(clientId && { client_id: clientId }) })
       .not('archived', 'is', true)
       .order('id');

@@ -3,7 +3,6 @@ import { daysFrom } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
-import { wasNotified } from '../notify/emailRules';
 import { fetchProfile, fetchRunVisits } from '../notify/notifyData';
 import { timesFrom, timesToTell } from '../notify/visitTimes';
 import { fetchClients, fetchJobs, fetchSeasonalClientIds } from './composerData';
@@ -57,7 +56,7 @@ const etasIn = (times: ReturnType<typeof timesFrom>) =>
 function ticksFor(jobs: ComposerJob[], before: Draft) {
   const { isReschedule } = before.options;
   const knownIds = idsOf(before.jobs);
-  const toTick = jobs.filter((job) => !knownIds.has(job.id) && (isReschedule || !wasNotified(job)));
+  const toTick = jobs.filter((job) => !knownIds.has(job.id) && (isReschedule || !job.day_told_at));
   const movedClientIds = isReschedule ? toTick.flatMap(({ client_id }) => client_id ?? []) : [];
   return {
     selectedJobIds: new Set([...before.selectedJobIds, ...idsOf(toTick)]),

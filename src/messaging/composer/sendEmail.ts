@@ -5,7 +5,7 @@ import { mayBeOnline } from '@/booking/connection';
 import { links } from '@/platform/links';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { queueForAll } from '../notify/bulkEmail';
-import { canQueueEmail, needsPropertyEmailHandoff, wasNotified } from '../notify/emailRules';
+import { canQueueEmail, needsPropertyEmailHandoff } from '../notify/emailRules';
 import { queueBookingEmails } from '../notify/notifyData';
 import { idsOf } from './reach';
 import { confirmSend, emptyResult, showResult } from './sending';
@@ -59,7 +59,7 @@ async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft):
 function questionFor(draft: Draft) {
   const { isBookingMode, bookingsToSend, recipients } = draft;
   const count = isBookingMode ? bookingsToSend.length : recipients.length;
-  const repeats = isBookingMode && bookingsToSend.some(wasNotified);
+  const repeats = isBookingMode && bookingsToSend.some(({ day_told_at }) => day_told_at);
   if (count === 1 && !repeats) return null;
   const message = isBookingMode
     ? tPlural('phaseB2.confirmBookingEmails', count, { clients: clientsPhrase(draft) })

@@ -5,7 +5,7 @@ import { setClock } from '../../../tests/support/clock.ts';
 import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
-import { aJob } from '../../../tests/support/records.ts';
+import { aBookingMail, aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { localDay } from '@/i18n/dates';
 import { nowIn } from '@/scheduling/clock';
@@ -208,13 +208,11 @@ describe('texts through the phone', () => {
 
 describe('e-mails', () => {
   test('booking notices go for the visits not yet told of, and a repeat is asked for', async () => {
-    const told = { scheduled_date: inDays(1), confirmation_sent_at: '2025-01-01T00:00Z' };
-    const ada = await phone.client(
-      {},
-      told,
-      { ...told, email_status: 'bounced' },
-      { scheduled_date: inDays(6) },
-    );
+    const next = { scheduled_date: inDays(1) };
+    const ada = await phone.client({}, next, next, { scheduled_date: inDays(6) });
+    const visits = ada.jobIds.map((id) => ({ ...next, id, user_id: ada.user_id, client_id: ada.id }));
+    const [told, bounced] = visits.map((visit) => aBookingMail(visit));
+    await backend.insert('email_queue', [told!, { ...bounced!, status: 'bounced' }]);
     await phone.client({}, { scheduled_date: inDays(7) });
     await phone.client({ email: null }, { scheduled_date: inDays(1) });
     const store = await phone.open({ defaultAudience: 'week' });

@@ -29,14 +29,7 @@ export type ComposerClient = SearchableClient &
 
 export type ComposerJob = Pick<
   Row<'jobs'>,
-  | 'id'
-  | 'client_id'
-  | 'scheduled_date'
-  | 'status'
-  | 'confirmation_sent_at'
-  | 'email_status'
-  | 'service_type'
-  | 'property_id'
+  'id' | 'client_id' | 'scheduled_date' | 'status' | 'day_told_at' | 'service_type' | 'property_id'
 >;
 
 /** What the opener says. */

@@ -6,7 +6,6 @@ import type { Row } from '@/core/database';
 type Id = string | null | undefined;
 type Mailed = Pick<Row<'clients'>, 'email'>;
 type Contacts = Partial<Pick<BillingColumns, 'emails'>> | null | undefined;
-type Notified = Pick<Row<'jobs'>, 'confirmation_sent_at' | 'email_status'>;
 
 /** A property whose list was emptied gets no e-mails, not even at the client's address. */
 export function communicationEmail(client: Mailed, propertyId: Id, contacts: Contacts): string | null {
@@ -23,13 +22,9 @@ export const needsPropertyEmailHandoff = (
 ): boolean =>
   !!propertyId && (isUnsettled || communicationEmail(client, propertyId, contacts) !== client.email);
 
-/** A notice that never arrived doesn't count. */
-export const wasNotified = ({ confirmation_sent_at, email_status }: Notified): boolean =>
-  !!confirmation_sent_at && email_status !== 'failed' && email_status !== 'bounced';
-
 /** The visits for which a booking e-mail may go. In a reschedule these are the moved ones, whatever their day. */
 export function bookingCandidates<
-  Visit extends Notified & Pick<Row<'jobs'>, 'id' | 'client_id' | 'scheduled_date'>,
+  Visit extends Pick<Row<'jobs'>, 'id' | 'client_id' | 'scheduled_date' | 'day_told_at'>,
 >(
   visits: readonly Visit[],
   clientIds: ReadonlySet<string>,
@@ -43,7 +38,7 @@ export function bookingCandidates<
     const { id, client_id, scheduled_date: day } = visit;
     if (!client_id || !clientIds.has(client_id)) return false;
     if (isReschedule) return movedIds.has(id);
-    return !!day && day >= firstDay && day <= lastDay && (includeNotified || !wasNotified(visit));
+    return !!day && day >= firstDay && day <= lastDay && (includeNotified || !visit.day_told_at);
   });
 }
 

@@ -5,7 +5,7 @@ import { setClock } from '../../../tests/support/clock.ts';
 import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
 import { people } from '../../../tests/support/people.ts';
 import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
-import { aJob } from '../../../tests/support/records.ts';
+import { aBookingMail, aJob } from '../../../tests/support/records.ts';
 import { getBusinessToday } from '@/core/businessDay';
 import { loadNotify, type NotifyQuery } from './loadNotify';
 
@@ -153,10 +153,12 @@ test('a visit is marked as told while our latest text about it named its present
 test.each([
   ['delivered', true],
   ['bounced', false],
-])('a visit whose booking e-mail was %s counts as told: %s', async (email_status, isTold) => {
-  const confirmation_sent_at = '2025-01-01T08:00:00+00:00';
-  await phone.client({}, { scheduled_date: inDays(3), confirmation_sent_at, email_status });
-  expect((await load()).visits[0]!.confirmedAt).toBe(isTold ? confirmation_sent_at : null);
+] as const)('a visit whose booking e-mail was %s counts as told: %s', async (status, isTold) => {
+  const next = { scheduled_date: inDays(3) };
+  const { id: client_id, user_id, jobIds } = await phone.client({}, next);
+  const mail = aBookingMail({ ...next, id: jobIds[0]!, user_id, client_id }, { status });
+  await backend.insert('email_queue', [mail]);
+  expect((await load()).visits[0]!.confirmedAt).toBe(isTold ? mail.sent_at : null);
 });
 
 test('a list that fails is an error; without the profile there are only no times', async () => {

@@ -9,7 +9,7 @@ import {
 import { needsPropertyEmailHandoff } from './emailRules';
 import { fetchClients, fetchProfile, fetchRunVisits, fetchVisits } from './notifyData';
 import type { NotifyClient, NotifyVisit } from './types';
-import { businessZoneFor, toldAt } from './visitRules';
+import { businessZoneFor } from './visitRules';
 import { type NotifyClientTime, timesToTell } from './visitTimes';
 
 /** How far ahead the upcoming visits are listed, today included. */
@@ -120,7 +120,7 @@ const visitOf = (
   runOrder: row.sort_order ?? 0,
   ...contactOf(client),
   siteEmail,
-  confirmedAt: toldAt(row),
+  confirmedAt: row.day_told_at ?? null,
   emailStatus: row.email_status,
 });
 

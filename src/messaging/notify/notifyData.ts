@@ -9,7 +9,6 @@ import {
   type BulkEmailRequest,
   RECENTLY_CONFIRMED,
 } from '../../../supabase/functions/_shared/mail/wire';
-import { VISIT_TEXTS } from './visitRules';
 
 const PROFILE_MS = 8000;
 const QUEUE_MS = 30_000;
@@ -20,9 +19,9 @@ const jobsOf = (businessId: string) =>
   getClient()
     .from('jobs')
     .select(
-      `id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id,
+      `id, client_id, scheduled_date, status, day_told_at, email_status, service_type, property_id,
        location_address, sort_order, created_at, duration_minutes, lat, lng, fixed_start_time, assigned_to,
-       helper_id, started_at, completed_at, clients(lat, lng), ${VISIT_TEXTS}`,
+       helper_id, started_at, completed_at, clients(lat, lng)`,
     )
     .eq('user_id', businessId)
     .not('archived', 'is', true);

@@ -11,7 +11,7 @@ export interface QueuedMail extends WaitingMail {
     created_at: string;
     due_at: string;
     details: BookingDetails;
-    visit: (Visit & { recipient: string }) | null;
+    visit: (Visit & { recipient: string; known_day: string | null }) | null;
   } | null;
 }
 
@@ -36,13 +36,16 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   }
 
   const { scheduled_date: p_day, recipient } = visit;
+  // Another message may have told the client more since. When none has, it is as it was when this notice was asked for.
+  const knownDay = visit.known_day ?? details.knownDay;
   // The arrival was worked out for the old day, or from a plan that the day may have left since.
   const isFresh = p_day === day && !hasWaited(created_at);
   const p_details = {
     ...details,
     eta: lockedTimeOf(visit) ?? (isFresh ? details.eta : null),
+    knownDay,
     // A visit that is back on the day that the client knows has not moved.
-    isReschedule: details.isReschedule && ![details.previousDay, details.knownDay].includes(p_day),
+    isReschedule: details.isReschedule && (knownDay ?? details.previousDay) !== p_day,
   };
   const { subject, body } = bookingNotice(visit, p_details);
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };

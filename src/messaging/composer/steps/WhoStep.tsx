@@ -8,7 +8,6 @@ import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { filterClientsByQuery } from '@/clients/details/clientSearch';
 import { t, tPlural } from '@/i18n/messages';
-import { wasNotified } from '../../notify/emailRules';
 import { TonedLine } from '../../ui/TonedLine';
 import { openEditor } from '../contact';
 import { chooseAudience, chooseChannel, goToStep } from '../moves';
@@ -137,7 +136,7 @@ function BookingPicker({ store, draft }: StepProps) {
   const { includeNotified } = draft;
   const rows = draft.candidates.map((job) => {
     const words = visitWords(draft, job);
-    const pill = wasNotified(job) ? t('phase6.previouslySent') : undefined;
+    const pill = job.day_told_at ? t('phase6.previouslySent') : undefined;
     return { id: job.id, title: words.name, detail: t('phaseB2.bookingDetail', words), pill };
   });
   return (

@@ -116,7 +116,11 @@ async function contentOf(
   const isOld = hasMoved || (!!created_at && hasWaited(created_at));
   const estimate = isOld || (eta && isArrivalOver(business, day, eta)) ? null : eta;
   const time = isOnTheWay ? soon(business, day, eta) : (job.fixed_start_time ?? estimate);
-  const body = visitText(template, to, {
+  const isUnmoved =
+    template === 'booking_reschedule' &&
+    !!created_at &&
+    !(await isNewDay(texting, job.id, { day, hasMoved, created_at }));
+  const body = visitText(isUnmoved ? 'booking_confirmation' : template, to, {
     service: job.service_type,
     day,
     time,
@@ -124,6 +128,18 @@ async function contentOf(
   });
   const visit = { day, time: job.fixed_start_time ?? (hasMoved ? null : eta) };
   return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit, body };
+}
+
+/** Whether a text about a move, which has waited, still tells the client another day than they know. */
+async function isNewDay(
+  { server }: Texting,
+  p_job_id: string,
+  { day, hasMoved, created_at }: { day: string; hasMoved: boolean; created_at: string },
+): Promise<boolean> {
+  const known = server.rpc('known_day_of', { p_job_id, p_notice_asked_at: created_at });
+  const { data: knownDay } = await known.throwOnError();
+  // The visit may be back on a day that nobody had to tell.
+  return knownDay ? knownDay !== day : !hasMoved;
 }
 
 const HOUR_MS = 3_600_000;
