@@ -93,9 +93,10 @@ $$;
 
 /**
  * The job with the work that the caller has done on it, going by that version. If it was moved since, or given to
- * somebody else, it goes back to its day and to who did it; the later visits of its series stay where they are. Null when
- * the job was closed or deleted since, when its new member has begun it, and when it wasn't the caller's or was taken
- * from them long before its day.
+ * somebody else, it goes back to its day and to who did it; the later visits of its series stay where they are. If somebody
+ * else has marked it done, the times of the caller count, who was there: the earlier end, and their start where there is
+ * none. Null when the job was skipped or deleted since, when its new member has begun or done it, and when it wasn't the
+ * caller's or was taken from them long before its day.
  */
 create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
   returns public.jobs
@@ -108,6 +109,16 @@ declare
   begun_since timestamptz := nullif(job.started_at, seen.started_at);
   series public.jobs := json_populate_record(job, job.agreed);
 begin
+  if job.status = 'completed' and not job.archived
+    and auth.uid() in (coalesce(job.assigned_to, job.user_id), job.helper_id) then
+    began_at := coalesce(job.started_at, began_at);
+    ended_at := least(job.completed_at, ended_at);
+    if (ended_at <= began_at) is not true then
+      job.started_at := began_at;
+      job.completed_at := ended_at;
+    end if;
+    return job;
+  end if;
   if seen.id is null or private.was_taken_early(job, version) or job.archived or job.status <> 'pending'
     or is_handed_over and begun_since is not null
     or exists (select from public.former_jobs
@@ -129,7 +140,7 @@ begin
   return job;
 end $$;
 
-/** Completes a job whose member saw it at that version. Returns nothing when their work no longer counts. */
+/** Completes a job whose member saw it at that version. Returns nothing when their work doesn't count. */
 create function complete_job(p_job_id uuid, p_version timestamptz, p_completed_at timestamptz,
     p_started_at timestamptz default null)
   returns setof jobs
@@ -167,7 +178,8 @@ begin
     raise exception 'one_time_per_job_required';
   end if;
   perform public.complete_job(id, version, at)
-    from unnest(p_job_ids, p_completed_ats, p_versions) listed (id, at, version) join public.jobs using (id);
+    from unnest(p_job_ids, p_completed_ats, p_versions) listed (id, at, version) join public.jobs using (id)
+    where status = 'pending';
 end $$;
 
 /** For money that came without an invoice, such as cash at the gate. */

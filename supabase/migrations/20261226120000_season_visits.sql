@@ -39,28 +39,27 @@ begin
   select * into visit from public.jobs where id = p_job_id and user_id = p_user_id;
   perform private.require(not found or (private.job_as_seen(visit, p_version)).id is not null);
   -- One that was completed in another way isn't counted yet.
-  done := case visit.status when 'completed' then visit
-    else private.job_as_done(visit, p_version, p_completed_at, p_started_at) end;
+  done := coalesce(private.job_as_done(visit, p_version, p_completed_at, p_started_at),
+    case visit.status when 'completed' then visit end);
   select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
 
-  if (visit.status = 'completed' and visit.payment_status = 'prepaid') is not true then
-    refusal := case
-      when visit.id is null then 'job_not_found'
-      when plan.id is null then 'not_seasonal'
-      when done.id is null or visit.archived
-        or visit.payment_status not in ('unpaid', 'no_invoice', 'failed')
-        or num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id) > 0 then 'visit_not_completable'
-    end;
-    if refusal is not null then
-      return json_build_object('success', false, 'error', refusal);
-    end if;
-    update public.jobs
-      set status = 'completed', payment_status = 'prepaid', scheduled_date = done.scheduled_date,
-        assigned_to = done.assigned_to, helper_id = done.helper_id, agreed = done.agreed,
-        started_at = done.started_at, completed_at = p_completed_at
-      where id = visit.id;
-    select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
+  refusal := case
+    when visit.status = 'completed' and visit.payment_status = 'prepaid' then null
+    when visit.id is null then 'job_not_found'
+    when plan.id is null then 'not_seasonal'
+    when done.id is null or visit.archived
+      or visit.payment_status not in ('unpaid', 'no_invoice', 'failed')
+      or num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id) > 0 then 'visit_not_completable'
+  end;
+  if refusal is not null then
+    return json_build_object('success', false, 'error', refusal);
   end if;
+  update public.jobs
+    set status = 'completed', payment_status = 'prepaid', scheduled_date = done.scheduled_date,
+      assigned_to = done.assigned_to, helper_id = done.helper_id, agreed = done.agreed,
+      started_at = done.started_at, completed_at = coalesce(done.completed_at, p_completed_at)
+    where id = visit.id;
+  select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
   return json_build_object(
     'success', true,
     'visits_completed', plan.visits_completed,

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend, type Client } from '../../tests/support/backend.ts';
+import { openAllHours } from '../../tests/support/openHours.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
 import { day, offsetOf, remove, update, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
+openAllHours(backend);
 
 let plan: Row<'seasonal_plans'>;
 let visits: Job[];
@@ -38,8 +40,8 @@ const change = (sql: string) => backend.regions.AU.db.query(sql, [plan.id]);
 
 const FINISHED = '2025-01-06T09:00:00+00:00';
 
-async function complete(app: Client, visit: Job, p_completed_at = FINISHED) {
-  const args = { p_job_id: visit.id, p_user_id: people.owner.id, p_completed_at };
+async function complete(app: Client, visit: Job, p_completed_at = FINISHED, p_started_at?: string) {
+  const args = { p_job_id: visit.id, p_user_id: people.owner.id, p_completed_at, p_started_at };
   return (await app.rpc('complete_seasonal_visit', args).throwOnError()).data;
 }
 
@@ -64,6 +66,16 @@ test('a visit counts once, whoever says that it is done, and no more when it is 
   await update(owner, first, { status: 'pending', payment_status: 'unpaid' });
   expect(await complete(owner, first)).toEqual(done(2));
   expect(await visitsOf(backend.regions.AU.db, first.client_id)).toHaveLength(4);
+});
+
+test('the times of who was there count, though the owner has closed the visit first', async () => {
+  const [owner, crew] = [await backend.clientFor('owner'), await backend.clientFor('crew')];
+  const [first] = visits as [Job];
+  await complete(owner, first, '2025-01-06T18:00:00+00:00');
+  const started_at = '2025-01-06T08:00:00+00:00';
+  expect(await complete(crew, first, FINISHED, started_at)).toMatchObject({ visits_completed: 1 });
+  const [stored] = await visitsOf(backend.regions.AU.db, first.client_id);
+  expect(stored).toMatchObject({ started_at, completed_at: FINISHED });
 });
 
 test('crew complete a visit that was moved and given away since they saw it, and the others stay', async () => {

@@ -86,7 +86,7 @@ async function play(history: Step[], ids: string[]) {
       const times = { p_started_at: iso(now - 2 * MINUTE), p_completed_at: iso(now) };
       const call = { p_job_id: job.id, p_version: seen.updated_at, ...times };
       const { data } = await phones[leadOf(seen)].rpc('complete_job', call).throwOnError();
-      if (data.length) worked[leadOf(seen)].push(Date.parse(data[0]!.started_at!), now);
+      if (isOpen && data.length) worked[leadOf(seen)].push(Date.parse(data[0]!.started_at!), now);
     }
     if (!isOpen) continue;
     if (deed === 'give') await change(owner, { assigned_to: people[lead === 'crew' ? 'office' : 'crew'].id });

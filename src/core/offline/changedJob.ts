@@ -5,8 +5,8 @@ type Job = Database['public']['Tables']['jobs']['Row'];
 
 /**
  * Completes a job that others have changed since its member saw it at this version: they have done the work, whether
- * the job was moved since, invoiced or given to somebody else. Returns nothing when that no longer counts, as the job was
- * closed or deleted, or its new member has begun it.
+ * the job was moved since, invoiced, marked done or given to somebody else. Returns nothing when that doesn't count, as the
+ * job was skipped or deleted, or its new member has begun it.
  */
 export async function completeChangedJob(
   { client, ask }: Sender,

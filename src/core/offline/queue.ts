@@ -193,6 +193,7 @@ export const isRefusedCreate = ({ op, status, sentAt }: QueuedAction): boolean =
 function canTake(last: QueuedAction, update: QueuedAction): boolean {
   if (update.entityType === 'TIME_ENTRY') return false;
   if (leavesSeriesBehind(last, update)) return false;
+  if (startsAfterStop(last, update)) return false;
   // The server may have made this visit of the series too, and then keeps its own: changes must follow.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
   // Or a Done would be refused along with a price that can't be.
@@ -216,6 +217,10 @@ function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: Queu
     value !== undefined && payload[column] !== undefined && !isSameJson(payload[column], value);
   return !own && Object.entries(ofSeries).some(differs);
 }
+
+/** The backend keeps the hours until a stop when it hears of the next start, so it must hear of both. */
+const startsAfterStop = ({ payload: last }: QueuedAction, { payload }: QueuedAction): boolean =>
+  !!last.completed_at && !!payload.started_at && !payload.completed_at;
 
 function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
   const originalDate = earlier.reanchor?.originalDate ?? earlier.moveGuard?.originalDate;

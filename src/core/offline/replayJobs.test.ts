@@ -220,13 +220,42 @@ describe('work that a crew member did without a signal', () => {
     expect([phone.toasts, await getQueue()]).toEqual([[], []]);
   });
 
-  test('needs no word when who was there too has marked it done', async () => {
-    const job = await phone.job({ ...booked, helper_id: omar });
-    await workOffline(job, { status: 'completed', completed_at: '2025-03-01T09:02:00+00:00' });
-    const done = await phone.read(job.id);
+  test.each<[string, Partial<Row<'jobs'>>]>([
+    ['finished', { status: 'completed' }],
+    ['stopped', {}],
+  ])(
+    'counts with its times, without a word, when they %s a job that the owner closed first',
+    async (_how, end) => {
+      const job = await phone.job(booked);
+      await mergeServerJobs([job]);
+      await phone.signIn('crew');
+      await updateJobOffline(job.id, { started_at: times.started_at });
+      await updateJobOffline(job.id, { completed_at: times.completed_at, ...end });
+      await phone.elsewhere(job.id, { status: 'completed', completed_at: '2025-03-01T18:00:00+00:00' });
+      await syncOfflineActions();
+      expect(await phone.read(job.id)).toMatchObject({ status: 'completed', ...times });
+      expect([phone.toasts, await getQueue()]).toEqual([[], []]);
+    },
+  );
+
+  test('counts from its first start, though it was stopped and begun anew', async () => {
+    const job = await phone.job(booked);
+    await mergeServerJobs([job]);
+    await phone.signIn('crew');
+    await updateJobOffline(job.id, { started_at: times.started_at });
+    await updateJobOffline(job.id, { completed_at: times.completed_at });
+    await updateJobOffline(job.id, { started_at: '2025-03-01T10:00:00+00:00', completed_at: null });
+    await updateJobOffline(job.id, { status: 'completed', completed_at: '2025-03-01T11:00:00+00:00' });
     await syncOfflineActions();
-    expect(await phone.read(job.id)).toEqual(done);
-    expect([phone.toasts, await getQueue()]).toEqual([[], []]);
+    expect(await phone.read(job.id)).toMatchObject({ started_at: '2025-03-01T10:00:00+00:00' });
+    const { db } = backend.regions.AU;
+    const { rows } = await db.query(
+      'select arrived_at, departed_at from job_time_logs where job_id = $1 and is_former',
+      [job.id],
+    );
+    expect(rows).toEqual([
+      { arrived_at: new Date(times.started_at), departed_at: new Date(times.completed_at) },
+    ]);
   });
 
   test.each<[string, Partial<Row<'jobs'>>[]]>([

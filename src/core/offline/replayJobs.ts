@@ -200,31 +200,23 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
 
 async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<Sent> {
   const sent = await sendUpdate(action, sender);
-  const { entityId, baseUpdatedAt } = action;
+  const { entityId, payload, baseUpdatedAt } = action;
   if (!sent.isConflict || !baseUpdatedAt) return sent;
-  if (!isDone(action)) {
+  const isWorkAlone = Object.keys(workIn(action)).length === Object.keys(payload).length;
+  const isDoneElsewhere = isWorkAlone && sent.row?.status === 'completed';
+  // Whoever marked it done need not have been there, so a start or a stop counts as much as a Done.
+  if (!isDone(action) && (payload.status || !isDoneElsewhere)) {
     const version = await sender.ask(
       sender.client.rpc('version_with_series', { p_job_id: entityId, p_version: baseUpdatedAt }),
     );
     return version ? sendUpdate({ ...action, baseUpdatedAt: version }, sender) : sent;
   }
-  if (isDoneTogether(action, sent.row, sender)) return { row: sent.row };
-  const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
+  const times = { started_at: action.startedAt, ...toServerJobUpdate(payload) };
   const job = await completeChangedJob(sender, entityId, baseUpdatedAt, times);
+  if (!job) return sent;
+  if (isDoneElsewhere) return { row: job };
   // The change may hold more than that. Sent again, it goes on from there.
-  return job ? sendUpdate(action, sender) : sent;
-}
-
-/** Whether it was marked done on another phone too, while its member was on it: they have nothing to look after. */
-function isDoneTogether({ payload }: QueuedAction, row: Sent['row'], { userId }: Sender): boolean {
-  const crew = [row?.assigned_to ?? row?.user_id, row?.helper_id];
-  const columns = ['status', 'started_at', 'completed_at'];
-  return (
-    row?.status === 'completed' &&
-    !row.archived &&
-    crew.includes(userId) &&
-    Object.keys(payload).every((column) => columns.includes(column))
-  );
+  return sendUpdate(action, sender);
 }
 
 async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {

@@ -136,9 +136,7 @@ describe('on an older list', () => {
     await phone.elsewhere(id, { status: 'completed', completed_at: NINE });
     const before = await phone.read(id);
     run.tap(id, 'onCompleteDone');
-    // It ends with a look at the job.
     await until(() => expect(backend.faults.requests({ path: /complete_job/ })).toHaveLength(1));
-    await until(() => expect(backend.faults.requests().at(-1)).toMatchObject({ path: '/rest/v1/jobs' }));
     await run.reload();
     expect(await phone.read(id)).toEqual(before);
     expect([phone.toasts, notices()]).toEqual([[], []]);
