@@ -82,6 +82,16 @@ declare
     new.started_at < departed and (new.scheduled_date = old.scheduled_date
       or new.scheduled_date <= (new.started_at at time zone private.zone_of(new.user_id))::date), false);
 begin
+  if is_still_told then
+    -- A late Done knows when the work ended that seemed to go on until the job was moved or given away.
+    delete from public.job_time_logs
+      where job_id = new.id and worker_id in (coalesce(new.assigned_to, new.user_id), new.helper_id)
+        and arrived_at = new.started_at and is_former and source = 'manual' and corrected_at is null;
+    update public.job_time_logs
+      set is_former = false, departed_at = least(departed_at, new.completed_at)
+      where job_id = new.id and worker_id in (coalesce(new.assigned_to, new.user_id), new.helper_id)
+        and arrived_at = new.started_at and is_former and corrected_at is null;
+  end if;
   insert into public.job_time_logs as seen (user_id, job_id, worker_id, arrived_at, departed_at, source, is_former)
     select old.user_id, old.id, worker, old.started_at, departed, 'manual', true
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
@@ -90,12 +100,13 @@ begin
     -- The worker's phone has seen it, and started the timer by it. Staff may have corrected the stop.
     on conflict (job_id, worker_id, arrived_at) do update
       set is_former = true,
-        departed_at = coalesce(old.completed_at, case seen.source when 'auto' then seen.departed_at end, departed);
+        departed_at = coalesce(old.completed_at, case seen.source when 'auto' then seen.departed_at end, departed)
+      where not seen.is_former;
   return null;
 end $$;
 create trigger jobs_former_stays after update on jobs
   for each row when (
-    old.started_at is not null and old.status <> 'completed'
+    coalesce(old.started_at, new.started_at) is not null and old.status <> 'completed'
     and (new.assigned_to, new.helper_id, new.started_at, new.completed_at, new.scheduled_date)
       is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at, old.scheduled_date)
     -- Else its times were taken back by hand.
