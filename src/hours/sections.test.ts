@@ -200,6 +200,23 @@ test('a job that was left over is paid once where the next day has no clock, als
   expect(monday!.days).toEqual([section!.days[0]]);
 });
 
+test('two jobs that were left over, done around one of the day, are not paid for the time between', () => {
+  const tuesday = '2025-01-07';
+  const onTuesday = (from: string, to: string, scheduled_date = MONDAY) =>
+    jobOf(['08:00', '09:00'], {
+      scheduled_date,
+      started_at: at(from, tuesday),
+      completed_at: at(to, tuesday),
+    });
+  const jobs = [
+    onTuesday('08:00', '09:00'),
+    onTuesday('09:10', '10:50', tuesday),
+    onTuesday('11:00', '12:00'),
+  ];
+  const [section] = buildSections([tom], jobs, []);
+  expect(section!.totalPayHours).toBeCloseTo(4);
+});
+
 test('each day is paid by the rate of that day, and without one it has hours but no pay', () => {
   const entries = [clocked('07:00', '15:00'), clocked('07:00', '11:00', { scheduled_date: '2025-01-07' })];
   entries[1]!.clock_in = at('07:00', '2025-01-07');

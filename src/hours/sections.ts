@@ -150,6 +150,17 @@ const spansOf = (jobs: readonly TimedJob[]): Span[] =>
 
 const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
 
+/** The whole minutes of a span that aren't paid as a part of these shifts. */
+const minutesOutside =
+  (shifts: readonly Span[]) =>
+  (span: Span): number => {
+    const within = shifts.map(({ start, end }) => ({
+      start: Math.max(start, span.start),
+      end: Math.min(end, span.end),
+    }));
+    return Math.max(wholeMinutes(span) - unionMinutes(within.filter(({ start, end }) => end > start)), 0);
+  };
+
 /** Null when nothing was recorded that day. */
 function dayOf(
   date: string,
@@ -170,7 +181,7 @@ function dayOf(
   };
   const unpaid = spans.filter((span) => !paidIn(span));
   const shift = shiftOf(entry, unpaid);
-  const shiftMinutes = entry ? shift.shiftMinutes : sumOf(shiftsIn(unpaid), wholeMinutes);
+  const shiftMinutes = entry ? shift.shiftMinutes : sumOf(shiftsIn(unpaid), minutesOutside(otherShifts));
   const ownPay = paidHoursOf({ ...shift, shiftMinutes }, unionMinutes(unpaid));
   const elsewhere = spans.map(paidIn).find((shift) => shift);
   const isPaidThere = elsewhere && ownPay.payHours === null;
