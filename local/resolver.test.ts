@@ -55,12 +55,15 @@ test('an account is found where it is, whatever was recorded before', async () =
 const GOOGLE_ACCOUNT = `insert into auth.users (email, email_confirmed_at, raw_app_meta_data)
   values ($1, now(), '{"provider": "google"}')`;
 
-test('an account that Google just made in a guessed region is not looked for', async () => {
+test('an account that was made with Google counts in the recorded region alone', async () => {
   const email = 'gail@example.com';
   await backend.regions.AU.db.query(GOOGLE_ACCOUNT, [email]);
   expect(await regionOf(resolve(email))).toBe(404);
   expect(await regionOf(register(email, 'GB'))).toBe('UK');
   await backend.regions.UK.db.query(GOOGLE_ACCOUNT, [email]);
+  expect(await regionOf(resolve(email))).toBe('UK');
+  // Nor does it make way for an account that its owner opens elsewhere by mistake.
+  await createUser(backend.regions.US, { email, password: 'mow-mow' });
   expect(await regionOf(resolve(email))).toBe('UK');
 });
 

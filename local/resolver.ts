@@ -36,12 +36,13 @@ export function resolverService(regions: Record<Region, RegionSetup>): Service {
       [email],
     );
     const recorded = rows[0]?.region;
-    // A sign-up can end in another region than the one recorded before it: the account counts. One made by
-    // a sign-in with Google or Apple doesn't: the app asks here first whether it belongs there.
+    // A sign-up can end in another region than the one recorded before it: the account counts. One made there by a
+    // sign-in with Google or Apple doesn't: the app asks here first whether it belongs there.
     for (const region of new Set([recorded ?? 'AU', ...REGIONS])) {
-      if (await hasAccount(region, email, 'email')) return region;
+      const provider = region === recorded ? undefined : 'email';
+      if (await hasAccount(region, email, provider)) return region;
     }
-    return recorded && (await hasAccount(recorded, email)) ? recorded : undefined;
+    return undefined;
   }
 
   const app = new Hono();
