@@ -31,13 +31,20 @@ test.each<[string, () => void]>([
   const visits = async () =>
     Promise.all((await visitsOf(backend.regions.AU.db, first.client_id!)).map(({ id }) => phone.read(id)));
   await mergeServerJobs(await visits());
-  const [, second, third, fourth] = (await visits()).map(formatJobFromDB);
+  const [, second, third, fourth, fifth] = (await visits()).map(formatJobFromDB);
 
   setOnline(false);
-  await moveJob({ job: formatJobFromDB(first), toDate: day(1), scope: 'all_following' });
+  await moveJob({
+    job: formatJobFromDB(first),
+    toDate: day(1),
+    updates: { price: 65 },
+    scope: 'all_following',
+  });
   await moveJob({ job: second!, toDate: day(9), scope: 'this_one' });
   await writeJob({ id: third!.id, patch: { price: 80 }, known: third!.updated_at });
   await deleteJobOffline(fourth!.id, { seen: seenOf(fourth!) });
+  const done = { status: 'completed', completed_at: new Date().toISOString() } as const;
+  await writeJob({ id: fifth!.id, patch: done, known: fifth!.updated_at });
   setOnline(true);
   fail();
   for (let round = 0; round < 6; round += 1) await syncOfflineActions();
@@ -47,9 +54,10 @@ test.each<[string, () => void]>([
   expect(phone.toasts).toEqual([]);
   const stored = (await visits()).filter(({ archived }) => !archived).slice(0, 4);
   expect(stored.map(({ scheduled_date, price }) => [offsetOf(scheduled_date!), price])).toEqual([
-    [1, 60],
-    [9, 60],
+    [1, 65],
+    [9, 65],
     [15, 80],
-    [29, 60],
+    // It stays on the day that the phone showed.
+    [28, 65],
   ]);
 });

@@ -323,7 +323,11 @@ export async function visitsToFollowFirst(id: string, columns: string[]): Promis
   const others = pending.filter(
     ({ jobId, changed = [], keepsRhythm }) =>
       jobId !== id &&
-      columns.some((column) => changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm)),
+      columns.some(
+        (column) =>
+          // Once it is done or skipped, it no longer follows.
+          column === 'status' || changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm),
+      ),
   );
   const series = others.length ? await withItsSeries(id) : [];
   return others.map(({ jobId }) => jobId).filter((jobId) => series.includes(jobId));
