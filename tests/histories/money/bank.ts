@@ -18,6 +18,12 @@ export function openAccount(town: Town) {
   const copies = () => lines().map(({ description, cents, status }) => ({ description, cents, status }));
   const pending = () => lines().filter(({ status }) => status === 'pending');
   const posted = () => lines().filter(({ status }) => status === 'posted');
+  /** Those that the business may have seen. */
+  const shown = new Set<string>();
+  const show = () => posted().forEach(({ id }) => shown.add(id));
+  /** Those that were taken back before. */
+  const returned = new Set<string>();
+  const deposits = () => posted().filter(({ id, cents }) => cents > 0 && !returned.has(id));
 
   async function link(): Promise<void> {
     if (isLinked) return;
@@ -39,6 +45,8 @@ export function openAccount(town: Town) {
     const meanwhile = copies().slice(history.length);
     account = banks.accounts().at(-1)!.id;
     banks.post(meanwhile, account);
+    // The lines are new ones there.
+    show();
     await ask({ action: 'complete', session_id });
   }
 
@@ -55,21 +63,45 @@ export function openAccount(town: Town) {
     banks.post([{ description, cents: Math.round(Number(total_amount) * 100), status }], account);
   }
 
+  async function payAll(which: number): Promise<void> {
+    const owing = await town.rows<{ name: string; owed: string }>(
+      `select upper(c.name) as name, sum(private.amount_of(i)) as owed from invoices i join clients c on c.id = client_id
+       where status = 'sent' group by c.name order by c.name`,
+    );
+    const client = at(owing, which);
+    if (client)
+      banks.post(
+        [{ description: `TRANSFER FROM ${client.name}`, cents: Math.round(Number(client.owed) * 100) }],
+        account,
+      );
+  }
+
+  async function takeBack(which: number): Promise<void> {
+    const deposit = at(deposits(), which);
+    if (!deposit) return;
+    const { id, description, cents } = deposit;
+    banks.post([{ description: `DISHONOUR ${description}`, cents: -cents }], account);
+    if (!shown.has(id)) returned.add(id);
+  }
+
   return {
     link,
     /** That the business really has. */
-    deposits: posted,
+    deposits,
     /** The owner looks for a deposit when there is one. */
-    awaitDeposit: (which: number) => (posted().length ? undefined : pay(which, 'posted')),
+    awaitDeposit: (which: number) => (deposits().length ? undefined : pay(which, 'posted')),
     /** As the bank exports it. */
-    statement: (): string =>
-      [
-        'Date,Description,Amount',
-        ...posted().map(({ day, description, cents }) => `${day},${description},${(cents / 100).toFixed(2)}`),
-      ].join('\n'),
+    statement(): string {
+      show();
+      const rows = posted().map(
+        ({ day, description, cents }) => `${day},${description},${(cents / 100).toFixed(2)}`,
+      );
+      return ['Date,Description,Amount', ...rows].join('\n');
+    },
 
     async report(messageId?: string): Promise<void> {
       if (!banks.accounts().length) return;
+      show();
       await banks.report(undefined, messageId);
       // American banks tell through the card processor, whose events are held.
       if (town.country === 'US') await cards.events.deliver(cards.events.list().at(-1)!);
@@ -81,6 +113,8 @@ export function openAccount(town: Town) {
         return this.report(`msg_${which}`);
       }
       if (does === 'books a deposit') return pay(which, 'posted');
+      if (does === 'books one deposit for all that a client owes') return payAll(which);
+      if (does === 'takes a deposit back') return takeBack(which);
       if (does === 'announces a deposit' || !pending().length) await pay(which, 'pending');
       const announced = at(pending(), which);
       if (does === 'announces a deposit' || !announced) return;

@@ -6,8 +6,15 @@ import { QUANTITIES, type Town, type Visit } from './town';
 
 type Invoice = Pick<
   Row<'invoices'>,
-  'id' | 'invoice_number' | 'status' | 'total_amount' | 'stripe_payment_intent_id' | 'stripe_fee' | 'items'
->;
+  | 'id'
+  | 'client_id'
+  | 'invoice_number'
+  | 'status'
+  | 'total_amount'
+  | 'stripe_payment_intent_id'
+  | 'stripe_fee'
+  | 'items'
+> & { created_at: Date; updated_at: Date };
 
 interface CardPayment {
   payment_intent_id: string | null;
@@ -26,6 +33,8 @@ interface BankLine {
 }
 
 interface StatementCredit {
+  mode: string;
+  amount_cents: string;
   fingerprint: string;
   invoice_ids: string[];
   is_reopened: boolean;
@@ -43,7 +52,7 @@ export async function check(
 ): Promise<void> {
   const { ledger } = town.region.cards;
   const invoices = await town.rows<Invoice>(
-    `select id, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items from invoices
+    `select id, client_id, created_at, updated_at, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items from invoices
      order by created_at, id`,
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
@@ -134,6 +143,17 @@ export async function check(
     const used = uses.filter(isSame);
     if (used.length > came.length)
       fail(`${came.length} deposits count ${used.length} times: ${came[0]?.description}`);
+  }
+
+  for (const { invoice_ids, amount_cents } of recordedCredits.filter(({ mode }) => mode === 'income')) {
+    const income = invoices.find(({ id }) => invoice_ids.includes(id))!;
+    // Since then they have stayed as they were.
+    const owed = invoices.filter(
+      ({ client_id, status, updated_at }) =>
+        client_id === income.client_id && status === 'sent' && updated_at < income.created_at,
+    );
+    const sum = owed.reduce((cents, { total_amount }) => cents + Math.round(Number(total_amount) * 100), 0);
+    if (sum === Number(amount_cents)) fail(`A deposit for ${owed.length} open invoices counts as new income`);
   }
 
   for (const invoice of invoices) {

@@ -55,6 +55,8 @@ const PROCESSOR_NEWS = [
 const BANK_NEWS = [
   'books a deposit',
   'books a deposit',
+  'books one deposit for all that a client owes',
+  'takes a deposit back',
   'announces a deposit',
   'books what it announced',
   'books it with another text',

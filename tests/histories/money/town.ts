@@ -166,6 +166,8 @@ export class Town {
       phone.fates = [];
       await phone.signIn(await startSession(this.region, person.id), people.owner.id, country);
       await phone.use(async (app) => {
+        // It went with the store, and an app that was in this region already doesn't note it again.
+        await app.setRegionConfig(app.bundledConfig(country));
         app.setCachedRole(person.role);
         app.setCachedCountry(country);
       });
