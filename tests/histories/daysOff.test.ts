@@ -166,7 +166,9 @@ async function play(series: { frequency: string; first: number }[], steps: Step[
 
 async function comingOf({ clientId }: Series): Promise<Job[]> {
   const visits = await visitsOf(backend.regions.AU.db, clientId);
-  return visits.filter((visit) => visit.status === 'pending' && visit.frequency);
+  return visits.filter(
+    (visit) => visit.status === 'pending' && visit.frequency && visit.scheduled_date! >= day(0),
+  );
 }
 
 function check({ placed, weekdays, calledOff }: Series, visits: Job[], week: { is_active: boolean }[]) {
