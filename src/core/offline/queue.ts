@@ -218,9 +218,13 @@ function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: Queu
   return !own && Object.entries(ofSeries).some(differs);
 }
 
-/** The backend keeps the hours until a stop when it hears of the next start, so it must hear of both. */
+/**
+ * The backend keeps the hours until a stop when it hears of the next start. So it must hear of both, and of that start
+ * before its end: else they look like typed times, which replace the others.
+ */
 const startsAfterStop = ({ payload: last }: QueuedAction, { payload }: QueuedAction): boolean =>
-  !!last.completed_at && !!payload.started_at && !payload.completed_at;
+  (!!last.completed_at && !!payload.started_at && !payload.completed_at) ||
+  (!!last.started_at && last.completed_at === null && !!payload.completed_at);
 
 function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
   const originalDate = earlier.reanchor?.originalDate ?? earlier.moveGuard?.originalDate;

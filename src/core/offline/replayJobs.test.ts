@@ -238,25 +238,33 @@ describe('work that a crew member did without a signal', () => {
     },
   );
 
-  test('counts from its first start, though it was stopped and begun anew', async () => {
-    const job = await phone.job(booked);
-    await mergeServerJobs([job]);
-    await phone.signIn('crew');
-    await updateJobOffline(job.id, { started_at: times.started_at });
-    await updateJobOffline(job.id, { completed_at: times.completed_at });
-    await updateJobOffline(job.id, { started_at: '2025-03-01T10:00:00+00:00', completed_at: null });
-    await updateJobOffline(job.id, { status: 'completed', completed_at: '2025-03-01T11:00:00+00:00' });
-    await syncOfflineActions();
-    expect(await phone.read(job.id)).toMatchObject({ started_at: '2025-03-01T10:00:00+00:00' });
-    const { db } = backend.regions.AU;
-    const { rows } = await db.query(
-      'select arrived_at, departed_at from job_time_logs where job_id = $1 and is_former',
-      [job.id],
-    );
-    expect(rows).toEqual([
-      { arrived_at: new Date(times.started_at), departed_at: new Date(times.completed_at) },
-    ]);
-  });
+  test.each<[string, boolean, Partial<Row<'jobs'>>]>([
+    ['finished', false, { status: 'completed' }],
+    ['stopped again', true, {}],
+  ])(
+    'counts from its first start, though it was stopped, begun anew and %s',
+    async (_how, isStopKnown, end) => {
+      const job = await phone.job({ ...booked, ...(isStopKnown && times) });
+      await mergeServerJobs([job]);
+      await phone.signIn('crew');
+      if (!isStopKnown) {
+        await updateJobOffline(job.id, { started_at: times.started_at });
+        await updateJobOffline(job.id, { completed_at: times.completed_at });
+      }
+      await updateJobOffline(job.id, { started_at: '2025-03-01T10:00:00+00:00', completed_at: null });
+      await updateJobOffline(job.id, { completed_at: '2025-03-01T11:00:00+00:00', ...end });
+      await syncOfflineActions();
+      expect(await phone.read(job.id)).toMatchObject({ started_at: '2025-03-01T10:00:00+00:00' });
+      const { db } = backend.regions.AU;
+      const { rows } = await db.query(
+        'select arrived_at, departed_at from job_time_logs where job_id = $1 and is_former',
+        [job.id],
+      );
+      expect(rows).toEqual([
+        { arrived_at: new Date(times.started_at), departed_at: new Date(times.completed_at) },
+      ]);
+    },
+  );
 
   test.each<[string, Partial<Row<'jobs'>>[]]>([
     ['was closed', [{ status: 'skipped' }]],
