@@ -13,12 +13,12 @@ interface Turns {
 /**
  * Works through what is due for all businesses, in a scheduled run. They take turns, and each one's own things go in
  * order, so that nobody waits for another business's thousands. What fails waits longer each time. `work` answers
- * "stop" when all others would fail too.
+ * "stop" when all others would fail too, and "again" when it has done a part.
  */
 export async function takeTurns<T extends { id: string; user_id: string }>(
   { server, kind, atOnce, end }: Turns,
   due: T[],
-  work: (item: T) => Promise<'stop' | void>,
+  work: (item: T) => Promise<'stop' | 'again' | void>,
 ): Promise<void> {
   const turns = [...Map.groupBy(due, ({ user_id }) => user_id).values()];
   let isOver = false;
@@ -28,7 +28,9 @@ export async function takeTurns<T extends { id: string; user_id: string }>(
       if (isOver || Date.now() > end) return;
       const item = own.shift()!;
       try {
-        isOver = (await work(item)) === 'stop' || isOver;
+        const outcome = await work(item);
+        if (outcome === 'again') own.unshift(item);
+        isOver ||= outcome === 'stop';
       } catch (error) {
         console.error(`The ${kind} ${item.id} has to wait: ${(error as Error).message}`);
         await server.rpc('note_setback', { p_kind: kind, p_subject: item.id });

@@ -4,9 +4,11 @@ import { serverClient } from '../_shared/clients.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
 import { textIn } from '../_shared/pushTexts.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { takeTurns } from '../_shared/turns.ts';
 
 /** The next minute's run takes the rest. */
 const MOST_MS = 45_000;
+const AT_ONCE = 3;
 
 const NOTICE: Push = {
   category: 'crew',
@@ -26,17 +28,15 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-/** The changes take turns, so that a long one doesn't hold up other businesses. */
+/** A few series of each in turn, so that a long one doesn't hold up other businesses. */
 async function advanceAll(server: SupabaseClient): Promise<void> {
-  const end = Date.now() + MOST_MS;
-  const { data } = await server.from('frequency_changes').select('id').eq('status', 'running').throwOnError();
-  const turns: string[] = data.map(({ id }) => id);
-  for (const id of turns) {
-    if (Date.now() > end) break;
-    const { data: change, error } = await server.rpc('advance_frequency_change', { p_change_id: id });
-    if (error) console.error(`Frequency change ${id} has to wait: ${error.message}`);
-    else if (change?.status === 'running' && !change.busy) turns.push(id);
-  }
+  const turns = { server, kind: 'frequency change', atOnce: AT_ONCE, end: Date.now() + MOST_MS };
+  const running = server.from('frequency_changes').select('id, user_id:business_id').eq('status', 'running');
+  await takeTurns(turns, (await running.order('created_at').throwOnError()).data, async ({ id }) => {
+    const step = server.rpc('advance_frequency_change', { p_change_id: id });
+    const { data: change } = await step.throwOnError();
+    if (change?.status === 'running' && !change.busy) return 'again';
+  });
 }
 
 async function tellCrews(server: SupabaseClient, env: Env): Promise<void> {

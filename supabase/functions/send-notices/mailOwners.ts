@@ -21,6 +21,7 @@ interface Mailed {
   user_id: string;
   kind: string;
   about: string;
+  due_at: string;
 }
 
 interface Owner {
@@ -28,6 +29,7 @@ interface Owner {
   language: 'en' | 'es';
 }
 
+/** At least. It waits for as long again as it has waited. */
 const AGAIN_AFTER_MS = 10 * 60_000;
 
 /** Sends owners the e-mails that are due. Each is tried until the mail service has surely taken it. */
@@ -41,12 +43,12 @@ export async function mailOwners(sending: Pushing, end: number): Promise<void> {
   // One after another: the mail service takes only a few a second.
   for (const notice of (await due.throwOnError()).data as Mailed[]) {
     if (Date.now() > end) return;
-    const { user_id, kind, about } = notice;
+    const { user_id, kind, about, due_at } = notice;
     const mail_due_at = await mailOwner(sending, notice).then(
       () => null,
       (error: Error) => {
         console.error(`An owner could not be told of ${kind} ${about}: ${error.message}`);
-        return new Date(Date.now() + AGAIN_AFTER_MS);
+        return new Date(Date.now() + Math.max(AGAIN_AFTER_MS, Date.now() - Date.parse(due_at)));
       },
     );
     await server.from('notices').update({ mail_due_at }).match({ user_id, kind, about }).throwOnError();
