@@ -187,7 +187,7 @@ const OF_NO_BUSINESS: Table[] = [
   'feature_flags',
   'mileage_rates',
   'outside_events',
-  'road_legs',
+  'setbacks',
   'sms_stops',
 ];
 const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
