@@ -5,7 +5,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { getCachedJobs, mergeServerJobs } from './caches';
-import { getQueue } from './queue';
+import { getQueue, type TimerGuard } from './queue';
 import { syncOfflineActions } from './replay';
 import { type ReanchorIntent, registerReplaySteps, replaySteps } from './steps';
 import { createJobOffline, deleteJobOffline, queueSeasonalCompletion, updateJobOffline } from './writers';
@@ -220,17 +220,21 @@ describe('work that a crew member did without a signal', () => {
     expect([phone.toasts, await getQueue()]).toEqual([[], []]);
   });
 
-  test.each<[string, Partial<Row<'jobs'>>]>([
-    ['finished', { status: 'completed' }],
-    ['stopped', {}],
+  test.each<[string, Partial<Row<'jobs'>>, (startedAt: string | null) => TimerGuard | undefined]>([
+    ['finished', { status: 'completed' }, () => undefined],
+    ['stopped', {}, () => undefined],
+    ['left, as their phone noticed,', {}, (startedAt) => ({ startedAt, running: !!startedAt })],
   ])(
     'counts with its times, without a word, when they %s a job that the owner closed first',
-    async (_how, end) => {
+    async (_how, end, guard) => {
       const job = await phone.job(booked);
       await mergeServerJobs([job]);
       await phone.signIn('crew');
-      await updateJobOffline(job.id, { started_at: times.started_at });
-      await updateJobOffline(job.id, { completed_at: times.completed_at, ...end });
+      const { started_at, completed_at } = times;
+      const change = (patch: Partial<Row<'jobs'>>, timerGuard?: TimerGuard) =>
+        updateJobOffline(job.id, patch, undefined, undefined, undefined, timerGuard);
+      await change({ started_at }, guard(null));
+      await change({ completed_at, ...end }, guard(started_at));
       await phone.elsewhere(job.id, { status: 'completed', completed_at: '2025-03-01T18:00:00+00:00' });
       await syncOfflineActions();
       expect(await phone.read(job.id)).toMatchObject({ status: 'completed', ...times });

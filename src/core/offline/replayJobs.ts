@@ -200,12 +200,14 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
 
 async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<Sent> {
   const sent = await sendUpdate(action, sender);
-  const { entityId, payload, baseUpdatedAt } = action;
-  if (!sent.isConflict || !baseUpdatedAt) return sent;
+  const { entityId, payload, baseUpdatedAt, timerGuard } = action;
+  const isLeftOut = sent.isConflict || (timerGuard && !sent.stands);
+  if (!isLeftOut || !baseUpdatedAt) return sent;
   const isWorkAlone = Object.keys(workIn(action)).length === Object.keys(payload).length;
   const isDoneElsewhere = isWorkAlone && sent.row?.status === 'completed';
   // Whoever marked it done need not have been there, so a start or a stop counts as much as a Done.
   if (!isDone(action) && (payload.status || !isDoneElsewhere)) {
+    if (timerGuard) return sent;
     const version = await sender.ask(
       sender.client.rpc('version_with_series', { p_job_id: entityId, p_version: baseUpdatedAt }),
     );
