@@ -223,12 +223,12 @@ end $$;
  */
 create function private.free_to_collect() returns setof invoices_to_collect
   language sql stable set search_path = '' as $$
-  select work.*
   -- Asked once for each business, not for each invoice.
-  from (
+  with business as materialized (
     select user_id, private.is_day_at(user_id) as is_day, private.may_mail(user_id) as may_mail
-    from (select distinct user_id from public.invoices_to_collect offset 0) waiting offset 0
-  ) business
+    from (select distinct user_id from public.invoices_to_collect) waiting
+  )
+  select work.* from business
   join public.invoices_to_collect work on work.user_id = business.user_id
   where private.is_turn(coalesce(begun_at, tried_at), tried_at, interval '3 minutes')
     and (is_day or private.is_just_asked(created_at))

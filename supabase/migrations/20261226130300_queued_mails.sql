@@ -272,13 +272,14 @@ create function private.due_mails()
         from public.client_messages where delivery_status = 'queued' and channel = 'email' and recipient is not null
     ) waiting
     where due_at <= now() and private.is_turn(due_at, tried_at)
+  ),
+  -- Asked once for each business, not for each mail.
+  business as materialized (
+    select business_id, private.is_day_at(business_id) as is_day, private.may_mail(business_id) as may_mail
+    from (select distinct business_id from mail) waiting
   )
   select mail.* from mail
-  -- Asked once for each business, not for each mail.
-  join (
-    select business_id, private.is_day_at(business_id) as is_day, private.may_mail(business_id) as may_mail
-    from (select distinct business_id from mail offset 0) waiting offset 0
-  ) business using (business_id)
+  join business using (business_id)
   where may_mail and (is_day or private.is_just_asked(due_at))
 $$;
 

@@ -358,17 +358,18 @@ end $$;
  */
 create function texts_due(p_most integer default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
-  select (waiting.text).* from (
-    select text, row_number() over (partition by text.user_id order by is_reminder, text.created_at) as turn, is_reminder
-    -- These are worked out once for each business, not for each text.
+  -- These are worked out once for each business, not for each text.
+  with business as materialized (
+    select user_id, private.is_day_at(user_id) as is_day,
+      case when waits_for_credits then private.sms_credits_left(user_id) end as credits_left
     from (
-      select user_id, private.is_day_at(user_id) as is_day,
-        case when waits_for_credits then private.sms_credits_left(user_id) end as credits_left
-      from (
-        select user_id, bool_or(send_after is null) as waits_for_credits from public.sms_messages
-        where status = 'scheduled' and (send_after is null or send_after <= now()) group by user_id offset 0
-      ) waiting offset 0
-    ) business
+      select user_id, bool_or(send_after is null) as waits_for_credits from public.sms_messages
+      where status = 'scheduled' and (send_after is null or send_after <= now()) group by user_id
+    ) waiting
+  )
+  select (waiting.text).* from (
+    select text, is_reminder, row_number() over (partition by text.user_id order by is_reminder, text.created_at) as turn
+    from business
     join public.sms_messages text on text.user_id = business.user_id and text.status = 'scheduled'
       and (text.send_after <= now() or text.send_after is null and text.credits <= credits_left)
       and (is_day or private.is_just_asked(coalesce(text.send_after, text.created_at)))

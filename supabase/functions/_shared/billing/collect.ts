@@ -10,7 +10,9 @@ import { seasonWay, type TextingBiller } from './listedWay.ts';
 
 /** A run ends before the next minute's begins. */
 const MOST_MS = 45_000;
-const AT_ONCE = 10;
+/** The processor limits the requests of one second. Mails wait for their turn by themselves. */
+const CHARGES_AT_ONCE = 10;
+const MAILS_AT_ONCE = 30;
 /**
  * What can't be done for so long is given up, without another try: a night may have passed since the last one, and
  * after a day the mail service has forgotten the key of a mail that may have gone.
@@ -51,7 +53,7 @@ export async function collectInvoices(post: Post): Promise<void> {
     while (Date.now() < end) {
       const claim = post.server.rpc('claim_invoices_to_collect', {
         p_charges,
-        p_most: AT_ONCE,
+        p_most: p_charges ? CHARGES_AT_ONCE : MAILS_AT_ONCE,
         p_is_mail_out,
       });
       const claimed: Work[] = (await claim.throwOnError()).data;
