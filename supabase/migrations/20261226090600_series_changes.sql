@@ -247,6 +247,9 @@ $$;
  * Lets a series follow the visit: in its day, if `p_detach_survivors`, and in the columns that `p_changed` names. Phones
  * that don't name them mean all that the visit has alone. `p_lines` has its lines before and after the change, as
  * templates. `p_inherit_template` has no effect: later visits always follow the template of this one.
+ *
+ * Others may have done, skipped or deleted the visit while the change waited on a phone. What it says of the work alone
+ * still holds for those to come.
  */
 create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
     p_detach_survivors boolean, p_inherit_template boolean, p_changed text[] default null,
@@ -255,7 +258,9 @@ create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclu
   language plpgsql security definer set search_path = '' as $$
 declare
   visit public.jobs := private.visit_to_change(p_job_id);
-  refused boolean := visit.archived or visit.status <> 'pending';
+  is_work_alone boolean := not p_detach_survivors and visit.frequency is not null and coalesce(
+    p_changed <@ '{price, duration_minutes, extra_items, unit_line_items, recurring_items}', false);
+  refused boolean := (visit.archived or visit.status <> 'pending') and not is_work_alone;
   swept uuid[] := '{}';
 begin
   perform private.require(visit.id is not null);

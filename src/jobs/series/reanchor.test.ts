@@ -4,9 +4,9 @@ import { __registerToastHost } from '@/core/dialogs';
 import { setCachedUserId } from '@/core/identity';
 import { cacheClients } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
-import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { day, type Job, offsetOf, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
-import { freshBackend } from '../../../tests/support/backend';
+import { type Client, freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
 import { people, type PersonName } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
@@ -202,9 +202,8 @@ test.each<[string, object, Partial<ReanchorIntent>, boolean]>([
   const move = { expectedFixedStartTime: undefined, ...(await aMove(now)), ...asked };
   await queueReanchor(move);
   await drainPendingReanchors(businessId);
-  expect(backend.faults.requests({ path: sweep })).toHaveLength(counts ? 1 : 0);
   expect(await pending()).toEqual([]);
-  expect(told).toEqual([]);
+  expect(told).toEqual(counts ? [] : [expect.stringContaining("couldn't be applied")]);
 });
 
 test('a change for all reaches the later visits, though others have given this one another day', async () => {
@@ -258,6 +257,34 @@ test('a new price reaches the later visits on their days, at once or later', asy
   // This visit alone had moved.
   expect((await days(move)).slice(0, 3)).toEqual([2, 7, 14]);
 });
+
+test.each<[string, (app: Client, visit: Job) => Promise<unknown>, boolean]>([
+  ['done', (app, visit) => update(app, visit, { status: 'completed' }), true],
+  ['skipped', (app, visit) => update(app, visit, { status: 'skipped' }), true],
+  ['deleted', (app, visit) => remove(app, visit), true],
+  ['deleted with its series', (app, visit) => remove(app, visit, true), false],
+])(
+  'an extra comes at every second visit from now on, though this one is %s first',
+  async (_case, end, counts) => {
+    const edging = { description: 'Edging', price: 25 };
+    const move = await aMove({ scheduled_date: day(0), price: 85, extra_items: [edging] });
+    const lines = (every_n_visits: number) => ({
+      base: { price: 60 },
+      items: [{ ...edging, every_n_visits, start_at_visit: 1 }],
+    });
+    const changed = { changed: ['recurring_items'], lines: { before: lines(1), after: lines(2) } };
+    await renewFutureVisits({ ...move, newDate: day(0), changed: ['price', 'extra_items'] });
+    backend.faults.next({ path: sweep }, 'cut');
+    expect(await renewFutureVisits({ ...move, newDate: day(0), ...changed })).toBe('queued');
+
+    const visits = () => visitsOf(backend.regions.AU.db, move.clientId);
+    await end(await backend.clientFor('office'), (await visits())[0]!);
+    await drainPendingReanchors(businessId);
+    const coming = (await visits()).filter(({ status }) => status === 'pending');
+    expect(coming.slice(0, 3).map(({ price }) => price)).toEqual(counts ? [60, 85, 60] : []);
+    expect(told).toEqual(counts ? [] : [expect.stringContaining("couldn't be applied")]);
+  },
+);
 
 test('a new price does not make a series forget that it still has to follow a move', async () => {
   const move = await aMove({ price: 75 });

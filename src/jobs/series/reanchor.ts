@@ -3,6 +3,7 @@ import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { getCachedUserId } from '@/core/identity';
 import { emptyIfBroken, fieldsOf } from '@/core/json';
+import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
@@ -197,7 +198,7 @@ async function tryToFollow(intent: ReanchorIntent): Promise<'done' | 'queued' | 
   try {
     const visit = await readVisit(intent);
     const isChecked = intent.expectedFixedStartTime !== undefined;
-    if (!isOpen(visit, intent) || (isChecked && !isAsIntended(visit, intent))) return 'refused';
+    if (!visit || (isChecked && !isAsIntended(visit, intent))) return 'refused';
     await follow(fromItsDay(intent, visit));
     return 'done';
   } catch (failure) {
@@ -258,13 +259,9 @@ type Visit = NonNullable<Awaited<ReturnType<typeof readVisit>>>;
 const isToChange = ({ changed }: ReanchorIntent, column: string): boolean =>
   !changed || changed.includes(column);
 
-const isOpen = (visit: Visit | null, intent: ReanchorIntent): visit is Visit =>
-  visit?.status === 'pending' &&
-  !visit.archived &&
-  (!isToChange(intent, 'fixed_start_time') || hasStart(visit, intent.expectedFixedStartTime));
-
-function hasStart({ fixed_start_time }: Visit, expected: string | null | undefined): boolean {
-  if (expected === undefined) return true;
+function hasStart({ fixed_start_time }: Visit, intent: ReanchorIntent): boolean {
+  const expected = intent.expectedFixedStartTime;
+  if (expected === undefined || !isToChange(intent, 'fixed_start_time')) return true;
   if (expected === null) return fixed_start_time === null;
   const minute = parseFixedTime(expected);
   return minute !== null && minute === parseFixedTime(fixed_start_time);
@@ -275,6 +272,7 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
   // An unknown name is never the intended one, least of all that of a job that no longer repeats.
   const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
   return (
+    hasStart(visit, intent) &&
     (!isToChange(intent, 'scheduled_date') || visit.scheduled_date === intent.newDate) &&
     visit.client_id === intent.clientId &&
     (!isToChange(intent, 'frequency') || frequency === intent.frequency) &&
@@ -298,23 +296,33 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   try {
     const kept = (await exclusively(KEY, readKept)).filter((other) => other.businessId === businessId);
     for (const intent of kept.filter(isTimely)) await inTurn(intent, () => carryOut(intent));
-    await dropLate(kept.filter((intent) => !isTimely(intent)));
+    // After days the later visits may have been agreed anew.
+    await giveUp(
+      kept.filter((intent) => !isTimely(intent)),
+      'alerts.seriesChangeLate',
+    );
   } finally {
     isDraining = false;
   }
 }
 
-/** After days the later visits may have been agreed anew. Whoever had changed them hears that they stay as they are. */
-async function dropLate(late: PendingReanchor[]): Promise<void> {
-  const own = late.filter(({ userId }) => !userId || userId === getCachedUserId());
+/** Whoever had changed the series hears that its later visits stay as they are. */
+async function giveUp(
+  requests: PendingReanchor[],
+  why: 'alerts.seriesChangeLate' | 'alerts.syncConflict',
+): Promise<void> {
+  const own = requests.filter(({ userId }) => !userId || userId === getCachedUserId());
   if (!own.length) return;
   await changePending((kept) =>
     kept.filter(({ intentId }) => !own.some((intent) => intent.intentId === intentId)),
   );
+  if (why === 'alerts.syncConflict') {
+    for (const { intentId } of own) logger.logEvent('sync_action_conflict', { actionId: intentId });
+  }
   const clientIds = own.map(({ clientId }) => clientId);
   const clients = (await getCachedClients()).filter(({ id }) => clientIds.includes(id));
   const names = clients.flatMap(({ name }) => name ?? []).join(', ') || t('dayClosure.unknown');
-  longToast(tPlural('alerts.seriesChangeLate', own.length, { clients: names }), 'error');
+  longToast(tPlural(why, own.length, { clients: names }), 'error');
 }
 
 /** See `ReplaySteps`. */
@@ -355,14 +363,16 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
     const visit = await readVisit(intent);
     // No visit is ever gone: whoever is signed in doesn't see this one, or is switched off for now.
     if (!visit) return;
-    if (isOpen(visit, intent) && isAsIntended(visit, intent)) {
-      if (visit.seasonal_plan_id) longToast(t('quickAdd.futureVisitsUnchanged'));
-      else await follow(fromItsDay(intent, visit));
+    if (visit.seasonal_plan_id || !isAsIntended(visit, intent)) {
+      return await giveUp([intent], 'alerts.syncConflict');
     }
+    await follow(fromItsDay(intent, visit));
   } catch (failure) {
     if (canWait(failure)) return 'unreached';
-    const { message } = failure as Error;
-    if (!/seasonal_chain_incomplete|seasonal_visit_delete_refused/.test(message)) return;
+    const isRefusal =
+      failure instanceof SweepRefusedError ||
+      /seasonal_chain_incomplete|seasonal_visit_delete_refused/.test((failure as Error).message);
+    return isRefusal ? giveUp([intent], 'alerts.syncConflict') : undefined;
   }
   await dropReanchor(intentId);
 }
