@@ -50,6 +50,14 @@ test.each<[string, Partial<Job>, (job: Job) => Promise<unknown>]>([
       await syncOfflineActions();
     },
   ],
+  [
+    'is skipped, but not once more when that visit is deleted',
+    {},
+    async (job) => {
+      await skip(job);
+      await deleteJobSoft({ jobId: job.id });
+    },
+  ],
   ['goes with its client', {}, ({ client_id }) => handleClientDelete(client_id!)],
 ])('staff hear that a client no longer owes the invoice of a visit that %s', async (_case, fields, end) => {
   const job = await phone.job(fields);
@@ -62,3 +70,15 @@ test.each<[string, Partial<Job>, (job: Job) => Promise<unknown>]>([
   await syncOfflineActions();
   expect(phone.toasts).toEqual(['1 unpaid invoice was voided with its visit.']);
 });
+
+test.each([false, true])(
+  'a draft that its client was never sent goes in silence (with its series: %s)',
+  async (sweepFuture) => {
+    const job = await phone.job({ frequency: 'Weekly' });
+    const draft = anInvoice({ client_id: job.client_id, status: 'draft' });
+    await backend.insert('invoices', [draft]);
+    await phone.elsewhere(job.id, { invoice_id: draft.id });
+    await deleteJobSoft({ jobId: job.id, sweepFuture });
+    expect(phone.toasts).toEqual([]);
+  },
+);

@@ -184,7 +184,7 @@ create table jobs (
   paid_taxes json,
   payment_processing_at timestamptz,
   invoice_id uuid,
-  -- Its invoice became void as the visit was deleted or skipped.
+  -- Deleting or skipping it has voided an invoice that its client had.
   has_voided_invoice boolean not null default false,
   -- The visit's work as the draft of its invoice was written by it, if it has changed since
   drafted_work json,

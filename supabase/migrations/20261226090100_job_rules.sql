@@ -204,10 +204,13 @@ begin
   else
     new.done_at := old.done_at;
   end if;
-  -- Nobody pays for a visit that doesn't take place.
-  new.has_voided_invoice := coalesce(old.has_voided_invoice, false) and (new.archived or new.status <> 'pending');
+  -- Nobody pays for a visit that doesn't take place. The next change of it has nothing to tell of that any more.
+  new.has_voided_invoice := coalesce(old.has_voided_invoice, false)
+    and (new.status, new.archived) is not distinct from (old.status, old.archived);
   if (is_skipped or new.archived and not old.archived) and private.invoice_to_void(new) is not null then
-    new.has_voided_invoice := (select type = 'invoice' from public.invoices where id = new.invoice_id);
+    new.has_voided_invoice := (
+      select type = 'invoice' and not private.is_unsent_draft(invoice) from public.invoices invoice
+      where id = new.invoice_id);
     new.invoice_id := null;
     new.drafted_work := null;
     new.payment_status := 'unpaid';

@@ -315,6 +315,7 @@ create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future 
 declare
   visit public.jobs := private.visit_to_change(p_job_id);
   billed_on uuid[] := array(select invoice_id from private.visits_from(visit.id) where not archived);
+  asked_for uuid[];
   invoice_status text;
   is_paid boolean := false;
   sweep_refused boolean := false;
@@ -331,6 +332,8 @@ begin
   end if;
   -- Locked, so that a payment that begins right now is seen.
   perform from public.invoices where id = any (billed_on) order by id for no key update;
+  asked_for := array(select id from public.invoices invoice
+    where id = any (billed_on) and type = 'invoice' and not private.is_unsent_draft(invoice));
   select status into invoice_status from public.invoices where id = visit.invoice_id;
   is_paid := not visit.archived and (invoice_status in ('processing', 'paid')
     or visit.payment_status in ('paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed'));
@@ -345,7 +348,7 @@ begin
     'not_found', visit.id is null,
     'sweep_refused', sweep_refused,
     'invoices_voided', greatest(
-      (select count(*) from public.invoices where id = any (billed_on) and status = 'void' and type = 'invoice'),
+      (select count(*) from public.invoices where id = any (asked_for) and status = 'void'),
       (select has_voided_invoice::integer from public.jobs where id = visit.id)),
     'other_lineage_remaining', case when visit.archived and p_sweep_future and not sweep_refused
       then private.visits_of_other_series(visit, visit.scheduled_date) else 0 end,
