@@ -46,6 +46,11 @@ test.each<[string, Partial<InvoiceSheetRow>, string]>([
     'Send again, Edit & Resend, Mark Paid, Get Paid, SMS Follow-up, Undo, Void Invoice, Delete',
   ],
   [
+    'whose invoice was never sent, so that its client can’t pay by its link',
+    { invoice: anInvoice({ status: 'draft', share_token: 'a' }), hasActiveMandate: false },
+    'Edit & Resend, Mark Paid, View Invoice, Download PDF, Undo, Void Invoice, Delete',
+  ],
+  [
     'whose invoice is void',
     { invoice: { status: 'void' } },
     'Send Invoice, Mark Paid, Get Paid, Undo, Delete',

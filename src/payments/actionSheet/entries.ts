@@ -77,10 +77,14 @@ export function amountCharged(row: Billed) {
   return invoice ? invoiceTextAmount(invoice, false) : row.price;
 }
 
+/** Its page takes no payment yet: the client gets the link when the invoice is sent or shared. */
+const isDraft = ({ invoice }: InvoiceSheetRow): boolean => embeddedRow(invoice)?.status === 'draft';
+
 export function linksOf(row: InvoiceSheetRow) {
   const invoice = embeddedRow(row.invoice);
   const view = getInvoiceViewUrl(invoice);
-  return { view, download: getInvoiceDownloadUrl(invoice), pay: view || invoice?.stripe_pay_url || null };
+  const pay = isDraft(row) ? null : view || invoice?.stripe_pay_url || null;
+  return { view, download: getInvoiceDownloadUrl(invoice), pay };
 }
 
 /** Null unless the row's invoice has gone out and isn't paid yet. */
@@ -129,7 +133,7 @@ export function allowedActions(row: InvoiceSheetRow, { mayCharge, mayTakeInPerso
     onAddPhotos: isLive && !!invoicePhotoTarget(row),
     onCharge: isPayableByHand && isDue && mayCharge && !isBill && hasSavedMethod,
     onTakePayment: isPayableByHand && isDue && mayTakeInPerson && isOpen,
-    onFollowUp: isLive,
+    onFollowUp: isLive && !isDraft(row),
     onJobTimes: true,
     onMessageClient: true,
     onEditJob: !isSettling,
