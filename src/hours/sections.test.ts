@@ -34,6 +34,12 @@ interface Case {
   day: Partial<TimesheetDay> | undefined;
 }
 
+/** Of Monday, but done on Tuesday. */
+const leftOver = jobOf(['08:00', '09:00'], {
+  started_at: at('08:00', '2025-01-07'),
+  completed_at: at('09:00', '2025-01-07'),
+});
+
 test.each<[string, Case]>([
   [
     'the clock is paid, not the time on site',
@@ -121,17 +127,19 @@ test.each<[string, Case]>([
     },
   ],
   [
-    'who forgot to clock off didn’t work until a job that was left over was done the next day',
+    'who forgot to clock off didn’t work until a job that was left over was done the next day, but on that job too',
     {
       clock: clocked('07:00', null),
-      jobs: [
-        jobOf(['08:00', '15:00']),
-        jobOf(['08:00', '09:00'], {
-          started_at: at('08:00', '2025-01-07'),
-          completed_at: at('09:00', '2025-01-07'),
-        }),
-      ],
-      day: { shiftEnd: at('15:00'), payHours: 8, paySource: 'job_times' },
+      jobs: [jobOf(['08:00', '15:00']), leftOver],
+      day: { shiftEnd: at('15:00'), payHours: 9, paySource: 'job_times' },
+    },
+  ],
+  [
+    'a job that was left over is paid beside the clocked hours where the next day has no clock',
+    {
+      clock: clocked('07:00', '15:00'),
+      jobs: [leftOver],
+      day: { shiftMinutes: 480, payHours: 9, paySource: 'shift' },
     },
   ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],

@@ -180,8 +180,13 @@ function dayOf(
     return otherShifts.find(({ start, end }) => middle >= start && middle < end);
   };
   const unpaid = spans.filter((span) => !paidIn(span));
-  const shift = shiftOf(entry, unpaid);
-  const shiftMinutes = entry ? shift.shiftMinutes : sumOf(shiftsIn(unpaid), minutesOutside(otherShifts));
+  const clockIn = instantOf(entry?.clock_in);
+  const isOnClock = ({ start }: Span) => Math.abs(start - clockIn) <= LONGEST_SHIFT_MS;
+  const shift = shiftOf(entry, entry ? unpaid.filter(isOnClock) : unpaid);
+  // A job that was left over, and done on a day without a clock, comes on top of the clocked hours.
+  const offClock = shiftsIn(unpaid.filter((span) => !isOnClock(span)));
+  const minutesOffClock = sumOf(offClock, minutesOutside(otherShifts));
+  const shiftMinutes = entry ? shift.shiftMinutes && shift.shiftMinutes + minutesOffClock : minutesOffClock;
   const ownPay = paidHoursOf({ ...shift, shiftMinutes }, unionMinutes(unpaid));
   const elsewhere = spans.map(paidIn).find((shift) => shift);
   const isPaidThere = elsewhere && ownPay.payHours === null;
@@ -229,8 +234,7 @@ const LONGEST_SHIFT_MS = AUTOTIMER_RULES.maxRealVisitMs;
 
 /** Who forgot to clock off worked until the last job that they began in that shift. */
 function shiftSince(start: number, jobs: readonly Span[]): Span[] {
-  const ends = jobs.filter((job) => job.start - start <= LONGEST_SHIFT_MS).map(({ end }) => end);
-  const end = Math.max(...ends);
+  const end = Math.max(...jobs.map((job) => job.end));
   return end > start ? [{ start, end }] : [];
 }
 
