@@ -2950,6 +2950,16 @@ export type Database = {
         Returns: Database['public']['Tables']['sms_messages']['Row'][];
         SetofOptions: { from: '*'; to: 'sms_messages'; isSetofReturn: true };
       };
+      time_changed_job: {
+        Args: {
+          p_job_id: string | null;
+          p_version: string | null;
+          p_started_at: string | null;
+          p_completed_at: string | null;
+        };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
+      };
       to_invoice_count: {
         Args: Record<PropertyKey, never>;
         Returns: number | null;

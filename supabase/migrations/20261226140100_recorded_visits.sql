@@ -117,6 +117,41 @@ create trigger jobs_former_stays after update on jobs
   execute function private.keep_former_stays();
 
 /**
+ * Takes the start or the stop of a job that others have changed since the caller saw it at that version. It goes into the
+ * job's timer if they are still to do the job that day. If not, their hours are kept beside it, and nothing is returned.
+ */
+create function time_changed_job(p_job_id uuid, p_version timestamptz, p_started_at timestamptz,
+    p_completed_at timestamptz)
+  returns setof jobs
+  language plpgsql security definer set search_path = '' as $$
+declare
+  job public.jobs;
+  seen public.jobs;
+  began_at timestamptz;
+begin
+  perform private.require(exists (
+    select from public.jobs where id = p_job_id and user_id = any (array(select private.member_of()))));
+  select * into job from public.jobs where id = p_job_id for no key update;
+  seen := private.job_as_seen(job, p_version);
+  began_at := coalesce(p_started_at, seen.started_at);
+  if seen.id is null or private.was_taken_early(job, p_version) then
+    return;
+  end if;
+  if job.status = 'pending' and not job.archived and job.scheduled_date = seen.scheduled_date
+    and auth.uid() in (coalesce(job.assigned_to, job.user_id), job.helper_id)
+    and (job.started_at is null or job.started_at = began_at or job.completed_at <= began_at) then
+    return query update public.jobs set started_at = began_at, completed_at = p_completed_at where id = job.id
+      returning *;
+  elsif private.is_stay(began_at, coalesce(p_completed_at, now()), interval '5 minutes')
+    and (began_at < lower(private.hours_open())) is not true then
+    insert into public.job_time_logs as known (user_id, job_id, worker_id, arrived_at, departed_at, source, is_former)
+      values (job.user_id, job.id, auth.uid(), began_at, coalesce(p_completed_at, now()), 'manual', true)
+      on conflict (job_id, worker_id, arrived_at) do update set departed_at = excluded.departed_at
+        where known.source = 'manual' and known.corrected_at is null;
+  end if;
+end $$;
+
+/**
  * A phone sends its visits together, and again until all are taken. It knows the three refusals raised here, and
  * goes on without that visit; any other error keeps it from ever recording anything again.
  */

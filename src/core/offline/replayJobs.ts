@@ -211,14 +211,33 @@ async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<S
     const version = await sender.ask(
       sender.client.rpc('version_with_series', { p_job_id: entityId, p_version: baseUpdatedAt }),
     );
-    return version ? sendUpdate({ ...action, baseUpdatedAt: version }, sender) : sent;
+    return version
+      ? sendUpdate({ ...action, baseUpdatedAt: version }, sender)
+      : keepHours(action, sent, sender);
   }
   const times = { started_at: action.startedAt, ...toServerJobUpdate(payload) };
   const job = await completeChangedJob(sender, entityId, baseUpdatedAt, times);
-  if (!job) return sent;
+  if (!job) return keepHours(action, sent, sender);
   if (isDoneElsewhere) return { row: job };
   // The change may hold more than that. Sent again, it goes on from there.
   return sendUpdate(action, sender);
+}
+
+/** The change is dropped, but whoever has worked is paid for it. */
+async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Promise<Sent> {
+  const { entityId, payload, baseUpdatedAt, startedAt } = action;
+  const { started_at = startedAt, completed_at } = toServerJobUpdate(payload);
+  if (!started_at && !completed_at) return sent;
+  const [row] = await sender.ask(
+    sender.client.rpc('time_changed_job', {
+      p_job_id: entityId,
+      p_version: baseUpdatedAt!,
+      p_started_at: started_at ?? null,
+      p_completed_at: completed_at ?? null,
+    }),
+  );
+  if (!row) return sent;
+  return holds(row, toServerJobUpdate(payload)) ? { row, stands: true } : { ...sent, row };
 }
 
 async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
