@@ -372,7 +372,7 @@ async function moveSeasonVisit(
 }
 
 async function deleteJob({ entityId, payload, seen }: QueuedAction, sender: Sender): Promise<Sent> {
-  await letSeriesFollow([entityId]);
+  await letSeriesFollow([entityId, ...(await replaySteps().visitsToFollowFirst(entityId, ['status']))]);
   const answer = await sender
     .ask(
       sender.client.rpc('archive_job_with_recurrence_scope', {

@@ -61,3 +61,24 @@ test.each<[string, () => void]>([
     [28, 65],
   ]);
 });
+
+test('a series is moved from its second visit on, then deleted, both without a signal', async () => {
+  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(0) });
+  const visits = () => visitsOf(backend.regions.AU.db, first.client_id!);
+  const [, second] = await visits();
+  await mergeServerJobs([first, await phone.read(second!.id)]);
+
+  setOnline(false);
+  await moveJob({
+    job: formatJobFromDB(await phone.read(second!.id)),
+    toDate: day(8),
+    scope: 'all_following',
+  });
+  await deleteJobOffline(first.id, { sweepFuture: true, seen: seenOf(first) });
+  setOnline(true);
+  for (let round = 0; round < 3; round += 1) await syncOfflineActions();
+  await finishPendingReanchors([second!.id]);
+
+  expect(await visits()).toEqual([]);
+  expect(phone.toasts).toEqual([]);
+});
