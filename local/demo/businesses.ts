@@ -35,7 +35,7 @@ export const businesses: Record<Region, DemoBusiness> = {
       stripe_account_id: 'acct_riverbend',
       stripe_platform: 'au',
       stripe_onboarded: true,
-      stripe_bank_debits: true,
+      stripe_bank_debits: ['payto', 'au_becs_debit'],
       bank_name: 'Riverbend Mowing',
       bank_bsb: '000-000',
       bank_account: '12345678',

@@ -265,7 +265,7 @@ export type Database = {
           intent_id: string;
           payment_intent_id: string | null;
           via: 'charge' | 'sheet' | 'checkout';
-          page_method: string | null;
+          page_methods: string[] | null;
           status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
@@ -1494,7 +1494,7 @@ export type Database = {
           stripe_platform: 'us' | 'au' | null;
           stripe_payout_interval: string | null;
           stripe_onboarded: boolean;
-          stripe_bank_debits: boolean;
+          stripe_bank_debits: string[];
           stripe_requirements_due: Json;
           stripe_pending_balance_cents: number;
           stripe_status_synced_at: string | null;
@@ -2270,7 +2270,7 @@ export type Database = {
           p_via: string | null;
           p_amount_cents: number | null;
           p_expires_at?: string | null;
-          p_page_method?: string | null;
+          p_page_methods?: string[] | null;
         };
         Returns: string | null;
       };

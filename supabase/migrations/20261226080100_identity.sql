@@ -53,8 +53,8 @@ create table profiles (
   stripe_platform text check (stripe_platform in ('us', 'au')),
   stripe_payout_interval text,
   stripe_onboarded boolean not null default false,
-  -- Whether the account can take the bank debits of its country, such as PayTo
-  stripe_bank_debits boolean not null default false,
+  -- The bank debits of its country that the account can take, such as "payto"
+  stripe_bank_debits text[] not null default '{}',
   stripe_requirements_due json not null default '[]',
   stripe_pending_balance_cents integer not null default 0,
   stripe_status_synced_at timestamptz,

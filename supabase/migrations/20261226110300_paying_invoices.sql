@@ -10,8 +10,8 @@ create table card_payments (
   -- Known once the client has paid, also for a pay page. Refunds and disputes name the payment by it.
   payment_intent_id text unique,
   via text not null check (via in ('charge', 'sheet', 'checkout')),
-  -- The one way to pay that a pay page offers, such as "card" or "payto".
-  page_method text,
+  -- The ways to pay that a pay page offers, such as "card" and "payto".
+  page_methods text[],
   status text not null default 'open' check (status in ('open', 'settling', 'succeeded', 'failed', 'canceled')),
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
@@ -145,7 +145,7 @@ $$;
  * or null. Only a charge locks the invoice against edits: a client may open a pay page and walk away.
  */
 create function begin_card_payment(p_invoice_id uuid, p_intent_id text, p_via text, p_amount_cents integer,
-    p_expires_at timestamptz default null, p_page_method text default null)
+    p_expires_at timestamptz default null, p_page_methods text[] default null)
   returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -170,8 +170,8 @@ begin
     return 'invoice_changed';
   end if;
 
-  insert into public.card_payments (user_id, invoice_id, intent_id, via, page_method, amount_cents, uses_credit)
-    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_page_method, p_amount_cents,
+  insert into public.card_payments (user_id, invoice_id, intent_id, via, page_methods, amount_cents, uses_credit)
+    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_page_methods, p_amount_cents,
       public.free_referral_credits(invoice.id) > 0);
   if p_via = 'charge' then
     perform private.set_invoice_processing(invoice.id, null);
@@ -271,7 +271,7 @@ create function card_payments_to_check(p_invoice_id uuid default null) returns s
         else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
           or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
       or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
-      or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
+      or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or 'card' = any (p.page_methods))
       or p.status = 'settling' and private.is_turn(p.created_at, p.updated_at, interval '1 hour'))
     and private.may_try('card_payment', p.id)
   order by p.status = 'settling', p.updated_at

@@ -86,8 +86,8 @@ begin
   if p_disabled and business.country is distinct from 'AU' then
     raise exception 'Cards can only be swapped for bank debits in Australia';
   end if;
-  -- Clients would be left without any way to pay online.
-  if p_disabled and not business.stripe_bank_debits then
+  -- The owner and their clients are promised PayTo.
+  if p_disabled and 'payto' <> all (business.stripe_bank_debits) then
     raise exception 'bank_debits_not_active';
   end if;
   update public.profiles set card_payments_disabled = p_disabled where id = business.id;

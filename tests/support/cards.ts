@@ -5,7 +5,7 @@ import type { TestBackend } from './backend.ts';
 import { people } from './people.ts';
 import { aClient, aJob, anInvoice } from './records.ts';
 
-/** Before each test, the standard business in Australia takes cards, and the processor's events flow. */
+/** Before each test, the standard business takes cards and bank debits, and the processor's events flow. */
 export function withCardAccount(backend: TestBackend): void {
   beforeEach(async () => {
     backend.faults.reset();
@@ -13,7 +13,7 @@ export function withCardAccount(backend: TestBackend): void {
     await setBusiness(backend, {
       stripe_account_id: 'acct_olive',
       stripe_onboarded: true,
-      stripe_bank_debits: true,
+      stripe_bank_debits: ['payto', 'au_becs_debit', 'us_bank_account', 'bacs_debit', 'acss_debit'],
       online_payments_disabled: false,
       card_payments_disabled: false,
       referral_fee_credits: 0,

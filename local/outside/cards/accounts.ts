@@ -2,7 +2,8 @@ import { currencyOf } from '../../../supabase/functions/_shared/cards/terms.ts';
 import type { Region } from '../../region.ts';
 import type { Events } from './events.ts';
 import { type Account, CardsError, type Ledger, newId, nowInSeconds, type Payout } from './ledger.ts';
-import { refundsOf } from './refunds.ts';
+import { DEBIT_CAPABILITIES, requireCountry } from './methods.ts';
+import { feesReturnedOf, refundsOf } from './refunds.ts';
 
 const READY = {
   details_submitted: true,
@@ -24,8 +25,6 @@ const ENDINGS = {
   finished: READY,
   refused: { details_submitted: true, ...notReady('individual.verification.document') },
 } satisfies Record<string, Partial<Account>>;
-
-const BANK_DEBITS = ['payto_payments', 'us_bank_account_ach_payments', 'bacs_debit_payments'];
 
 /** All these, once the processor has allowed them. */
 const allowed = (names: string[]): Account['capabilities'] =>
@@ -65,7 +64,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
       ? ledger.get('account', id)
       : {
           ...readyAccount(id, homeCountry),
-          capabilities: allowed(['card_payments', 'transfers', ...BANK_DEBITS]),
+          capabilities: allowed(['card_payments', 'transfers', ...DEBIT_CAPABILITIES]),
         };
     if (account.is_disconnected)
       throw new CardsError(403, `The provided key does not have access to account '${id}'.`, {
@@ -87,7 +86,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
         .list('payment_intent')
         .filter(({ status, transfer_data }) => status === 'succeeded' && transfer_data?.destination === id)
         .flatMap((intent) => [
-          intent.amount - (intent.application_fee_amount ?? 0),
+          intent.amount - (intent.application_fee_amount ?? 0) + feesReturnedOf(ledger, intent.id),
           ...refundsOf(ledger, intent.id).map((refund) => refund.fee_refunded - refund.amount),
         ]),
       ...payouts(id).map(({ status, amount }) => (status === 'failed' ? 0 : -amount)),
@@ -106,13 +105,15 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     balance,
     change,
 
-    open: (country: string, requested: string[]) =>
-      ledger.put({
+    open(country: string, requested: string[]): Account {
+      requireCountry({ country }, requested);
+      return ledger.put({
         ...readyAccount(newId('acct'), country),
         capabilities: Object.fromEntries(requested.map((name) => [name, 'inactive'])),
         details_submitted: false,
         ...notReady('external_account', 'tos_acceptance.date'),
-      }),
+      });
+    },
     endOnboarding: (id: string, ending: keyof typeof ENDINGS) =>
       change(id, {
         ...ENDINGS[ending],
@@ -121,26 +122,13 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     /** The processor allows it at once to an account that is ready. */
     async requestCapability(id: string, name: string) {
       const account = get(id);
+      requireCountry(account, [name]);
       const status = account.capabilities[name] ?? (account.charges_enabled ? 'active' : 'inactive');
       ledger.put({ ...account, capabilities: { ...account.capabilities, [name]: status } });
       const capability = { object: 'capability', id: name, account: id, requested: true, status };
       void events.send('capability.updated', capability, id);
       return capability;
     },
-    /** A payment on behalf of an account needs its method switched on there too. */
-    requireMethods(id: string, methods: string[]): void {
-      const { capabilities } = get(id);
-      const refused = methods.find(
-        (method) =>
-          capabilities[method === 'us_bank_account' ? `${method}_ach_payments` : `${method}_payments`] !==
-          'active',
-      );
-      if (refused)
-        throw new CardsError(400, `The payment method type "${refused}" is invalid.`, {
-          param: 'payment_method_types',
-        });
-    },
-
     /** An owner allows the platform to use an account of theirs. Answers the code, which works once. */
     grant(country: string): string {
       const code = newId('ac');

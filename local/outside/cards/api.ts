@@ -6,6 +6,7 @@ import { usBankApi } from '../banks/usApi.ts';
 import { accountApi } from './accountApi.ts';
 import { cents, formOf, listAnswer } from './forms.ts';
 import { CardsError, newId, nowInSeconds, type PaymentIntent, type Session } from './ledger.ts';
+import { offeredMethods } from './methods.ts';
 
 const listOf = <T extends z.ZodType>(item: T) =>
   z.record(z.string(), item).transform((items) => Object.values(items));
@@ -27,12 +28,22 @@ const NewIntent = IntentData.extend({
 });
 /** The page to return to is needed for all methods, as some would lead the client to another one. */
 const Confirmation = z.object({ return_url: z.url(), mandate: z.string().optional() });
+const CanadianDebit = z.object({
+  /** Wanted on a setup page, and refused elsewhere. */
+  currency: z.literal('cad').optional(),
+  mandate_options: z.object({
+    payment_schedule: z.literal('interval'),
+    interval_description: z.string().min(1),
+    transaction_type: z.enum(['personal', 'business']),
+  }),
+});
 const price_data = z.object({ currency: z.string(), unit_amount: cents });
 const NewSession = z.object({
   mode: z.enum(['payment', 'setup']),
   currency: z.string().optional(),
   line_items: listOf(z.object({ quantity: cents, price_data })).default([]),
   allowed_payment_method_types: methods,
+  payment_method_options: z.object({ acss_debit: CanadianDebit.optional() }).default({}),
   payment_intent_data: IntentData.optional(),
   setup_intent_data: IntentData.optional(),
   customer: z.string().optional(),
@@ -48,6 +59,19 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   const { ledger } = cards;
   const app = new Hono().basePath('/cards/v1');
 
+  const offered = (asked: string[], currency: string, { on_behalf_of }: { on_behalf_of?: string }) =>
+    offeredMethods(asked, currency, on_behalf_of ? cards.accounts.get(on_behalf_of) : undefined);
+  const withCharge = (intent: PaymentIntent) => ({
+    ...intent,
+    latest_charge: {
+      payment_method_details: { type: intent.payment_method_types[0] },
+      application_fee:
+        intent.status === 'succeeded' && intent.application_fee_amount
+          ? { id: `fee_${intent.id}`, amount_refunded: cards.feeRefunded(intent.id) }
+          : null,
+    },
+  });
+
   // Any id is taken for a customer: tests and the demo write their own into the database.
   app.post('/customers/:id', async (c) =>
     c.json(ledger.put({ object: 'customer', id: c.req.param('id'), ...(await formOf(c, Details)) })),
@@ -58,8 +82,8 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   });
 
   app.post('/payment_intents', async (c) => {
-    const { allowed_payment_method_types: payment_method_types, ...fields } = await formOf(c, NewIntent);
-    if (fields.on_behalf_of) cards.accounts.requireMethods(fields.on_behalf_of, payment_method_types);
+    const { allowed_payment_method_types, ...fields } = await formOf(c, NewIntent);
+    const payment_method_types = offered(allowed_payment_method_types, fields.currency, fields);
     const status = fields.payment_method ? 'requires_confirmation' : 'requires_payment_method';
     const id = newId('pi');
     return c.json(
@@ -75,9 +99,11 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   });
   app.get('/payment_intents/:id', (c) => {
     const intent = ledger.get('payment_intent', c.req.param('id'));
-    if (c.req.query('expand[0]') !== 'latest_charge.application_fee') return c.json(intent);
-    const application_fee = { amount_refunded: cards.feeRefunded(intent.id) };
-    return c.json({ ...intent, latest_charge: { application_fee } });
+    return c.json(c.req.query('expand[0]') === 'latest_charge.application_fee' ? withCharge(intent) : intent);
+  });
+  app.post('/application_fees/:id/refunds', async (c) => {
+    const { amount } = await formOf(c, z.object({ amount: cents.positive() }));
+    return c.json(cards.returnFee(c.req.param('id').replace('fee_', ''), amount));
   });
   app.post('/payment_intents/:id/confirm', async (c) => {
     const { mandate } = await formOf(c, Confirmation);
@@ -86,11 +112,24 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   app.post('/payment_intents/:id/cancel', (c) => c.json(cards.cancel(c.req.param('id'))));
 
   app.post('/checkout/sessions', async (c) => {
-    const { line_items, allowed_payment_method_types, payment_intent_data, setup_intent_data, ...fields } =
-      await formOf(c, NewSession);
+    const {
+      line_items,
+      allowed_payment_method_types,
+      payment_method_options: { acss_debit },
+      payment_intent_data,
+      setup_intent_data,
+      ...fields
+    } = await formOf(c, NewSession);
     const intent_data = payment_intent_data ?? setup_intent_data ?? {};
-    if (intent_data.on_behalf_of)
-      cards.accounts.requireMethods(intent_data.on_behalf_of, allowed_payment_method_types);
+    const currency = fields.currency ?? line_items[0]!.price_data.currency;
+    const payment_method_types = offered(allowed_payment_method_types, currency, intent_data);
+    if (
+      payment_method_types.includes('acss_debit') &&
+      (!acss_debit || !!acss_debit.currency !== (fields.mode === 'setup'))
+    )
+      throw new CardsError(400, 'This page lacks the terms of a Canadian debit.', {
+        param: 'payment_method_options[acss_debit]',
+      });
     const id = newId('cs');
     const total = line_items.reduce((sum, line) => sum + line.quantity * line.price_data.unit_amount, 0);
     const session: Session = {
@@ -99,20 +138,21 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
       status: 'open',
       url: `${addressOf('outside')}/card-pages/${region}/${id}`,
       amount_total: fields.mode === 'payment' ? total : null,
-      currency: line_items[0]?.price_data.currency ?? 'usd',
-      payment_method_types: allowed_payment_method_types,
+      payment_method_types,
       payment_intent: null,
       expires_at: nowInSeconds() + 24 * 3600,
       intent_data,
       ...fields,
+      currency,
     };
     return c.json(ledger.put(session));
   });
   app.get('/checkout/sessions/:id', (c) => {
     const session = cards.session(c.req.param('id'));
-    const intentId = c.req.query('expand[0]') === 'payment_intent' && session.payment_intent;
+    const isExpanded = c.req.query('expand[0]') === 'payment_intent.latest_charge.application_fee';
+    const intent = isExpanded && session.payment_intent;
     return c.json(
-      intentId ? { ...session, payment_intent: ledger.get('payment_intent', intentId) } : session,
+      intent ? { ...session, payment_intent: withCharge(ledger.get('payment_intent', intent)) } : session,
     );
   });
   app.post('/checkout/sessions/:id/expire', (c) => c.json(cards.expire(c.req.param('id'))));

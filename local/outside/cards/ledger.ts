@@ -20,6 +20,8 @@ export interface PaymentIntent {
   customer?: string;
   payment_method?: string;
   payment_method_types: string[];
+  /** Why the last try failed. */
+  last_payment_error?: { code: string };
 }
 
 export interface Session {
@@ -124,6 +126,14 @@ export interface Refund {
   fee_refunded: number;
 }
 
+/** Of the platform's fee alone. */
+export interface FeeRefund {
+  object: 'fee_refund';
+  id: string;
+  payment_intent: string;
+  amount: number;
+}
+
 export interface Dispute {
   object: 'dispute';
   id: string;
@@ -182,6 +192,7 @@ type Stored =
   | AccountLink
   | Payout
   | Refund
+  | FeeRefund
   | Dispute;
 type Kind = Stored['object'];
 type OfKind<K extends Kind> = Extract<Stored, { object: K }>;

@@ -3,8 +3,9 @@ import { html } from 'hono/html';
 import { REGIONS, type Region, type RegionSetup } from '../../region.ts';
 import { accountPages } from './accountPages.ts';
 import { CardsError, type PaymentIntent, type Session } from './ledger.ts';
+import { debitOf } from './methods.ts';
 import { page } from './page.ts';
-import type { Outcome } from './processor.ts';
+import type { Ending, Outcome } from './processor.ts';
 
 const OUTCOMES: Record<Exclude<Outcome, 'succeeds'>, string> = {
   settles_later: 'Settles later',
@@ -42,8 +43,8 @@ export function cardPages(regions: Record<Region, RegionSetup>): Hono {
       }
     });
     app.post(`/${region}/:id/settle`, async (c) => {
-      const { result } = await c.req.parseBody();
-      await cards.settle(c.req.param('id'), result === 'fails' ? 'fails' : 'succeeds');
+      const { result } = await c.req.parseBody<{ result: Ending }>();
+      await cards.settle(c.req.param('id'), result);
       return c.redirect('/card-pages', 303);
     });
     app.post(`/${region}/:id/refund`, async (c) => {
@@ -91,16 +92,21 @@ function sessionPage(session: Session, failure?: string) {
   );
 }
 
-function paymentRow(region: Region, { id, amount, currency, description, status }: PaymentIntent) {
-  const bank = html`<form method="post" action="/card-pages/${region}/${id}/settle">
-    <button name="result" value="succeeds">Settle</button>
-    <button name="result" value="fails">Fail</button>
-  </form>`;
+function paymentRow(region: Region, intent: PaymentIntent) {
+  const { id, amount, currency, description, status, payment_method_types } = intent;
+  const [method] = payment_method_types;
+  const { settlesWithin = 'some days' } = debitOf(method) ?? {};
+  const bank = html`<p>A real bank answers within ${settlesWithin}.</p>
+    <form method="post" action="/card-pages/${region}/${id}/settle">
+      <button name="result" value="succeeds">Settle</button>
+      <button name="result" value="fails">Fail</button>
+      <button name="result" value="fails_for_good">Fail, and end the mandate</button>
+    </form>`;
   const refund = html`<form method="post" action="/card-pages/${region}/${id}/refund">
     <button>Refund</button>
   </form>`;
   return html`<article>
-    ${money(amount, currency)}, ${description}, ${region}: ${status}
+    ${money(amount, currency)}, ${description}, ${region}, ${method}: ${status}
     ${status === 'processing' ? bank : refund}
   </article>`;
 }

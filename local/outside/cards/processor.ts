@@ -11,6 +11,7 @@ import {
   type PaymentIntent,
   type Session,
 } from './ledger.ts';
+import { debitOf } from './methods.ts';
 import { createRefunds } from './refunds.ts';
 
 const DECLINES = {
@@ -27,6 +28,14 @@ const DECLINES = {
     message: 'Your card was declined. This transaction requires authentication.',
   },
 };
+
+/** How a bank debit ends. After "fails_for_good", the bank takes no more debits under that mandate. */
+const ENDINGS = {
+  succeeds: null,
+  fails: 'insufficient_funds',
+  fails_for_good: 'account_closed',
+};
+export type Ending = keyof typeof ENDINGS;
 
 /** What the client's bank does with a payment. */
 export type Outcome = 'succeeds' | 'settles_later' | keyof typeof DECLINES;
@@ -85,6 +94,13 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     return found;
   }
 
+  /** The client ends the mandate of a saved bank debit at their bank. When this returns, the backend has had the event. */
+  async function endMandate(paymentMethodId: string): Promise<void> {
+    const mandate = ledger.list('mandate').find(({ payment_method }) => payment_method === paymentMethodId);
+    if (mandate)
+      await events.send('mandate.updated', ledger.put<Mandate>({ ...mandate, status: 'inactive' }));
+  }
+
   return {
     ledger,
     events,
@@ -100,13 +116,19 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
       ledger.list('payment_intent').filter(({ status }) => ['processing', 'succeeded'].includes(status)),
 
     /** Ends a payment that settles later. When this returns, the backend has had the events. */
-    async settle(intentId: string, result: 'succeeds' | 'fails' = 'succeeds'): Promise<void> {
-      const isPaid = result === 'succeeds';
-      const status = isPaid ? 'succeeded' : 'requires_payment_method';
-      const intent = ledger.put<PaymentIntent>({ ...intentThatIs(intentId, 'processing'), status });
+    async settle(intentId: string, result: Ending = 'succeeds'): Promise<void> {
+      const code = ENDINGS[result];
+      const isPaid = !code;
+      const intent = ledger.put<PaymentIntent>({
+        ...intentThatIs(intentId, 'processing'),
+        ...(isPaid
+          ? { status: 'succeeded' }
+          : { status: 'requires_payment_method', last_payment_error: { code } }),
+      });
       await events.send(`payment_intent.${isPaid ? 'succeeded' : 'payment_failed'}`, intent);
       const page = ledger.list('checkout.session').find(({ payment_intent }) => payment_intent === intentId);
       if (page) await events.send(`checkout.session.async_payment_${isPaid ? 'succeeded' : 'failed'}`, page);
+      if (result === 'fails_for_good') await endMandate(intent.payment_method!);
     },
 
     /**
@@ -163,13 +185,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
       return finished;
     },
 
-    /** The client ends the mandate of a saved bank debit at their bank. When this returns, the backend has had the event. */
-    async endMandate(paymentMethodId: string): Promise<void> {
-      const mandate = ledger
-        .list('mandate')
-        .find(({ payment_method }) => payment_method === paymentMethodId)!;
-      await events.send('mandate.updated', ledger.put<Mandate>({ ...mandate, status: 'inactive' }));
-    },
+    endMandate,
 
     /** The client pays on a phone's payment sheet. A decline is thrown. When this returns, the backend has had the event. */
     async paySheet(clientSecret: string): Promise<PaymentIntent> {
@@ -184,7 +200,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
       const setup = ledger
         .list('setup_intent')
         .find(({ payment_method }) => payment_method === intent.payment_method);
-      const isMissing = intent.payment_method_types[0] === 'payto' && setup?.mandate !== mandate;
+      const isMissing = debitOf(intent.payment_method_types[0])?.isMandateNamed && setup?.mandate !== mandate;
       if (setup?.mandate && (isMissing || ledger.get('mandate', setup.mandate).status === 'inactive')) {
         const code = 'payment_intent_mandate_invalid';
         throw new CardsError(400, 'This payment needs the active mandate of its payment method.', { code });

@@ -1,5 +1,13 @@
 import type { Events } from './events.ts';
-import { CardsError, type Dispute, type Ledger, newId, nowInSeconds, type Refund } from './ledger.ts';
+import {
+  CardsError,
+  type Dispute,
+  type FeeRefund,
+  type Ledger,
+  newId,
+  nowInSeconds,
+  type Refund,
+} from './ledger.ts';
 
 /** The refunds of a payment that gave money back or are about to. */
 export const refundsOf = (ledger: Ledger, intentId: string): Refund[] =>
@@ -7,12 +15,27 @@ export const refundsOf = (ledger: Ledger, intentId: string): Refund[] =>
     .list('refund')
     .filter(({ payment_intent, status }) => payment_intent === intentId && status !== 'failed');
 
+/** What of its fee the platform gave back by itself, without a refund to the client. */
+export const feesReturnedOf = (ledger: Ledger, intentId: string): number =>
+  ledger
+    .list('fee_refund')
+    .filter(({ payment_intent }) => payment_intent === intentId)
+    .reduce((sum, { amount }) => sum + amount, 0);
+
 /** What support and the client's bank do with a payment. When one of these returns, the backend has had its event. */
 export function createRefunds(ledger: Ledger, events: Events) {
   async function report<T extends Refund | Dispute>(type: string, object: T): Promise<T> {
     await events.send(type, ledger.put(object));
     return object;
   }
+
+  const feeRefunded = (intentId: string) =>
+    refundsOf(ledger, intentId).reduce(
+      (sum, one) => sum + one.fee_refunded,
+      feesReturnedOf(ledger, intentId),
+    );
+  const feeLeft = (intentId: string) =>
+    (ledger.get('payment_intent', intentId).application_fee_amount ?? 0) - feeRefunded(intentId);
 
   return {
     /** Without `cents`, all that is left. With `withFee`, the platform gives back its share of the fee. */
@@ -30,7 +53,7 @@ export function createRefunds(ledger: Ledger, events: Events) {
         status: how.isPending ? 'pending' : 'succeeded',
         amount,
         created: nowInSeconds(),
-        fee_refunded: how.withFee ? feeShare : 0,
+        fee_refunded: how.withFee ? Math.min(feeShare, feeLeft(intentId)) : 0,
       });
     },
     /** Also a refund that succeeded can fail later. */
@@ -39,8 +62,12 @@ export function createRefunds(ledger: Ledger, events: Events) {
         ...ledger.get('refund', id),
         status,
       }),
-    feeRefunded: (intentId: string) =>
-      refundsOf(ledger, intentId).reduce((sum, one) => sum + one.fee_refunded, 0),
+    feeRefunded,
+    returnFee(payment_intent: string, amount: number): FeeRefund {
+      if (amount > feeLeft(payment_intent))
+        throw new CardsError(400, 'The fee has not that much left to refund.');
+      return ledger.put({ object: 'fee_refund', id: newId('fr'), payment_intent, amount });
+    },
 
     dispute: (intentId: string) =>
       report<Dispute>('charge.dispute.created', {

@@ -51,7 +51,7 @@ test('clients whose cards rest are offered a link for their bank, and keep that 
 });
 
 test('cards stay on while PayTo isn’t active for the business, which the owner is told', async () => {
-  await phone.business({ stripe_bank_debits: false });
+  await phone.business({ stripe_bank_debits: [] });
   await toggleCardSwap(true);
   expect([isSwapped(), phone.toasts]).toEqual([false, [t('settings.cardSwapNotReady')]]);
 });

@@ -71,7 +71,8 @@ test('with cards off the page takes a bank debit, whose events may come twice an
   const withCard = await follow(owed.payUrl);
   await setBusiness(backend, { card_payments_disabled: true });
   const page = await follow(owed.payUrl);
-  expect([sessionOf(withCard).status, sessionOf(page).payment_method_types]).toEqual(['expired', ['payto']]);
+  expect(sessionOf(withCard).status).toBe('expired');
+  expect(sessionOf(page).payment_method_types).toEqual(['payto', 'au_becs_debit']);
 
   await cards().finishPage(page);
   expect(await owed.now()).toMatchObject({ status: 'processing', job: { payment_status: 'processing' } });
@@ -85,6 +86,51 @@ test('with cards off the page takes a bank debit, whose events may come twice an
   expect(await owed.now()).toEqual(paid);
 });
 
+test('a page offers what the account can take now, without opening another one for each tap', async () => {
+  const owed = await anOwedInvoice(backend);
+  await setBusiness(backend, { stripe_bank_debits: ['au_becs_debit'] });
+  const first = await follow(owed.payUrl);
+  expect(sessionOf(first).payment_method_types).toEqual(['card', 'au_becs_debit']);
+  expect(await follow(owed.payUrl)).toBe(first);
+  await setBusiness(backend, { stripe_bank_debits: ['payto', 'au_becs_debit'] });
+  const second = await follow(owed.payUrl);
+  expect(sessionOf(second).payment_method_types).toEqual(['card', 'payto', 'au_becs_debit']);
+});
+
+test.each([
+  ['AU', 'card', 2.32],
+  ['AU', 'au_becs_debit', 1.4],
+  ['CA', 'acss_debit', 1.6],
+])(
+  'in %s, a page for all ways costs the business the fee of what is chosen: %s, %s',
+  async (country, method, fee) => {
+    await setBusiness(backend, { country });
+    onTestFinished(() => setBusiness(backend, { country: 'AU' }));
+    const { accounts } = cards();
+    const owed = await anOwedInvoice(backend);
+    const before = accounts.balance('acct_olive');
+    await cards().finishPage(await follow(owed.payUrl), method);
+    const { id, status } = owed.payments()[0]!;
+    if (status === 'processing') {
+      expect(await owed.now()).toMatchObject({ status: 'processing', paid_at: null });
+      // The event whose work fails comes again.
+      backend.faults.next({ path: /application_fees/ }, { status: 503 });
+      await cards().settle(id);
+      expect((await owed.now()).status).toBe('processing');
+    }
+    for (const event of cards().events.list().slice(-2)) await cards().events.deliver(event);
+    expect(await owed.now()).toMatchObject({ status: 'paid', stripe_fee: fee, net_amount: 60 - fee });
+    expect(accounts.balance('acct_olive') - before).toBe(6000 - fee * 100);
+
+    await cards().refund(id, { withFee: true });
+    const { rows } = await backend.regions.AU.db.query(
+      'select fee_reversal::float from invoice_refunds where invoice_id = $1',
+      [owed.invoiceId],
+    );
+    expect(rows).toEqual([{ fee_reversal: fee }]);
+  },
+);
+
 test('switching cards off has an open card page closed, but not one for a bank debit', async () => {
   const [byCard, byBank] = [await anOwedInvoice(backend), await anOwedInvoice(backend)];
   await follow(byCard.payUrl);
@@ -95,6 +141,17 @@ test('switching cards off has an open card page closed, but not one for a bank d
     [[byCard.invoiceId, byBank.invoiceId]],
   );
   expect(rows).toEqual([{ invoice_id: byCard.invoiceId }]);
+});
+
+test.each([
+  ['no fee', {}, ['card', 'us_bank_account']],
+  ['a card’s fee', { total_amount: 1030.9, net_amount: 1000, fees_passed: true }, ['card']],
+  ['a debit’s fee', { total_amount: 1006, net_amount: 1000, fees_passed: true }, ['us_bank_account']],
+])('with %s in its total, an invoice is paid by what costs that', async (_case, fields, methods) => {
+  await setBusiness(backend, { country: 'US' });
+  onTestFinished(() => setBusiness(backend, { country: 'AU' }));
+  const page = await follow((await anOwedInvoice(backend, fields)).payUrl);
+  expect(sessionOf(page).payment_method_types).toEqual(methods);
 });
 
 test('a total with the fee of a bank debit on top is paid by one, and by card once that has failed', async () => {

@@ -34,7 +34,7 @@ export async function openSheet(cards: Cards, invoice: PayableInvoice, merchant:
 
 async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
   const { paymentIntents } = processorOf(cards);
-  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, 'card');
+  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, ['card']);
 
   const running = await runningPayment(cards, invoice.id);
   if (running?.via === 'sheet' && running.amount_cents === amount) {

@@ -23,7 +23,7 @@ beforeEach(async () => {
     country: 'AU',
     stripe_account_id: null,
     stripe_onboarded: false,
-    stripe_bank_debits: false,
+    stripe_bank_debits: [],
   });
 });
 
@@ -63,7 +63,7 @@ test('onboarding goes on with one account, whose state the profile has at each r
   await follow(await choose(await begin(HOSTED), 'finish'));
   expect(await profile()).toMatchObject({
     stripe_onboarded: true,
-    stripe_bank_debits: true,
+    stripe_bank_debits: ['payto', 'au_becs_debit'],
     stripe_requirements_due: [],
   });
   expect(region().cards.ledger.list('account')).toHaveLength(1);
@@ -102,7 +102,7 @@ test('an owner links an account, and may ask for it again when the answer was lo
   expect(await complete(result)).toEqual({ success: true });
   expect((await profile()).stripe_account_id).toBe(linked.stripe_account_id);
   // A linked account is asked to take bank debits too.
-  await vi.waitFor(async () => expect((await profile()).stripe_bank_debits).toBe(true));
+  await vi.waitFor(async () => expect((await profile()).stripe_bank_debits).toContain('payto'));
 });
 
 test('no account is linked that its holder keeps, or that is of another country', async () => {

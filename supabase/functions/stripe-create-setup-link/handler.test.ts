@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -123,15 +123,28 @@ test('of two tabs with one link, what the client saves last is charged', async (
   expect(await authorityOf(clientId)).toMatchObject({ brand: 'payto' });
 });
 
-test('a saved PayTo agreement can be charged', async () => {
-  const owed = await anOwedInvoice(backend, {}, null);
-  await cards().finishPage(await follow((await linkFor(owed.clientId, 200)).url), 'payto');
-  expect(await callFunction(backend, 'owner', 'stripe-charge-client', owed)).toEqual({
-    success: true,
-    status: 'processing',
-  });
-  expect(owed.payments()).toHaveLength(1);
-});
+test.each([
+  ['AU', 'payto'],
+  ['AU', 'au_becs_debit'],
+  ['CA', 'acss_debit'],
+])(
+  'in %s, an account that is saved by %s can be charged until its bank has closed it',
+  async (country, method) => {
+    await setBusiness(backend, { country });
+    onTestFinished(() => setBusiness(backend, { country: 'AU' }));
+    const owed = await anOwedInvoice(backend, {}, null);
+    await cards().finishPage(await follow((await linkFor(owed.clientId, 200)).url), method);
+    const charge = () => callFunction(backend, 'owner', 'stripe-charge-client', owed);
+    expect(await charge()).toEqual({ success: true, status: 'processing' });
+
+    await cards().settle(owed.payments()[0]!.id, 'fails');
+    expect(await owed.now()).toMatchObject({ status: 'failed', job: { payment_status: 'failed' } });
+    expect((await charge()).status).toBe('processing');
+    await cards().settle(owed.payments()[0]!.id, 'fails_for_good');
+    expect(await authorityOf(owed.clientId)).toMatchObject({ brand: method, mandate_status: 'revoked' });
+    expect((await charge()).code).toBe('setup_required');
+  },
+);
 
 test('a mandate that the client ends at their bank ends AutoPay, as the owner is told, until they set it up again', async () => {
   await setBusiness(backend, { push_token: 'ExponentPushToken[olive]' });
@@ -167,7 +180,7 @@ test('a limit that staff lift does not let AutoPay charge more than the setup pa
 });
 
 test('a business that can take no bank debits yet offers a card alone', async () => {
-  await setBusiness(backend, { stripe_bank_debits: false });
+  await setBusiness(backend, { stripe_bank_debits: [] });
   const { url, cardUrl } = await linkFor((await anOwedInvoice(backend, {}, null)).clientId);
   expect(cardUrl).toBeUndefined();
   await expect(cards().finishPage(await follow(url), 'payto')).rejects.toThrow('takes no payto');

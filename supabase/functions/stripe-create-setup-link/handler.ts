@@ -33,9 +33,10 @@ export const handler: Handler = async (request, env) => {
     } satisfies SetupLinkAnswer);
   }
   const limitCents = await setupLimitCents({ server, env }, client, merchant, autoPayLimit);
+  const methods = methodsOf(merchant);
   const link = await createSetupLink({ server, env }, client, limitCents, {
-    // Two ways are a card and a bank debit. With one way there is nothing to prefer.
-    withCardUrl: methodsOf(merchant).length > 1,
+    // With one way there is nothing to prefer.
+    withCardUrl: methods.includes('card') && methods.length > 1,
   });
   return Response.json({ success: true, ...link } satisfies SetupLinkAnswer);
 };

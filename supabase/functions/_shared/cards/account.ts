@@ -3,7 +3,7 @@ import Stripe from 'stripe';
 import { membershipsOf } from '../staff.ts';
 import type { AccountPlatform } from './accountWire.ts';
 import { type Cards, processorOf } from './processor.ts';
-import { bankDebitOf, currencyOf, type Merchant, merchantOf } from './terms.ts';
+import { bankDebitsOf, currencyOf, type Merchant, merchantOf } from './terms.ts';
 
 // A business's connected account at the card processor, whose state the app reads from `profiles`.
 
@@ -22,9 +22,8 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
   if (merchant.stripe_account_id) return merchant.stripe_account_id;
   // `setupHandler` turns those without one away.
   const country = merchant.country!;
-  const capabilities = ['card_payments', 'transfers', bankDebitOf(merchant)?.capability].filter(
-    (name) => !!name,
-  );
+  const debits = bankDebitsOf(merchant).map(({ capability }) => capability);
+  const capabilities = ['card_payments', 'transfers', ...debits];
   // Two taps at once open one account. The processor would repeat a refusal too, so a later try has another key.
   const idempotencyKey = `account-${merchant.id}-${country}-${Math.floor(Date.now() / KEY_MS)}`;
   const account = await processorOf(cards).accounts.create(
@@ -53,9 +52,12 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
 
 /** An account that a business had already may never have asked for bank debits. An event tells when they are active. */
 export async function requestBankDebits(cards: Cards, merchant: Merchant, accountId: string): Promise<void> {
-  const debit = bankDebitOf(merchant);
-  if (debit)
-    await processorOf(cards).accounts.updateCapability(accountId, debit.capability, { requested: true });
+  const { accounts } = processorOf(cards);
+  await Promise.all(
+    bankDebitsOf(merchant).map(({ capability }) =>
+      accounts.updateCapability(accountId, capability, { requested: true }),
+    ),
+  );
 }
 
 /** The account as the processor has it now, and the same as columns of `profiles`. */
@@ -67,13 +69,14 @@ export async function readAccount(cards: Cards, accountId: string) {
     processor.balance.retrieve({}, { stripeAccount: accountId }),
   ]);
   const country = account.country ?? null;
-  const debit = bankDebitOf({ country });
   const waiting = [...balance.available, ...balance.pending]
     .filter(({ currency }) => currency === currencyOf({ country }))
     .reduce((sum, { amount }) => sum + amount, 0);
   const columns = {
     stripe_onboarded: account.details_submitted && account.charges_enabled,
-    stripe_bank_debits: !!debit && account.capabilities?.[debit.capability] === 'active',
+    stripe_bank_debits: bankDebitsOf({ country })
+      .filter(({ capability }) => account.capabilities?.[capability] === 'active')
+      .map(({ method }) => method),
     stripe_requirements_due: account.requirements?.currently_due ?? [],
     stripe_payout_interval: account.settings?.payouts?.schedule.interval ?? null,
     stripe_pending_balance_cents: waiting,
@@ -105,7 +108,7 @@ export async function forgetIfDisconnected(cards: Cards, stripe_account_id: stri
     const none = {
       stripe_account_id: null,
       stripe_onboarded: false,
-      stripe_bank_debits: false,
+      stripe_bank_debits: [],
       stripe_requirements_due: [],
       stripe_payout_interval: null,
       stripe_pending_balance_cents: 0,

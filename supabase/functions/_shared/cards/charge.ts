@@ -74,7 +74,9 @@ async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnsw
   ]);
   refuseFor(whyNotOnline(merchant));
   const authority = await authorityFor(cards, invoice, merchant);
-  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, authority.brand);
+  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, [
+    authority.brand,
+  ]);
   if (!coversCharge(authority, amount))
     return { ...refused('amount_exceeds_limit'), limit_cents: authority.max_amount_cents! };
 

@@ -1,8 +1,10 @@
+import { isBankDebit } from '../fees/fees.ts';
 import { limit } from '../limits.ts';
 import { viewUrlOf } from './links.ts';
 import { beginPayment, cancelAtProcessor, makeWay, runningPayment } from './payments.ts';
 import { type Cards, hasProcessor, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
+  canadianMandate,
   invoiceTitle,
   type Merchant,
   merchantOf,
@@ -45,31 +47,34 @@ export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promis
 }
 
 /**
- * A page offers one method: the fee depends on it, and is fixed when the page opens. That is a card where cards are
- * on, unless the total includes only the lower fee of a bank debit: the business would be left with the difference.
+ * A page asks for one total, whichever way the client chooses. So it offers all ways, unless the total includes the fee of
+ * some: then only those, as the business would be left with the difference. A country's bank debits cost the same.
  */
-async function methodFor({ server }: Cards, invoice: PayableInvoice, merchant: Merchant) {
+async function methodsFor({ server }: Cards, invoice: PayableInvoice, merchant: Merchant) {
   const methods = methodsOf(merchant);
+  if (!invoice.fees_passed) return methods;
   const usual = methods[0]!;
-  const priced = methods.find((method) => passedFee(invoice, merchant, method) !== null) ?? usual;
-  if (priced === usual) return usual;
-  // A client whose debit has failed needs another way to pay.
-  const failed = server
-    .from('card_payments')
-    .select('id')
-    .match({ invoice_id: invoice.id, status: 'failed' });
-  return (await failed.throwOnError()).data.length ? usual : priced;
+  let chosen = methods.find((method) => passedFee(invoice, merchant, method) !== null) ?? usual;
+  if (chosen !== usual) {
+    // A client whose debit has failed needs another way to pay.
+    const failed = server
+      .from('card_payments')
+      .select('id')
+      .match({ invoice_id: invoice.id, status: 'failed' });
+    if ((await failed.throwOnError()).data.length) chosen = usual;
+  }
+  return methods.filter((method) => isBankDebit(method) === isBankDebit(chosen));
 }
 
 async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
   const { sessions } = processorOf(cards).checkout;
-  const method = await methodFor(cards, invoice, merchant);
-  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, method);
+  const methods = await methodsFor(cards, invoice, merchant);
+  const { amount, currency, routing } = await paymentTerms(cards.server, invoice, merchant, methods);
 
   const running = await runningPayment(cards, invoice.id);
-  if (running?.via === 'checkout' && running.amount_cents === amount) {
+  if (running?.amount_cents === amount && running.page_methods?.join() === methods.join()) {
     const open = await sessions.retrieve(running.intent_id);
-    if (open.status === 'open' && open.payment_method_types.includes(method)) return open.url;
+    if (open.status === 'open') return open.url;
   }
   refuseFor(await makeWay(cards, running));
 
@@ -83,7 +88,12 @@ async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merch
   const back = viewUrlOf(cards.env, invoice.share_token ?? '');
   const session = await sessions.create({
     mode: 'payment',
-    allowed_payment_method_types: [method],
+    allowed_payment_method_types: methods,
+    ...(methods.includes('acss_debit') && {
+      payment_method_options: {
+        acss_debit: { mandate_options: canadianMandate('once, for this invoice') },
+      },
+    }),
     line_items: [
       {
         quantity: 1,
@@ -103,7 +113,7 @@ async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merch
   } as const;
   const obstacle = await beginPayment(cards, payment, {
     expiresAt: new Date(session.expires_at * 1000),
-    method,
+    methods,
   });
   if (!obstacle) return session.url;
 

@@ -1,4 +1,5 @@
 import type Stripe from 'stripe';
+import { feeKeptOf, returnFee } from './debitFee.ts';
 import { type Cards, isTurnedDown, processorOf } from './processor.ts';
 import type { RefusalCode } from './wire.ts';
 
@@ -13,6 +14,7 @@ export interface CardPayment {
   invoice_id: string;
   intent_id: string;
   via: 'charge' | 'sheet' | 'checkout';
+  page_methods: string[] | null;
   status: PaymentStatus;
   amount_cents: number;
   is_unmatched: boolean;
@@ -31,7 +33,7 @@ export async function runningPayment({ server }: Cards, invoice_id: string): Pro
 export async function beginPayment(
   { server }: Cards,
   payment: PaymentRef & Pick<CardPayment, 'invoice_id' | 'amount_cents'>,
-  page?: { expiresAt: Date; method: string },
+  page?: { expiresAt: Date; methods: string[] },
 ): Promise<RefusalCode | null> {
   const claim = server.rpc('begin_card_payment', {
     p_invoice_id: payment.invoice_id,
@@ -39,7 +41,7 @@ export async function beginPayment(
     p_via: payment.via,
     p_amount_cents: payment.amount_cents,
     p_expires_at: page?.expiresAt,
-    p_page_method: page?.method,
+    p_page_methods: page?.methods,
   });
   return (await claim.throwOnError()).data;
 }
@@ -55,7 +57,7 @@ export async function recordPayment(
     p_intent_id: intent_id,
     p_status: status,
     p_payment_intent_id: intent?.id,
-    p_fee_cents: intent?.application_fee_amount,
+    p_fee_cents: intent && feeKeptOf(intent),
   });
   return (await record.throwOnError()).data;
 }
@@ -75,13 +77,14 @@ export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise
     return recordPayment(cards, payment, statusOfIntent(intent, payment.via), intent);
   }
   const session = await processor.checkout.sessions.retrieve(payment.intent_id, {
-    expand: ['payment_intent'],
+    expand: ['payment_intent.latest_charge.application_fee'],
   });
   if (session.status !== 'complete') {
     return recordPayment(cards, payment, session.status === 'expired' ? 'canceled' : 'open');
   }
   const intent = session.payment_intent as Stripe.PaymentIntent;
   const status = statusOfIntent(intent, payment.via);
+  if (status === 'succeeded') await returnFee(cards, intent);
   // A page that was finished can't be expired any more, also while its debit waits for the client's consent.
   return recordPayment(cards, payment, status === 'open' ? 'settling' : status, intent);
 }

@@ -1,5 +1,6 @@
 import type Stripe from 'stripe';
 import { z } from 'zod';
+import { feeReturnedOf } from './debitFee.ts';
 import { refreshPayment, runningPayment } from './payments.ts';
 import { type Cards, processorOf } from './processor.ts';
 
@@ -39,7 +40,7 @@ export async function refreshRefunds(cards: Cards, payment_intent: string): Prom
         .filter(({ status }) => status === 'lost')
         .map(({ id, amount }) => ({ ref: id, cents: amount, status: 'succeeded' })),
     ],
-    p_fee_refunded_cents: fee?.amount_refunded ?? 0,
+    p_fee_refunded_cents: Math.max((fee?.amount_refunded ?? 0) - feeReturnedOf(intent), 0),
     p_is_disputed: disputes.some(({ status }) => !DISPUTE_ENDED_WELL.includes(status)),
     p_read_at: readAt,
   });

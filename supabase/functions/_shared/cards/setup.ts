@@ -10,6 +10,7 @@ import { cardLinkUrl } from './links.ts';
 import { type Cards, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
   amountText,
+  canadianMandate,
   currencyOf,
   type Merchant,
   merchantOf,
@@ -32,6 +33,9 @@ export interface PayingClient {
 }
 
 const LINK_DAYS = 30;
+const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
+/** Each later charge by one of these has to name what the client agreed to. Other methods find it by themselves. */
+const NAMING_MANDATE = ['payto', 'acss_debit'];
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
 /**
@@ -134,14 +138,17 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
       ...(client.stripe_customer_id
         ? { customer: client.stripe_customer_id }
         : { customer_creation: 'always', customer_email: email }),
-      ...(methods.includes('payto') &&
-        most && {
-          payment_method_options: { payto: { mandate_options: { amount: most, amount_type: 'maximum' } } },
+      payment_method_options: {
+        ...(methods.includes('payto') &&
+          most && { payto: { mandate_options: { amount: most, amount_type: 'maximum' } } }),
+        ...(methods.includes('acss_debit') && {
+          acss_debit: { currency: 'cad', mandate_options: canadianMandate(WHEN_CHARGED) },
         }),
+      },
       setup_intent_data: { on_behalf_of: merchant.stripe_account_id!, metadata: { setup_link_id: linkId } },
       custom_text: {
         submit: {
-          message: `${merchant.business_name ?? 'The business'} may charge you after each visit, and for each monthly bill if you have a season${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
+          message: `${merchant.business_name ?? 'The business'} may charge you ${WHEN_CHARGED}${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
         },
       },
       success_url: cardLinkUrl(env, 'saved'),
@@ -194,8 +201,7 @@ export async function finishSetup(
     p_link_id: linkId,
     p_customer_id: idOf(intent.customer),
     p_payment_method_id: method.id,
-    // Each later charge by PayTo has to name what the client agreed to. Other methods find it by themselves.
-    p_mandate_id: method.type === 'payto' ? idOf(intent.mandate) : null,
+    p_mandate_id: NAMING_MANDATE.includes(method.type) ? idOf(intent.mandate) : null,
     p_brand: method.type,
     p_at: at,
   });

@@ -1,8 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type Stripe from 'stripe';
 import { type Country, CURRENCIES, normalizeBusinessCountry } from '../country.ts';
-import { calculateInvoiceFee } from '../fees/fees.ts';
+import { calculateInvoiceFee, isBankDebit } from '../fees/fees.ts';
 import { fromCents, toCents } from '../money.ts';
+import { DEBIT_FEE } from './debitFee.ts';
 import { refusal } from './processor.ts';
 import type { RefusalCode } from './wire.ts';
 
@@ -14,7 +15,8 @@ export interface Merchant {
   country: string | null;
   stripe_account_id: string | null;
   stripe_onboarded: boolean;
-  stripe_bank_debits: boolean;
+  /** The bank debits that its account can take, of those of its country. */
+  stripe_bank_debits: string[];
   online_payments_disabled: boolean;
   card_payments_disabled: boolean;
   referral_fee_credits: number;
@@ -39,21 +41,29 @@ export async function merchantOf(server: SupabaseClient, businessId: string): Pr
   return data;
 }
 
-/** Each needs a capability of the business's account too, as payments are made on its behalf. */
+/**
+ * Those that clients are offered, the preferred one first. Each needs a capability of the business's account too, as
+ * payments are made on its behalf.
+ */
 const BANK_DEBITS = {
-  AU: { method: 'payto', capability: 'payto_payments' },
-  US: { method: 'us_bank_account', capability: 'us_bank_account_ach_payments' },
-  GB: { method: 'bacs_debit', capability: 'bacs_debit_payments' },
-  NZ: null,
-  CA: null,
+  AU: [
+    { method: 'payto', capability: 'payto_payments' },
+    // For clients whose bank has no PayTo, or who don't use its app.
+    { method: 'au_becs_debit', capability: 'au_becs_debit_payments' },
+  ],
+  US: [{ method: 'us_bank_account', capability: 'us_bank_account_ach_payments' }],
+  GB: [{ method: 'bacs_debit', capability: 'bacs_debit_payments' }],
+  CA: [{ method: 'acss_debit', capability: 'acss_debit_payments' }],
+  NZ: [],
 } as const satisfies Record<
   Country,
-  { method: string; capability: keyof Stripe.AccountCreateParams.Capabilities } | null
+  { method: string; capability: keyof Stripe.AccountCreateParams.Capabilities }[]
 >;
+type BankDebit = (typeof BANK_DEBITS)[Country][number];
 
-export function bankDebitOf({ country }: Pick<Merchant, 'country'>) {
+export function bankDebitsOf({ country }: Pick<Merchant, 'country'>): readonly BankDebit[] {
   const known = normalizeBusinessCountry(country);
-  return known && BANK_DEBITS[known];
+  return known ? BANK_DEBITS[known] : [];
 }
 
 /** The processor takes no more in one payment. */
@@ -73,11 +83,15 @@ export const invoiceTitle = ({ invoice_number }: Pick<PayableInvoice, 'invoice_n
   invoice_number === null ? 'Invoice' : `Invoice INV-${invoice_number}`;
 
 /** What clients may pay with, a card first. */
-export function methodsOf(merchant: Merchant) {
-  const card = merchant.card_payments_disabled ? undefined : ('card' as const);
-  const debit = merchant.stripe_bank_debits ? bankDebitOf(merchant)?.method : undefined;
-  return [card, debit].filter((method) => !!method);
+export function methodsOf(merchant: Merchant): ('card' | BankDebit['method'])[] {
+  const debits = bankDebitsOf(merchant).map(({ method }) => method);
+  const active = debits.filter((method) => merchant.stripe_bank_debits.includes(method));
+  return merchant.card_payments_disabled ? active : ['card', ...active];
 }
+
+/** The rules for Canadian debits want the client to agree to when they are made. */
+export const canadianMandate = (when: string) =>
+  ({ payment_schedule: 'interval', interval_description: when, transaction_type: 'personal' }) as const;
 
 /** Why a business takes no payments online, or null. */
 export function whyNotOnline(merchant: Merchant): RefusalCode | null {
@@ -115,18 +129,20 @@ function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | 
   );
 }
 
-/** The invoice's total, and how the processor shares it between the business and us. */
+/** The invoice's total, and how the processor shares it between the business and us. Of several ways, a card comes first. */
 export async function paymentTerms(
   server: SupabaseClient,
   invoice: PayableInvoice,
   merchant: Merchant,
-  method: string | null,
+  ways: (string | null)[],
 ) {
   const amount = toCents(invoice.total_amount);
   // Each referral credit lowers one fee, also while that payment is under way.
   const free = server.rpc('free_referral_credits', { p_invoice_id: invoice.id });
   const referral_fee_credits: number = (await free.throwOnError()).data;
-  const fee = feeCents(invoice, { ...merchant, referral_fee_credits }, method);
+  const feeOf = (way: string | null) => feeCents(invoice, { ...merchant, referral_fee_credits }, way);
+  const fee = feeOf(ways[0]!);
+  const debit = isBankDebit(ways[0]) ? undefined : ways[1];
   if (amount <= 0 || amount > MOST_CENTS) throw refusal('invalid_amount');
   if (fee >= amount) throw refusal('net_amount_too_low');
   const account = merchant.stripe_account_id!;
@@ -138,7 +154,7 @@ export async function paymentTerms(
       on_behalf_of: account,
       transfer_data: { destination: account },
       description: invoiceTitle(invoice),
-      metadata: { invoice_id: invoice.id },
+      metadata: { invoice_id: invoice.id, ...(debit && { [DEBIT_FEE]: `${feeOf(debit)}` }) },
     },
   };
 }
