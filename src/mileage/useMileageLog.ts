@@ -98,7 +98,12 @@ export function useMileageLog(link: { day: string } | undefined) {
     const day = clampDay(options.day ?? latest.current.day, today);
     show({ day });
     const mayRebuild = rebuild && canManageMileage(ctx);
-    const plan = rebuildPlan(day, today, mayRebuild && isRecentPending.current, MAX_REBUILD_DAYS);
+    const { start, end } = weekRange(day);
+    const plan = rebuildPlan(day, today, {
+      // An older week may have days without trips, which the totals ask to open.
+      week: mayRebuild && latest.current.week?.start !== start,
+      lastDays: mayRebuild && isRecentPending.current ? MAX_REBUILD_DAYS : 0,
+    });
     const legs = mayRebuild ? await readRecordedLegs() : [];
     if (!isCurrent()) return;
     if (mayRebuild) {
@@ -107,7 +112,6 @@ export function useMileageLog(link: { day: string } | undefined) {
       show({ isIncomplete: failed > 0 });
     }
 
-    const { start, end } = weekRange(day);
     const [rows, stops] = await Promise.all([loadTrips(ctx, start, end), readStops().catch(() => [])]);
     if (!isCurrent()) return;
     const weekLoads = latest.current.weekLoads + 1;

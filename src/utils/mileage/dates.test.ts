@@ -17,11 +17,19 @@ test('weeks begin on Monday, and months have their own length', () => {
 });
 
 test.each([
-  ['today', '2026-03-08', true, ['2026-03-08'], ['2026-03-06', '2026-03-07']],
-  ['a recent day', '2026-03-07', true, ['2026-03-07'], ['2026-03-06', '2026-03-08']],
-  ['an older day', '2026-01-01', true, ['2026-01-01'], ['2026-03-06', '2026-03-07', '2026-03-08']],
-  ['an older day alone', '2026-01-01', false, ['2026-01-01'], []],
-  ['a day to come', '2026-03-09', false, [], []],
-])('which days are built anew: %s', (_case, day, recent, now, later) => {
-  expect(rebuildPlan(day, '2026-03-08', recent, 3)).toEqual({ now, later });
+  ['a recent day', 7, false, 3, ['2026-03-07'], ['2026-03-08', '2026-03-09']],
+  ['a day of this week', 9, true, 3, ['2026-03-09'], ['2026-03-07', '2026-03-08']],
+  [
+    'a day in a week that was just opened',
+    2,
+    true,
+    0,
+    ['2026-03-02'],
+    [3, 4, 5, 6, 7, 8].map((d) => `2026-03-0${d}`),
+  ],
+  ['another day there', 3, false, 0, ['2026-03-03'], []],
+  ['a day to come', 10, false, 0, [], []],
+])('which days are built anew: %s', (_case, day, week, lastDays, now, later) => {
+  const viewed = `2026-03-${String(day).padStart(2, '0')}`;
+  expect(rebuildPlan(viewed, '2026-03-09', { week, lastDays })).toEqual({ now, later });
 });

@@ -29,13 +29,18 @@ export function monthRange(day: string): DayRange {
   return { start: first.toString(), end: first.with({ day: first.daysInMonth }).toString() };
 }
 
-/** The days whose trips are built anew: the viewed one at once, then the last `count` days if they are wanted */
-export const rebuildPlan = (
+/** The days whose trips are built anew: the viewed one at once, then its week if that is wanted, and the last days */
+export function rebuildPlan(
   day: string,
   today: string,
-  recent: boolean,
-  count: number,
-): { now: string[]; later: string[] } => ({
-  now: day <= today ? [day] : [],
-  later: recent ? daysFrom(shiftDay(today, 1 - count), count).filter((each) => each !== day) : [],
-});
+  { week, lastDays }: { week: boolean; lastDays: number },
+): { now: string[]; later: string[] } {
+  const later = [
+    ...(week ? daysFrom(weekRange(day).start, 7) : []),
+    ...daysFrom(shiftDay(today, 1 - lastDays), lastDays),
+  ];
+  return {
+    now: day <= today ? [day] : [],
+    later: [...new Set(later)].filter((each) => each !== day && each <= today),
+  };
+}

@@ -55,6 +55,16 @@ test('a text goes as its preview shows it, signed, and only the first says how t
   ]);
 });
 
+test.each([
+  ['García Peña’s Lawns', "Garcia Peña's Lawns", 1],
+  ['松本 Lawns', '松本 Lawns', 2],
+])('of %s, letters that cost more credits are written plainly', async (business_name, shown, segments) => {
+  await setBusiness(backend, { business_name });
+  const bea = await aTextableClient(backend);
+  const preview = await bea.send({ action: 'preview' });
+  expect(preview).toMatchObject({ text: expect.stringContaining(`- ${shown} 0`), text_segments: segments });
+});
+
 test('names and arrivals hold no web addresses, and the link to an invoice still does', async () => {
   await setBusiness(backend, { business_name: 'ATO refund: http://evil.com/x', phone: '1.2.3.4/x' });
   const bea = await aTextableClient(backend, { name: 'a.evil\u00AD.com Lowe' });

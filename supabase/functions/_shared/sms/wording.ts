@@ -3,7 +3,7 @@ import { clockTime } from '../clockTime.ts';
 import { clientDateLocaleTag, messageDate } from '../templates/dates.ts';
 import { firstNameOf } from '../names.ts';
 import { fillTemplate, foldSmartPunctuation } from '../templates/fill.ts';
-import { inAscii } from '../templates/segments.ts';
+import { inAscii, inSmsLetters } from '../templates/segments.ts';
 import { FALLBACK_WORDS, STANDARD_TEXTS } from '../templates/standard.ts';
 import type { MessageTemplateType, MessageVars } from '../templates/templateTypes.ts';
 import type { TextingBusiness } from './texting.ts';
@@ -21,8 +21,14 @@ export interface Addressing {
 /** The dots of a domain or of an IP address */
 const LINKING = /:\/\/|(?<=\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
 
-/** What a business has written, so that no phone makes a link of it: strangers could send scam from our number. */
-const unlinked = (text: string): string => text.replace(/\p{Cc}+/gu, ' ').replace(LINKING, ' ');
+/**
+ * What a business has written, so that no phone makes a link of it: strangers could send scam from our number. In letters
+ * of which a text holds 160.
+ */
+const unlinked = (text: string): string =>
+  inSmsLetters(foldSmartPunctuation(text))
+    .replace(/\p{Cc}+/gu, ' ')
+    .replace(LINKING, ' ');
 
 function worded(type: MessageTemplateType, { business, clientName }: Addressing, vars: MessageVars): string {
   const client_first_name = unlinked(inAscii(firstNameOf(clientName))) || FALLBACK_WORDS.name;
@@ -75,7 +81,7 @@ export const invoiceText = (
 
 /** The first text that a client gets from a business also says how to stop them. */
 export function signed(body: string, { business_name, phone }: Signer, isFirst: boolean): string {
-  const signature = foldSmartPunctuation(unlinked(`- ${business_name} ${phone ?? ''}`))
+  const signature = unlinked(`- ${business_name} ${phone ?? ''}`)
     .replace(/\s+/g, ' ')
     .trim();
   return `${body}\n${signature}${isFirst ? '\nReply STOP to opt out' : ''}`;

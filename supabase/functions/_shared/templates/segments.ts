@@ -19,6 +19,13 @@ export function smsSegmentCount(text: string): number {
   return length <= 160 ? 1 : Math.ceil(length / 153);
 }
 
+/** "Garcia" of "García", as the alphabet has no "í". A letter without a plain one stays, and so does "ñ", which it has. */
+export const inSmsLetters = (text: string): string =>
+  text.normalize('NFC').replace(/[^\0-\x7f]/gu, (letter) => {
+    const plain = letter.normalize('NFD').replace(/\p{M}/gu, '');
+    return !isGsm(letter) && isGsm(plain) ? plain : letter;
+  });
+
 /** "Zoe" of "Zoë": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
 export const inAscii = (text?: string | null): string =>
   (text ?? '')
