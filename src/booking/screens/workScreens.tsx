@@ -55,6 +55,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
       cadenceFrequency={mayRepeat ? (state.frequency ?? state.defaultFrequency ?? 'unknown') : undefined}
       onServiceSelected={(service) => onServiceSelected(w, service)}
       onPrimaryServicePicked={(minutes = 0) => minutes > 0 && set({ duration: String(minutes) })}
+      byQuantity={client?.unit_billing}
       clientId={isGuided ? undefined : client?.id}
       onQuoteSelected={(quoteId) => chooseQuote(w, quoteId)}
       locations={properties.length ? buildLocationOptions(client, properties) : undefined}

@@ -35,6 +35,8 @@ interface Props {
   onChange: (lines: LineItem[]) => void;
   presets?: readonly ServicePreset[];
   currencySymbol?: string;
+  /** New lines begin with a quantity. */
+  byQuantity?: boolean | null;
   /** How often the job repeats, "unknown" while that isn't chosen: extras can then come on every Nth visit alone. */
   cadenceFrequency?: string | null;
   /** A preset was chosen for the first line. */
@@ -107,7 +109,7 @@ export function LineItemsBuilder(props: Props) {
       <LinkButton
         icon="add"
         label={t('quickAdd.addLineItem')}
-        onPress={() => onChange([...lines, newBlankLine()])}
+        onPress={() => onChange([...lines, newBlankLine(props.byQuantity)])}
         style={styles.add}
       />
       {lines.length > 1 ? (

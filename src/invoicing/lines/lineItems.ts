@@ -39,12 +39,13 @@ export const recomputeAmount = <Line extends LineItem>(line: Line): Line => ({
   amount: round2Money(effQty(line) * readNumber(line.rate)),
 });
 
-export const newBlankLine = (): LineItem => ({
+/** `byQuantity`: for a client who is charged by quantity, such as hours or bags. */
+export const newBlankLine = (byQuantity?: boolean | null): LineItem => ({
   id: makeLineId(),
   description: '',
   rate: 0,
   amount: 0,
-  qty: null,
+  qty: byQuantity ? 1 : null,
 });
 
 export function serviceToLine(service: PricedService): LineItem {

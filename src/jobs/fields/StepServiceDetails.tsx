@@ -60,6 +60,8 @@ export interface StepServiceDetailsProps {
   /** The length of the service that was chosen in the first line, if it has one. */
   onPrimaryServicePicked?: (durationMinutes: number | undefined) => void;
 
+  /** The client is charged by quantity. */
+  byQuantity?: boolean | null;
   /** Without a client, neither quotes nor the usual time are looked up. */
   clientId?: string | null;
   /** The quote that this booking uses up. Null with every tapped service, and with a quote that can't be booked. */
@@ -121,7 +123,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
   const chosenPlace = locations.find(({ id }) => id === selectedLocationId);
 
   useEffect(() => {
-    if (!lines.length && !serviceName) setLines([newBlankLine()]);
+    if (!lines.length && !serviceName) setLines([newBlankLine(props.byQuantity)]);
     // eslint-disable-next-line react/exhaustive-deps -- only at first: later the user may have removed it
   }, []);
 
@@ -250,6 +252,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
               lines={lines}
               onChange={setLines}
               presets={props.presets}
+              byQuantity={props.byQuantity}
               cadenceFrequency={props.cadenceFrequency}
               onPrimaryServicePicked={(service) => props.onPrimaryServicePicked?.(service.duration)}
             />

@@ -86,7 +86,7 @@ function storedLinesOf(
 ): LineItem[] {
   const followsVisit = saved && !isStandaloneJob(job) && !job.archived && !isInvoiced(job);
   const savedLines = invoiceItemsToLineItems(followsVisit ? itemsToSend(job, saved.items) : saved?.items);
-  const ownLines = mode === 'new' ? [newBlankLine()] : jobToLineItems(job);
+  const ownLines = mode === 'new' ? [newBlankLine(job.clients?.unit_billing)] : jobToLineItems(job);
   const lines = savedLines.length ? savedLines : ownLines;
   return appendTarget && !billsJob(lines, appendTarget.followUp.id) ? [...lines, ...extraLines] : lines;
 }

@@ -31,6 +31,7 @@ interface Props {
   canProceed: boolean;
   isQuote?: boolean;
   currencySymbol: string;
+  byQuantity?: boolean | null;
   visitMatch?: VisitOffer | null;
   onNext: () => void;
 }
@@ -51,6 +52,7 @@ export function StepLineItems(props: Props) {
           lines={lines}
           onChange={props.setLines}
           presets={props.presets}
+          byQuantity={props.byQuantity}
           currencySymbol={currencySymbol}
         />
       </KeyboardSafeScrollView>

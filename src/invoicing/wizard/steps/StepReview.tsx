@@ -34,6 +34,7 @@ export interface StepReviewProps {
 
   lines: readonly LineItem[];
   onChangeLines: (lines: LineItem[]) => void;
+  byQuantity?: boolean | null;
   canSend: boolean;
 
   money: ReviewMoney;
@@ -65,7 +66,12 @@ export function StepReview(props: StepReviewProps) {
           <Text role="heading" style={texts.label}>
             {t('invoiceWizard.workHeading')}
           </Text>
-          <LineCard lines={lines} onChange={props.onChangeLines} currencySymbol={money.currencySymbol} />
+          <LineCard
+            lines={lines}
+            onChange={props.onChangeLines}
+            currencySymbol={money.currencySymbol}
+            byQuantity={props.byQuantity}
+          />
         </View>
         <InvoiceTotals {...money} showPassFeeControl={false} />
         {isQuote && quoteValidity ? <QuoteValidityChips {...quoteValidity} /> : null}

@@ -24,10 +24,11 @@ interface Props {
   lines: readonly LineItem[];
   onChange: (lines: LineItem[]) => void;
   currencySymbol: string;
+  byQuantity?: boolean | null;
 }
 
 /** The lines as the invoice lists them. A tap on a description or a price edits it in place. */
-export function LineCard({ lines, onChange, currencySymbol }: Props) {
+export function LineCard({ lines, onChange, currencySymbol, byQuantity }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [edit, setEdit] = useState<{ id: string; part: LinePart }>();
   const focus = useFieldFocus(() => setEdit(undefined));
@@ -36,7 +37,7 @@ export function LineCard({ lines, onChange, currencySymbol }: Props) {
     onChange(lines.map((line) => (line.id === id ? recomputeAmount({ ...line, ...fields }) : line)));
 
   function addLine(): void {
-    const line = newBlankLine();
+    const line = newBlankLine(byQuantity);
     onChange([...lines, line]);
     setEdit({ id: line.id, part: 'description' });
   }
