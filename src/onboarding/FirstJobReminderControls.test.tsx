@@ -7,12 +7,14 @@ import { setCachedBusinessId } from '@/core/identity';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
+import { aClient } from '../../tests/support/records.ts';
 import { FirstJobReminderControls } from './FirstJobReminderControls';
 
 const backend = freshBackend();
 const { owner } = people;
 
 beforeEach(async () => {
+  await backend.insert('clients', [aClient({ email: 'bea@clients.example' })]);
   await signInApp(backend, 'owner');
   setCachedBusinessId(owner.id);
 });
@@ -56,6 +58,15 @@ test('the owner sees when clients are reminded, and turns it off after a second 
     owner.id,
   ]);
   expect(rows).toEqual([{ reminder_enabled: false }]);
+});
+
+test('no days are promised while no client has an address for reminders', async () => {
+  await backend.regions.AU.db.query('update clients set email = null');
+  const paid = `payment_instructions = '{"cash": {"on": true}}'`;
+  const changeTiming = await showReminders(`reminder_enabled = true, ${paid}`);
+  await press('Change the timing');
+  expect(changeTiming).toHaveBeenCalledOnce();
+  expect(screen.queryByText(/days 3, 7/)).toBeNull();
 });
 
 test('nobody is reminded to pay while invoices don’t say how', async () => {

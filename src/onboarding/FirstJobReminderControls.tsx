@@ -9,20 +9,24 @@ import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { turnOffBusinessInvoiceReminders } from '@/invoicing/reminders';
-import { fetchReminders, type Reminders } from './setupData';
+import { canRemindAnybody, fetchReminders, type Reminders } from './setupData';
 
 /** Tells when clients will be reminded of unpaid invoices. */
 export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: () => void }) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const [reminders, setReminders] = useState<Reminders>('loading');
+  const [reminders, setReminders] = useState<Reminders | 'nobody'>('loading');
   const [isBusy, setIsBusy] = useState(false);
   const loads = useRef(0);
 
   const load = useCallback(async () => {
     const turn = ++loads.current;
     setReminders('loading');
-    const loaded = await fetchReminders(getCachedBusinessId()).catch(() => 'failed' as const);
+    const businessId = getCachedBusinessId();
+    const loaded = await Promise.all([fetchReminders(businessId), canRemindAnybody(businessId)]).then(
+      ([days, canRemind]) => (canRemind || !Array.isArray(days) ? days : ('nobody' as const)),
+      () => 'failed' as const,
+    );
     if (turn === loads.current) setReminders(loaded);
   }, []);
   useFocusEffect(useCallback(() => void load(), [load]));
@@ -53,6 +57,8 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
   if (reminders === 'loading') {
     return <ActivityIndicator aria-label={t('common.loading')} style={styles.loading} />;
   }
+  // No day can be promised.
+  if (reminders === 'nobody') return changeTiming;
   if (reminders === 'failed') return <RetryRow message={t('common.connectionRetry')} onRetry={load} />;
   if (reminders === 'off') {
     return (

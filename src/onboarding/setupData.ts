@@ -18,6 +18,16 @@ export async function fetchSetup() {
 /** The days on which clients are reminded, or why they aren't. */
 export type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
 
+/** Whether any client has an address to which reminders go */
+export async function canRemindAnybody(businessId: string | null): Promise<boolean> {
+  const reached = getClient()
+    .from('clients')
+    .select('id')
+    .match({ user_id: businessId ?? '', archived: false, reminders_enabled: true })
+    .or('email.like.*@*,invoice_email.like.*@*');
+  return (await dataOf(reached.limit(1))).length > 0;
+}
+
 export async function fetchReminders(businessId: string | null): Promise<Reminders> {
   if (!businessId) return 'failed';
   const profile = await dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), 8000);

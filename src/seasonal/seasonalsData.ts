@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { trackFreshness } from '@/core/backend/freshness';
 import { getBusinessToday } from '@/core/businessDay';
+import { getCachedOnlinePaymentsOff } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { buildAgreements } from './agreements';
 import type { SeasonalAgreement } from './types';
@@ -77,7 +78,11 @@ async function readSeasonals(businessId: string, clientId: string): Promise<Seas
     bills: plans.flatMap(({ bills }) => bills),
     visits: plans.flatMap(({ visits }) => visits),
     clients: Object.fromEntries(clients.map((each) => [each.id, each])),
-    savedPayments,
+    // While clients can't pay online, nothing is charged.
+    savedPayments: savedPayments.map((saved) => ({
+      ...saved,
+      is_paused: saved.is_paused || getCachedOnlinePaymentsOff(),
+    })),
     today: getBusinessToday(),
   });
 }
