@@ -134,7 +134,8 @@ begin
   select * into job from public.jobs where id = p_job_id for no key update;
   seen := private.job_as_seen(job, p_version);
   began_at := coalesce(p_started_at, seen.started_at);
-  if seen.id is null or private.was_taken_early(job, p_version) then
+  if (auth.uid() in (coalesce(seen.assigned_to, seen.user_id), seen.helper_id)) is not true
+    or private.was_taken_early(job, p_version) then
     return;
   end if;
   if job.status = 'pending' and not job.archived and job.scheduled_date = seen.scheduled_date

@@ -270,6 +270,17 @@ describe('work that a crew member did without a signal', () => {
     },
   );
 
+  test('brings no hours when it was undone, and others have changed the job', async () => {
+    const started_at = new Date(Date.now() - 3_600_000).toISOString();
+    const job = await phone.job({ ...booked, status: 'completed' });
+    await mergeServerJobs([job]);
+    await phone.signIn('crew');
+    await updateJobOffline(job.id, { status: 'pending', started_at, completed_at: null });
+    await phone.elsewhere(job.id, { notes: 'from the office' });
+    await syncOfflineActions();
+    expect(await formerStaysAt(job.id)).toEqual([]);
+  });
+
   test.each<[string, boolean, Partial<Row<'jobs'>>]>([
     ['finished', false, { status: 'completed' }],
     ['stopped again', true, {}],

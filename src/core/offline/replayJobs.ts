@@ -227,7 +227,9 @@ async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<S
 async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Promise<Sent> {
   const { entityId, payload, baseUpdatedAt, startedAt } = action;
   const { started_at = startedAt, completed_at } = toServerJobUpdate(payload);
-  if (!started_at && !completed_at) return sent;
+  const isTimed = !!(payload.started_at || payload.completed_at);
+  // Typed times, and those that come back with an undone Done, are no work of this moment.
+  if (!isTimed || payload.edited_by || (payload.status && !isDone(action))) return sent;
   const [row] = await sender.ask(
     sender.client.rpc('time_changed_job', {
       p_job_id: entityId,
