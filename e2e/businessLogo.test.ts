@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -18,7 +19,7 @@ async function drawLogo(phone: Phone): Promise<Buffer> {
 
 const logoOf = (phone: Phone) => button(phone, 'Change logo').locator('img');
 
-test('an owner changes the phone number and right after it the logo, and both stay', async () => {
+test('an owner changes the phone number and right after it the logo: both stay, and clients see it', async () => {
   const phone = await demo.phoneOf('owner');
   await button(phone, 'Settings').tap();
   await button(phone, /^Riverbend Mowing/).tap();
@@ -48,4 +49,12 @@ test('an owner changes the phone number and right after it the logo, and both st
     return { type: answer.headers.get('content-type'), size: [picture.width, picture.height], corner };
   }, rows[0].logo_url);
   expect(stored).toEqual({ type: 'image/jpeg', size: [200, 200], corner: [255, 255, 255, 255] });
+
+  const invoices = await demo.backend.regions.AU.db.query(
+    `select share_token from invoices i join profiles p on p.id = i.user_id
+     where business_name = 'Riverbend Mowing' and share_token is not null limit 1`,
+  );
+  await phone.goto(`${addressOf('app')}/invoice?t=${invoices.rows[0].share_token}`);
+  const shown = await phone.getByRole('img', { name: 'Riverbend Mowing' }).boundingBox();
+  expect(shown).toMatchObject({ width: 72, height: 72 });
 });

@@ -329,7 +329,8 @@ begin
         'client_name', (select name from public.clients where id = client_id),
         'language', (select terms ->> 'language' from public.contracts where id = contract_id),
         'business', (
-          select json_build_object('id', id, 'business_name', business_name, 'full_name', full_name, 'email', email)
+          select json_build_object(
+            'id', id, 'business_name', business_name, 'full_name', full_name, 'email', email, 'logo_url', logo_url)
           from public.profiles where id = mail.business_id))
       from (
         select client_id, contract_id, recipient, subject, body from public.email_queue where id = mail.id

@@ -20,11 +20,11 @@ export function InvoicePage({ query }: { query: URLSearchParams }) {
     return hasFailed ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
   if (page === null) return <LinkNotFound />;
 
-  const { document, photos } = page;
+  const { document, photos, logo } = page;
   return (
     <>
       {document.standing && <StandingBanner standing={document.standing} />}
-      <DocumentPaper document={document}>
+      <DocumentPaper document={document} logo={logo}>
         <InlineError message={problem || (hasFailed ? t('clientPage.refreshFailed') : '')} />
         {document.action && <Button label={t(ACTION_KEYS[document.action])} busy={isBusy} onPress={act} />}
       </DocumentPaper>

@@ -10,6 +10,7 @@ export const sitePage: SitePage = {
     style.textContent = `@media print {
       :has([role=main]) { display: block !important; height: auto !important; overflow: visible !important }
       [role=main] [role=button], [role=main] input { display: none !important }
+      [role=main] :has(> img) { print-color-adjust: exact }
     }`;
     document.head.append(style);
   },

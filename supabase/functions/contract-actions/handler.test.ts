@@ -52,7 +52,7 @@ describe('sending', () => {
       { subject: 'Contrato de servicio de Field & Daughters', body: expect.stringContaining(answer.url) },
     ]);
     expect(draft.mails()[0]!.html).toContain(`<a href="${answer.url}">`);
-    expect(draft.mails()[0]!.html).toContain('<html lang="es">');
+    expect(draft.mails()[0]!.html).toContain('lang="es"');
     expect(await draft.events()).toEqual(['frozen', 'send_requested email', 'notification_sent email']);
   });
 
@@ -139,7 +139,7 @@ describe('sending', () => {
         `update email_queue set created_at = created_at - interval '2 minutes', tried_at = tried_at - interval '2 minutes'`,
       );
       await sendQueuedMails(backend);
-      expect(draft.mails()).toMatchObject([{ html: expect.stringContaining('<html lang="es">') }]);
+      expect(draft.mails()).toMatchObject([{ html: expect.stringContaining('lang="es"') }]);
       expect((await draft.now()).sent_at).not.toBeNull();
       expect((await draft.events()).at(-1)).toBe('notification_sent email');
     },

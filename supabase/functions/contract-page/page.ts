@@ -8,6 +8,7 @@ import {
 } from '../_shared/contractRecords.ts';
 import type { ContractPage, ContractStanding } from '../_shared/contracts/pageWire.ts';
 import { tidy } from '../_shared/contracts/text.ts';
+import { logoUrlOf } from '../_shared/documents/logo.ts';
 import { canCancel } from './signing.ts';
 
 interface Season {
@@ -60,6 +61,7 @@ export async function pageOf(
     language: terms?.language === 'es' ? 'es' : 'en',
     standing: standingOf(contract),
     seller: tidy(terms?.business?.name),
+    logo: logoUrlOf(server, business),
     document: documentOf(contract),
     pdf: await pdfOf(server, contract),
     signature: signed_at ? { name: signed_name!, day: dayOf(signed_at) } : null,

@@ -5,6 +5,7 @@ import { openPayPage, whyNoPayPage } from '../_shared/cards/payPage.ts';
 import type { Cards } from '../_shared/cards/processor.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { documentOf } from '../_shared/documents/document.ts';
+import { logoUrlOf } from '../_shared/documents/logo.ts';
 import { sharedPhotoPaths } from '../_shared/documents/photos.ts';
 import {
   type DocumentRecords,
@@ -48,7 +49,8 @@ async function read(cards: Cards, records: DocumentRecords): Promise<ReadAnswer>
   const version = fingerprintOf(document);
   if (document.action === 'pay' && whyNoPayPage(cards, records.invoice, records.business))
     document.action = null;
-  return { success: true, document, version, photos: await photosOf(cards, records.invoice) };
+  const photos = await photosOf(cards, records.invoice);
+  return { success: true, document, version, photos, logo: logoUrlOf(cards.server, records.business) };
 }
 
 /** A client who has just paid is back here before the processor's event, and must not be asked to pay again. */

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
 
 const backend = freshBackend();
 
@@ -89,4 +90,32 @@ test("a draft offers nothing to accept yet, but the mail's copy of it does", asy
   const offer = /Accept this quote online/;
   expect((await pagesOf(quote)).join()).not.toMatch(offer);
   expect((await pagesOf(quote, '&mailed=1')).join()).toMatch(offer);
+});
+
+/** One point each. */
+const JPEG = Buffer.from('ffd8ffc00011080001000103012200021101031101ffd9', 'hex');
+const PNG = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+test.each<[string, Buffer | null, { who?: 'owner' | 'stranger'; isStalled?: boolean }, boolean]>([
+  ['has the logo', JPEG, {}, true],
+  ['has a logo that its phone stored as PNG', PNG, {}, true],
+  ['does without what is no picture', Buffer.from('a logo'), {}, false],
+  ['does without a picture that is gone', null, {}, false],
+  ['has no picture of somebody else', JPEG, { who: 'stranger' }, false],
+  ['waits for no storage', JPEG, { isStalled: true }, false],
+])('the paper %s', async (_case, bytes, { who = 'owner', isStalled }, expected) => {
+  const path = `${people[who].id}/logo_${Date.now()}.jpg`;
+  const logos = (await backend.clientFor(who)).storage.from('logos');
+  const stored = bytes && (await logos.upload(path, bytes, { contentType: 'image/jpeg' }));
+  expect(stored?.error ?? null).toBeNull();
+  await setBusiness(backend, { logo_url: logos.getPublicUrl(path).data.publicUrl });
+  const stall = isStalled && backend.faults.next({ path: `/storage/v1/object/logos/${path}` }, 'stall');
+
+  const file = await fileOf(await aMailableInvoice(backend));
+  if (stall) stall.release();
+  expect(Buffer.from(file).includes('/Image')).toBe(expected);
+  expect((await extractText(file)).text.join()).toContain('Mowing');
 });

@@ -2,6 +2,7 @@ import type { Handler } from '../_shared/answer.ts';
 import { viewUrlOf } from '../_shared/cards/links.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { documentOf } from '../_shared/documents/document.ts';
+import { readLogo } from '../_shared/documents/logo.ts';
 import { asSent, recordsByToken } from '../_shared/documents/records.ts';
 import { pdfOf } from './layout.ts';
 
@@ -15,7 +16,8 @@ const MOST_LETTERS = 100_000;
 export const handler: Handler = async (request, env) => {
   const { searchParams } = new URL(request.url);
   const token = searchParams.get('t')?.trim() ?? '';
-  const records = await recordsByToken(serverClient(env), token);
+  const server = serverClient(env);
+  const records = await recordsByToken(server, token);
   if (!records) return new Response('This link is not valid.', { status: 404 });
 
   const document = documentOf(searchParams.get('mailed') === '1' ? asSent(records) : records);
@@ -25,7 +27,8 @@ export const handler: Handler = async (request, env) => {
     });
   }
   const paper = ['US', 'CA'].includes(records.business.country ?? '') ? 'Letter' : 'A4';
-  const bytes = await pdfOf(document, viewUrlOf(env, token), paper);
+  const logo = await readLogo(server, records.business);
+  const bytes = await pdfOf(document, viewUrlOf(env, token), paper, logo);
   const file = `${document.name.replace(/[^\w-]+/g, '-')}.pdf`;
   return new Response(new Uint8Array(bytes), {
     headers: {

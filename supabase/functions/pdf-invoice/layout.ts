@@ -2,21 +2,27 @@ import { PageSizes, PDFDocument } from 'pdf-lib';
 import type { ClientDocument, Entry, Party } from '../_shared/documents/wire.ts';
 import { present } from '../_shared/documents/words.ts';
 import { embedFonts } from './fonts.ts';
+import { embedLogo } from './logo.ts';
 import { Sheet, type Text } from './sheet.ts';
 
 /** Where the labels of dates and totals begin, as a share of the width. */
 const RIGHT_PART = 0.58;
+/** The most that the logo takes, in points. */
+const LOGO_SIZE = { width: 200, height: 60 };
 const ACTIONS = { accept: 'Accept this quote online', pay: 'Pay online' };
 
 export async function pdfOf(
   document: ClientDocument,
   viewUrl: string,
   paper: 'A4' | 'Letter',
+  logo: Uint8Array | null,
 ): Promise<Uint8Array> {
   const pdf = await PDFDocument.create({ updateMetadata: false });
   pdf.setTitle(`${document.name} from ${document.from.name}`);
   const fonts = await embedFonts(pdf, [document, viewUrl]);
   const sheet = new Sheet(pdf, fonts, PageSizes[paper]);
+  const picture = logo && (await embedLogo(pdf, logo));
+  if (picture) sheet.picture(picture, LOGO_SIZE);
   writeHead(sheet, document);
   writeLines(sheet, document);
   writeTotals(sheet, document);

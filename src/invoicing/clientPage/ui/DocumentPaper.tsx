@@ -1,16 +1,18 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { BusinessLogo } from '@/app/site/BusinessLogo';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import type { ClientDocument, Entry } from '../../../../supabase/functions/_shared/documents/wire';
 
 interface Props {
   document: ClientDocument;
+  logo: string | null;
   /** What the client can do; it stands below the total. */
   children: ReactNode;
 }
 
-export function DocumentPaper({ document, children }: Props) {
+export function DocumentPaper({ document, logo, children }: Props) {
   const { title, from, to, facts, lines, breakdown, total, sections } = document;
   const styles = useThemedStyles(makeStyles);
   const texts = useTextStyles();
@@ -25,6 +27,7 @@ export function DocumentPaper({ document, children }: Props) {
 
   return (
     <View style={styles.paper}>
+      <BusinessLogo uri={logo} name={from.name} />
       <View>
         <Text role="heading" aria-level={1} style={texts.hint}>
           {title}

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
+import { BusinessLogo } from '@/app/site/BusinessLogo';
 import { LinkNotFound } from '@/app/site/LinkNotFound';
 import { StandingBanner } from '@/app/site/StandingBanner';
 import { Button } from '@/app/ui/Button';
@@ -38,7 +39,7 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
     if (isSure) await cancel();
   }
 
-  const { document, pdf, canCancelUntil } = page;
+  const { document, pdf, canCancelUntil, logo, seller } = page;
   const standing = standingOf(page);
   return (
     <DialogProvider>
@@ -49,6 +50,7 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
       ) : null}
       {pdf ? <Button label={t('contracts.openPdf')} onPress={() => sitePage.goTo(pdf.url)} /> : null}
       <ContractPaper
+        logo={<BusinessLogo uri={logo} name={seller} />}
         rendered={document}
         pdfName={pdf?.name ?? null}
         footer={

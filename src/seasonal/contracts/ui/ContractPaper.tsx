@@ -5,6 +5,8 @@ import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import type { RenderedContract } from '../../../../supabase/functions/_shared/contracts/render';
 
 interface Props {
+  /** Above the title. */
+  logo?: ReactNode;
   rendered: Pick<RenderedContract, 'title' | 'sections' | 'acceptanceText'>;
   /** The name of an attached PDF. */
   pdfName: string | null;
@@ -16,8 +18,9 @@ interface Props {
 const BOLD_SECTIONS = ['NOTICE OF CANCELLATION', 'AVISO DE CANCELACIÓN'];
 
 /** A contract as its client reads it. It doesn't scroll by itself. */
-export const ContractPaper = ({ rendered, pdfName, footer }: Props) => (
+export const ContractPaper = ({ logo, rendered, pdfName, footer }: Props) => (
   <View style={paperStyles.page}>
+    {logo}
     <Text role="heading" style={paperStyles.title}>
       {rendered.title}
     </Text>

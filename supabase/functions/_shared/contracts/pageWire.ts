@@ -18,6 +18,8 @@ export interface ContractPage {
   language: ContractLanguage;
   standing: ContractStanding;
   seller: string;
+  /** The address of the business's logo. */
+  logo: string | null;
   /** As it was sent. Once it is signed, its notice of cancellation has the dates. */
   document: RenderedContract;
   /** The agreement itself, when the business has its own. */

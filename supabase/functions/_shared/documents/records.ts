@@ -28,6 +28,7 @@ export interface Invoice extends PayableInvoice {
 
 export interface Business extends Merchant, PaymentSettings {
   full_name: string | null;
+  logo_url: string | null;
   email: string | null;
   phone: string | null;
   home_address: string | null;

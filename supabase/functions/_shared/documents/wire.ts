@@ -62,6 +62,8 @@ export interface InvoicePage {
   version: string;
   /** Addresses of the photos that are shared with the client. They work for an hour. */
   photos: string[];
+  /** The address of the business's logo. */
+  logo: string | null;
 }
 
 /** "not_found" comes with status 200: the page asks each region, and two of three never know the token. */

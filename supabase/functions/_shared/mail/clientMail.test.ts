@@ -92,8 +92,11 @@ const ROADS = {
 } satisfies Record<string, () => Promise<[{ mails: () => unknown[] }, { success: boolean }]>>;
 
 test.each(Object.entries(ROADS))(
-  'above the mails that a new business may send in a day, %s waits for the next one',
+  'above the mails that a new business may send in a day, %s waits for the next one, and then shows the logo',
   async (_road, send) => {
+    const { storage } = await backend.clientFor('owner');
+    const { publicUrl } = storage.from('logos').getPublicUrl(`${people.owner.id}/logo_1.jpg`).data;
+    await setBusiness(backend, { logo_url: publicUrl });
     const [{ mails }, answer] = await send();
     expect(answer).toMatchObject({ success: true });
     await runAll();
@@ -101,7 +104,7 @@ test.each(Object.entries(ROADS))(
     await letDayPass();
     await runAll();
     await runAll();
-    expect(mails()).toHaveLength(1);
+    expect(mails()).toMatchObject([{ html: expect.stringContaining(`<img src="${publicUrl}"`) }]);
   },
 );
 

@@ -1,8 +1,10 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Env } from '../answer.ts';
+import { logoUrlOf } from '../documents/logo.ts';
 import { type Business, businessNameOf } from '../documents/records.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
+import { letterPaper } from './letter.ts';
 import { sendOnce } from './mailOnce.ts';
 import { senderOf, sendThrough } from './ownMailbox.ts';
 import { type Mail, type MailOutcome, sendMail } from './service.ts';
@@ -13,8 +15,10 @@ export interface Post {
   env: Env;
 }
 
-export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html' | 'mailId'> {
-  business: Pick<Business, 'id' | 'business_name' | 'full_name' | 'email'>;
+export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mailId'> {
+  business: Pick<Business, 'id' | 'business_name' | 'full_name' | 'email' | 'logo_url'>;
+  /** The letter's, without its paper. */
+  html: string;
   cc?: string | null;
   /** Names this one mail: sent again under the same key within a day, it goes out once. */
   key: string;
@@ -43,9 +47,11 @@ export async function sendClientMail(post: Post, letter: ClientMail): Promise<Ma
 async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   const { business, key, cc, pdfUrl, ...words } = letter;
   const copy = usableAddress(cc);
+  const senderName = businessNameOf(business);
   const mail: Mail = {
     ...words,
-    senderName: businessNameOf(business),
+    html: letterPaper(words.html, senderName, logoUrlOf(post.server, business)),
+    senderName,
     replyTo: usableAddress(business.email),
     cc: copy?.toLowerCase() === words.to.toLowerCase() ? undefined : copy,
   };

@@ -51,12 +51,23 @@ export function table(rows: { label: string; value: string; isBold?: boolean }[]
 
 const PAGE = 'max-width:560px;margin:0 auto;padding:16px;font:16px/1.5 Helvetica,Arial,sans-serif;color:#333';
 
-/** Mail programs drop style sheets, so every style stands at its element. */
+/** What a mail says. `sendClientMail` lays its HTML onto the business's letter paper. */
 export const letterOf = (blocks: Block[], language = 'en'): Block => ({
   text: blocks.map(({ text }) => text).join('\n\n'),
-  html:
-    `<!doctype html><html lang="${language}"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"></head>` +
-    `<body><div style="${PAGE}">${blocks.map(({ html }) => html).join('\n')}</div></body></html>`,
+  html: `<div lang="${language}">${blocks.map(({ html }) => html).join('\n')}</div>`,
 });
+
+/** Outlook knows only the attribute, and other programs only the style, which lets a wide picture keep its shape. */
+const LOGO =
+  'height="64" style="display:block;width:auto;height:auto;max-width:240px;max-height:64px;margin:0 0 24px"';
+
+/** Mail programs drop style sheets, so every style stands at its element. */
+export function letterPaper(letter: string, sender: string, logoUrl: string | null): string {
+  const logo = logoUrl ? `<img src="${escaped(logoUrl)}" alt="${escaped(sender)}" ${LOGO}>\n` : '';
+  return (
+    '<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"></head>' +
+    `<body><div style="${PAGE}">${logo}${letter}</div></body></html>`
+  );
+}
 
 export const greeting = (name: string): Block => paragraph(name ? `Hi ${name},` : 'Hi,');

@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react';
+import { Image } from 'react-native';
+
+const MOST_WIDTH = 220;
+const MOST_HEIGHT = 72;
+
+/** The logo of whoever wrote a client's page, in its own shape. There is nothing in its place until it has come. */
+export function BusinessLogo({ uri, name }: { uri: string | null; name: string }) {
+  const [size, setSize] = useState<{ width: number; height: number }>();
+  useEffect(() => {
+    if (uri)
+      Image.getSize(
+        uri,
+        (width, height) => setSize({ width, height }),
+        () => {},
+      );
+  }, [uri]);
+  if (!uri || !size) return null;
+  const scale = Math.min(1, MOST_WIDTH / size.width, MOST_HEIGHT / size.height);
+  return (
+    <Image
+      aria-label={name}
+      source={{ uri }}
+      style={{ width: size.width * scale, height: size.height * scale }}
+    />
+  );
+}
