@@ -2908,6 +2908,10 @@ export type Database = {
         };
         Returns: boolean | null;
       };
+      shared_photos: {
+        Args: { p_invoice_id: string | null };
+        Returns: string[];
+      };
       shift_days_of_arrivals: {
         Args: { p_job_ids: string[] | null; p_arrived_ats: string[] | null; p_days: string[] | null };
         Returns: string[];

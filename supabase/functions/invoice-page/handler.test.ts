@@ -5,7 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aJob } from '../../../tests/support/records.ts';
+import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -165,5 +165,72 @@ test('the shared photos of the invoice and its visits are shown, and no others',
     'visit',
     'more',
     'own',
+  ]);
+});
+
+async function sharePhoto(job_id: string, name: string, day: string) {
+  const { id } = people.owner;
+  const storage_path = `${id}/${name}.jpg`;
+  const { storage } = await backend.clientFor('owner');
+  await storage.from('job-photos').upload(storage_path, name, { contentType: 'image/jpeg' });
+  await backend.insert('job_photos', [
+    { business_id: id, uploaded_by: id, storage_path, shared_with_client: true, job_id, created_at: day },
+  ]);
+}
+
+const namesOf = (photos: string[]) => photos.map((url) => /(\w+)\.jpg/.exec(url)![1]);
+
+test('a season’s photos come with its next bill, and later ones with the last', async () => {
+  const { client } = await opened();
+  const plan = aSeasonalPlan({ client_id: client.id, total_payments: 2 });
+  const visit = aJob({ client_id: client.id, seasonal_plan_id: plan.id });
+  const bills = ['2025-02-01', '2025-03-01'].map((created_at, index) =>
+    anInvoice({
+      client_id: client.id,
+      seasonal_plan_id: plan.id,
+      installment_number: index + 1,
+      invoice_number: 5001 + index,
+      share_token: `season-${index}`,
+      created_at,
+    }),
+  );
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', [visit]);
+  await backend.insert('invoices', bills);
+  for (const [name, day] of Object.entries({
+    january: '2025-01-20',
+    february: '2025-02-20',
+    march: '2025-03-20',
+  }))
+    await sharePhoto(visit.id, name, day);
+  const shown = bills.map(async ({ share_token: token }) =>
+    namesOf((await ask({ action: 'read', token })).photos),
+  );
+  expect(await Promise.all(shown)).toEqual([['january'], ['february', 'march']]);
+});
+
+test('photos of a prepaid visit are on the pack’s invoice, and those of a look at the site on the quote', async () => {
+  const [pack, quote] = [await opened(), await opened({ type: 'quote' })];
+  const user_id = people.owner.id;
+  const used = aJob({ client_id: pack.client.id, payment_status: 'prepaid' });
+  const look = aJob({ client_id: quote.client.id, quote_visit_id: quote.invoice.id, price: 0 });
+  await backend.insert('jobs', [used, look]);
+  const balance_id = crypto.randomUUID();
+  await backend.insert('prepaid_balances', [
+    {
+      id: balance_id,
+      user_id,
+      client_id: pack.client.id,
+      invoice_id: pack.invoice.id,
+      total_visits: 5,
+      used_visits: 1,
+    },
+  ]);
+  await backend.insert('prepaid_uses', [{ user_id, job_id: used.id, balance_id, visit_num: 1 }]);
+  await sharePhoto(used.id, 'used', '2025-01-20');
+  await sharePhoto(look.id, 'look', '2025-01-20');
+  expect([await pack.read(), await quote.read()].map(({ photos }) => namesOf(photos))).toEqual([
+    ['used'],
+    ['look'],
   ]);
 });
