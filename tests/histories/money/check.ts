@@ -2,6 +2,7 @@ import type { BankLine as Deposit, PaymentIntent } from '../../../local/outside/
 import type { Row } from '../../../local/rows.ts';
 import { creditOf } from '../../../supabase/functions/reconcile-statement/csvCredits.ts';
 import type { InvoiceItem } from '../../../supabase/functions/_shared/invoices/invoiceItems.ts';
+import { people } from '../../support/people.ts';
 import { QUANTITIES, type Town, type Visit } from './town';
 
 type Invoice = Pick<
@@ -197,4 +198,16 @@ export async function check(
       .reduce((sum, { amount }) => sum + Math.round(Number(amount) * 100), 0);
     if (told !== returned) fail(`Of payment ${payment.id} ${returned} cents went back, not ${told}`);
   }
+}
+
+/** All clients can be reached, if only by e-mail. */
+export async function checkAllInvoiced(town: Town): Promise<void> {
+  const left = await town.rows<{ what: string }>(
+    `select service_type || ' is still to be invoiced' as what
+     from billable_jobs($1, array(select id from jobs))
+     union all select 'Invoice ' || invoice_number || ' counts as sent, and never went'
+     from invoices where status = 'sent' and last_sent_at is null`,
+    people.owner.id,
+  );
+  if (left.length) throw new Error(left.map(({ what }) => what).join('\n'));
 }

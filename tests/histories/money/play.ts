@@ -2,11 +2,11 @@ import { findInvoicePage, openPayPage } from '@/invoicing/clientPage/invoicePage
 import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
 import { at, openAccount } from './bank';
-import { check } from './check';
+import { check, checkAllInvoiced } from './check';
 import { act, type List } from './deeds';
 import { resetApp } from './phone';
 import { type Deed, type History, OUTCOMES, type Step } from './steps';
-import type { Town } from './town';
+import { MOBILES, type Town } from './town';
 
 /** Plays a history, lets everything that is on its way arrive, and looks at what came of the money. */
 export async function play({ country, steps }: History, town: Town): Promise<void> {
@@ -48,6 +48,11 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
   }
 
   async function onClientPage({ client: does, which }: Extract<Step, { client: string }>) {
+    if (does === 'replies STOP') {
+      const stop = 'insert into sms_stops select $1, phone_number from sms_senders on conflict do nothing';
+      await town.rows(stop, MOBILES[country]);
+      return;
+    }
     if (does === 'opens page' || !payPages.length) {
       const invoices = await town.rows<Row<'invoices'>>(
         `select * from invoices where status <> 'draft' order by created_at, id`,
@@ -128,6 +133,16 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
     await work(town);
   }
   await check(town, visits, payments(), bank.deposits());
+
+  // Whatever is still open goes out when the owner closes the day.
+  await town.phones[0]!.use((app) =>
+    app.runBatch(
+      visits.map(({ id }) => id),
+      false,
+    ),
+  );
+  for (let round = 0; round < 2; round += 1) await work(town);
+  await checkAllInvoiced(town);
 }
 
 function unlessRefused(error: unknown): void {
@@ -141,9 +156,11 @@ async function work({ region }: Town): Promise<void> {
     update card_payments set created_at = created_at - interval '2 hours', updated_at = updated_at - interval '2 hours';
     update invoices set checkout_expires_at = checkout_expires_at - interval '2 hours'
       where checkout_expires_at is not null;
-    update invoices_to_collect set tried_at = null`);
+    update invoices_to_collect set tried_at = null;
+    update sms_messages set send_after = now() where status = 'scheduled'`);
   const due = await db.query<{ name: string }>(`
     select 'collect-invoices' as name where exists (select from invoices_to_collect)
+    union all select 'send-due-texts' where exists (select from sms_messages where status = 'scheduled')
     union all select 'check-card-payments' where exists (select from card_payments_to_check())`);
   for (const { name } of due.rows)
     await fetch(`${url}/functions/v1/${name}`, { method: 'POST', headers: { apikey: keys.serviceRoleKey } });

@@ -68,7 +68,10 @@ const BANK_NEWS = [
 
 export type Step =
   | Deed
-  | { client: 'opens page' | 'pays' | 'takes the settling bank' | 'is declined'; which: number }
+  | {
+      client: 'opens page' | 'pays' | 'takes the settling bank' | 'is declined' | 'replies STOP';
+      which: number;
+    }
   | { processor: (typeof PROCESSOR_NEWS)[number]; which: number }
   | { bank: (typeof BANK_NEWS)[number]; which: number }
   | { server: 'works' }
@@ -139,7 +142,14 @@ const step: fc.Arbitrary<Step> = fc.oneof(
   {
     weight: 4,
     arbitrary: fc.record({
-      client: fc.constantFrom('opens page', 'opens page', 'pays', 'takes the settling bank', 'is declined'),
+      client: fc.constantFrom(
+        'opens page',
+        'opens page',
+        'pays',
+        'takes the settling bank',
+        'is declined',
+        'replies STOP',
+      ),
       which: place,
     }),
   },

@@ -3,6 +3,7 @@ import type { Pool } from 'pg';
 import type { Backend, Hosts } from '../../../local/backend.ts';
 import { inTransaction } from '../../../local/db.ts';
 import { routeOwnHosts } from '../../../local/http.ts';
+import { sharedSender } from '../../../local/outside/sms.ts';
 import type { Row } from '../../../local/rows.ts';
 import { startSession } from '../../../local/auth/sessions.ts';
 import { openCopy } from '../../support/copies.ts';
@@ -16,6 +17,8 @@ import type { History } from './steps';
 // by side, and one after another in each.
 
 const DEBITS = { AU: 'payto', US: 'us_bank_account' };
+/** Bea's, who wants her invoices by text. */
+export const MOBILES = { AU: '+61412555211', US: '+13035550142' };
 
 const here = new AsyncLocalStorage<Town>();
 export const currentTown = () => here.getStore()!;
@@ -55,11 +58,14 @@ export class Town {
 
   static async open(phones: readonly Phone[]): Promise<Town> {
     const backend = await openCopy('business');
-    for (const { cards, db } of [backend.regions.AU, backend.regions.US]) {
+    for (const country of ['AU', 'US'] as const) {
+      const { cards, db } = backend.regions[country];
       cards.events.hold();
+      await insertRows(db, 'sms_senders', [sharedSender(people.owner.id, country)]);
       await db.query(
         `update profiles set stripe_account_id = 'acct_olive', stripe_onboarded = true, is_gst_registered = true,
-           default_pass_fees = null, custom_tax_rate = case when country = 'US' then 8.25 end
+           default_pass_fees = null, custom_tax_rate = case when country = 'US' then 8.25 end,
+           phone = case when country = 'US' then '303 555 0100' else '0491 570 006' end
          where id = $1`,
         [people.owner.id],
       );
@@ -119,7 +125,12 @@ export class Town {
     await inTransaction(db, (tx) => tx.query(this.clearing));
     const [ada, bea] = [
       aClient({ name: 'Ada Fern', email: 'ada@clients.example' }),
-      aClient({ name: 'Bea Marsh', email: 'bea@clients.example' }),
+      aClient({
+        name: 'Bea Marsh',
+        email: 'bea@clients.example',
+        phone: MOBILES[country],
+        invoice_delivery: 'sms',
+      }),
     ];
     const visits = [ada, ada, bea].map((client, place) =>
       aJob({
@@ -188,7 +199,7 @@ const countedLine = (place: number) => {
 async function clearingOf(db: Pool): Promise<string> {
   const { rows } = await db.query<{ name: string }>(`
     with recursive tables (id) as (
-      select unnest('{clients, bank_feed_connections, bank_holders, rate_hits, outside_events}'::regclass[])::oid
+      select unnest('{clients, sms_credits, sms_stops, bank_feed_connections, bank_holders, rate_hits, outside_events}'::regclass[])::oid
       union select conrelid from pg_constraint join tables on confrelid = tables.id where contype = 'f')
     select id::regclass::text as name from tables`);
   return ['set constraints all deferred', ...rows.map(({ name }) => `delete from ${name}`)].join(';');
