@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, jest, test } from '@jest/globals';
-import { settle, signIn, signOut, startApp, tap } from './phone';
+import { signIn, signOut, startApp, tap } from './phone';
 import { CommonActions, StackActions } from '@react-navigation/native';
 import { screen, waitFor } from '@testing-library/react-native';
 import { navigationRef } from '@/app/navigation/ref';
@@ -12,6 +12,7 @@ import { dataOf } from '@/core/net';
 import { holdsPushToken, sessionUserId } from '@/messaging/push/pushData';
 import { expectNoErrors } from './failOnErrors';
 import { reportUnhandled } from './native/engine';
+import { settle } from './native/network';
 import { tapNotice, TOKEN, user } from './native/notifications';
 import { paramsFor } from './routeParams';
 
@@ -57,7 +58,7 @@ test('the owner finishes a job', async () => {
     (await dataOf(getClient().from('jobs').select('id').eq('status', 'completed'))).length;
   await signIn('owner');
   await screen.findAllByRole('button', { name: /^done$/i });
-  const before = await finished();
+  const before = await waitFor(finished); // asks again if a busy machine was too slow
   await tap(/^done$/i);
   await waitFor(async () => expect(await finished()).toBe(before + 1));
 });

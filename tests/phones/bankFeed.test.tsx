@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, test } from '@jest/globals';
-import { settle, signIn, signOut, startApp, tap } from './phone';
+import { signIn, signOut, startApp, tap } from './phone';
 import { StackActions } from '@react-navigation/native';
 import { fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { navigationRef } from '@/app/navigation/ref';
 import { expectNoErrors } from './failOnErrors';
+import { settle } from './native/network';
 
 beforeEach(startApp);
 afterEach(signOut);

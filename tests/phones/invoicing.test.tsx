@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from '@jest/globals';
-import { settle, signIn, signOut, startApp, tap } from './phone';
+import { signIn, signOut, startApp, tap } from './phone';
 import { StackActions } from '@react-navigation/native';
 import { fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { Platform } from 'react-native';
@@ -8,6 +8,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { expectNoErrors } from './failOnErrors';
+import { settle } from './native/network';
 
 beforeEach(async () => {
   await startApp();

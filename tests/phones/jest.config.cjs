@@ -17,7 +17,7 @@ const project = (system) => {
       pattern.replace('(?!(', '(?!(temporal-|'),
     ),
     setupFiles: ['<rootDir>/tests/phones/native/index.ts'],
-    setupFilesAfterEnv: ['failOnErrors', 'endTimers'].map((name) => `<rootDir>/tests/phones/${name}.ts`),
+    setupFilesAfterEnv: ['failOnErrors', 'endWork'].map((name) => `<rootDir>/tests/phones/${name}.ts`),
   };
 };
 

@@ -1,22 +1,12 @@
 import '../../index'; // first, as on a phone
 import { configure, fireEvent, render, screen } from '@testing-library/react-native';
 import { signOutByHand } from '@/auth/signOut';
-import { pause } from '@/core/net';
 import { App } from '@/root/App';
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../../local/demo/businesses.ts';
-import { traffic } from './native/network';
+import { settle } from './native/network';
 
 // A slow or busy machine shall fail no test.
 configure({ asyncUtilTimeout: 30_000 });
-
-/** Waits until all requests are answered, and no answer has led to a further one. */
-export async function settle(): Promise<void> {
-  let begun;
-  do {
-    begun = traffic.begun;
-    await pause(50);
-  } while (traffic.open || traffic.begun !== begun);
-}
 
 /** Presses the first button of that name, once there is one. */
 export async function tap(name: string | RegExp): Promise<void> {

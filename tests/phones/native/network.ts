@@ -1,11 +1,20 @@
 // The native half of Expo's `fetch`. It takes every request to the backend that `run.ts` has started.
 import { request, type IncomingMessage } from 'node:http';
 import { buffer } from 'node:stream/consumers';
+import { setTimeout as pause } from 'node:timers/promises'; // which also passes while a test plays the clock
 
 const SharedObject = globalThis.expo.SharedObject as new () => object;
 
-/** For tests that wait until a screen has its data. */
-export const traffic = { open: 0, begun: 0 };
+const traffic = { open: 0, begun: 0 };
+
+/** Waits until all requests are answered, and no answer has led to a further one. */
+export async function settle(): Promise<void> {
+  let begun;
+  do {
+    begun = traffic.begun;
+    await pause(50);
+  } while (traffic.open || traffic.begun !== begun);
+}
 
 interface Answer {
   url: string;
