@@ -266,6 +266,7 @@ export type Database = {
           payment_intent_id: string | null;
           via: 'charge' | 'sheet' | 'checkout';
           page_methods: string[] | null;
+          paid_with: string | null;
           status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
@@ -532,7 +533,7 @@ export type Database = {
           job_id: string | null;
           invoice_id: string | null;
           contract_id: string | null;
-          kind: 'booking' | 'invoice' | 'invoice_reminder' | 'contract' | 'autopay';
+          kind: 'booking' | 'invoice' | 'invoice_reminder' | 'receipt' | 'contract' | 'autopay';
           subject: string;
           body: string;
           status: 'pending' | 'sent' | 'delivered' | 'opened' | 'bounced' | 'failed';
@@ -2777,6 +2778,7 @@ export type Database = {
           p_status: string | null;
           p_payment_intent_id?: string | null;
           p_fee_cents?: number | null;
+          p_paid_with?: string | null;
         };
         Returns: string | null;
       };

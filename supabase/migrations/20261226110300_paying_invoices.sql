@@ -12,6 +12,8 @@ create table card_payments (
   via text not null check (via in ('charge', 'sheet', 'checkout')),
   -- The ways to pay that a pay page offers, such as "card" and "payto".
   page_methods text[],
+  -- Such as "Visa ending in 4242", as far as the processor tells
+  paid_with text,
   status text not null default 'open' check (status in ('open', 'settling', 'succeeded', 'failed', 'canceled')),
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
@@ -211,7 +213,7 @@ $$;
  * and out of order, so a payment only moves forward. Answers the status that it has now.
  */
 create function record_card_payment(p_intent_id text, p_status text, p_payment_intent_id text default null,
-    p_fee_cents integer default null)
+    p_fee_cents integer default null, p_paid_with text default null)
   returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -230,7 +232,8 @@ begin
   is_owed := (private.why_not_payable(invoice) is null and invoice.total_amount * 100 = payment.amount_cents) is true;
   update public.card_payments
     set status = p_status, is_unmatched = p_status = 'succeeded' and not is_owed, updated_at = clock_timestamp(),
-      payment_intent_id = coalesce(p_payment_intent_id, payment_intent_id)
+      payment_intent_id = coalesce(p_payment_intent_id, payment_intent_id),
+      paid_with = coalesce(p_paid_with, paid_with)
     where id = payment.id;
   if p_status = 'succeeded' and not is_owed then
     perform private.mail_owner('unmatched_payment', payment);
@@ -249,6 +252,7 @@ begin
     where id = invoice.id and checkout_session_id = p_intent_id;
   if p_status = 'succeeded' and is_owed then
     perform private.settle_invoice(invoice.id, p_payment_intent_id, p_fee_cents / 100.0);
+    perform private.queue_receipt(invoice, payment.status = 'settling');
   elsif payment.via = 'charge' or payment.status = 'settling' then
     perform private.fail_invoice(invoice.id);
   end if;

@@ -9,7 +9,7 @@ create table email_queue (
   job_id uuid,
   invoice_id uuid,
   contract_id uuid,
-  kind text not null check (kind in ('booking', 'invoice', 'invoice_reminder', 'contract', 'autopay')),
+  kind text not null check (kind in ('booking', 'invoice', 'invoice_reminder', 'receipt', 'contract', 'autopay')),
   subject text not null,
   body text not null,
   status text not null default 'pending' check (

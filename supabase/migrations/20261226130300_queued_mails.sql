@@ -1,4 +1,4 @@
--- E-mails that wait for the minute job: booking notices in `email_queue`, the business's own words in
+-- E-mails that wait for the minute job: booking notices and receipts in `email_queue`, the business's own words in
 -- `client_messages`. The functions that queue them have checked that the caller is staff of `p_business_ids`.
 
 /** For so long the same mail to the same client counts as a repeat: a double tap, or a try after a lost answer. */
@@ -235,6 +235,18 @@ begin
   return cardinality(reachable);
 end $$;
 
+/**
+ * For money that came through the card processor. Its words are written when it goes. Nobody is waiting to hear that a
+ * bank debit has settled: that counts as asked for an hour ago, and goes by day.
+ */
+create function private.queue_receipt(invoice public.invoices, has_taken_days boolean) returns void
+  language sql set search_path = '' as $$
+  insert into public.email_queue (merchant_id, client_id, invoice_id, kind, recipient, subject, body, send_after)
+    select user_id, id, invoice.id, 'receipt', coalesce(nullif(trim(invoice_email), ''), trim(email)), 'Receipt', '',
+      case when has_taken_days then now() - interval '1 hour' end
+    from public.clients where id = invoice.client_id and trim(concat(invoice_email, email)) <> ''
+$$;
+
 /** What `record_client_mail` does for a mail of `client_messages`. */
 create function private.record_own_words_mail(mail_id uuid, message_id text, fate text, recipients text[]) returns void
   language plpgsql set search_path = '' as $$
@@ -260,15 +272,17 @@ end $$;
  * is not listed.
  */
 create function private.due_mails()
-  returns table (id uuid, business_id uuid, is_own_words boolean, due_at timestamptz, tried_at timestamptz)
+  returns table (id uuid, business_id uuid, is_own_words boolean, is_receipt boolean, due_at timestamptz,
+    tried_at timestamptz)
   language sql stable set search_path = '' as $$
   with mail as materialized (
     select * from (
-      select id, merchant_id business_id, false is_own_words, coalesce(send_after, created_at) due_at, tried_at
+      select id, merchant_id business_id, false is_own_words, kind = 'receipt' is_receipt,
+          coalesce(send_after, created_at) due_at, tried_at
         from public.email_queue
         where status = 'pending' and kind not in ('invoice', 'invoice_reminder') and recipient is not null
       union all
-      select id, user_id, true, created_at, tried_at
+      select id, user_id, true, false, created_at, tried_at
         from public.client_messages where delivery_status = 'queued' and channel = 'email' and recipient is not null
     ) waiting
     where due_at <= now() and private.is_turn(due_at, tried_at)
@@ -292,7 +306,8 @@ $$;
 
 /**
  * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order.
- * Own words can be a newsletter to all clients, so they let the others go first.
+ * Own words can be a newsletter to all clients, so they let the others go first. So do receipts, which come by the hundred
+ * when a day is charged: a visit that has moved is more urgent.
  * The whole queue is read for them, so it pays to take many. `p_from_mailboxes`: only of businesses that send from a
  * mailbox of their own. `p_without`: not of these businesses.
  */
@@ -306,7 +321,7 @@ declare
   ended integer := 0;
 begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
-  for mail in select * from private.due_mails() order by is_own_words, due_at loop
+  for mail in select * from private.due_mails() order by is_own_words, is_receipt, due_at loop
     -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
     -- be out of date by then, but not those of a new business that had to wait for their turn, as its owner was told; a
     -- notice that was never tried is worded anew.
@@ -326,6 +341,7 @@ begin
       select json_build_object(
         'id', mail.id, 'recipient', recipient, 'subject', subject, 'body', body,
         'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
+        'receipt_of', (select invoice_id from public.email_queue where id = mail.id and mail.is_receipt),
         'client_name', (select name from public.clients where id = client_id),
         'language', (select terms ->> 'language' from public.contracts where id = contract_id),
         'business', (

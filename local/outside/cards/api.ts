@@ -27,7 +27,11 @@ const NewIntent = IntentData.extend({
   allowed_payment_method_types: methods,
 });
 /** The page to return to is needed for all methods, as some would lead the client to another one. */
-const Confirmation = z.object({ return_url: z.url(), mandate: z.string().optional() });
+const Confirmation = z.object({
+  return_url: z.url(),
+  mandate: z.string().optional(),
+  expand: listOf(z.string()).default([]),
+});
 const CanadianDebit = z.object({
   /** Wanted on a setup page, and refused elsewhere. */
   currency: z.literal('cad').optional(),
@@ -61,16 +65,18 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
 
   const offered = (asked: string[], currency: string, { on_behalf_of }: { on_behalf_of?: string }) =>
     offeredMethods(asked, currency, on_behalf_of ? cards.accounts.get(on_behalf_of) : undefined);
-  const withCharge = (intent: PaymentIntent) => ({
-    ...intent,
-    latest_charge: {
-      payment_method_details: { type: intent.payment_method_types[0] },
-      application_fee:
-        intent.status === 'succeeded' && intent.application_fee_amount
-          ? { id: `fee_${intent.id}`, amount_refunded: cards.feeRefunded(intent.id) }
-          : null,
-    },
-  });
+  /** A charge is only an id, unless the caller asks to `expand` it. */
+  function withCharge(intent: PaymentIntent, expand = '') {
+    if (!expand.includes('latest_charge')) return intent;
+    const type = intent.payment_method_types[0]!;
+    const details = type === 'card' ? { brand: 'visa', last4: '4242' } : { last4: '6789' };
+    const application_fee =
+      intent.status === 'succeeded' && intent.application_fee_amount
+        ? { id: `fee_${intent.id}`, amount_refunded: cards.feeRefunded(intent.id) }
+        : null;
+    const latest_charge = { payment_method_details: { type, [type]: details }, application_fee };
+    return { ...intent, latest_charge };
+  }
 
   // Any id is taken for a customer: tests and the demo write their own into the database.
   app.post('/customers/:id', async (c) =>
@@ -97,17 +103,16 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
       }),
     );
   });
-  app.get('/payment_intents/:id', (c) => {
-    const intent = ledger.get('payment_intent', c.req.param('id'));
-    return c.json(c.req.query('expand[0]') === 'latest_charge.application_fee' ? withCharge(intent) : intent);
-  });
+  app.get('/payment_intents/:id', (c) =>
+    c.json(withCharge(ledger.get('payment_intent', c.req.param('id')), c.req.query('expand[0]'))),
+  );
   app.post('/application_fees/:id/refunds', async (c) => {
     const { amount } = await formOf(c, z.object({ amount: cents.positive() }));
     return c.json(cards.returnFee(c.req.param('id').replace('fee_', ''), amount));
   });
   app.post('/payment_intents/:id/confirm', async (c) => {
-    const { mandate } = await formOf(c, Confirmation);
-    return c.json(cards.confirm(c.req.param('id'), mandate));
+    const { mandate, expand } = await formOf(c, Confirmation);
+    return c.json(withCharge(cards.confirm(c.req.param('id'), mandate), expand[0]));
   });
   app.post('/payment_intents/:id/cancel', (c) => c.json(cards.cancel(c.req.param('id'))));
 
@@ -149,10 +154,12 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   });
   app.get('/checkout/sessions/:id', (c) => {
     const session = cards.session(c.req.param('id'));
-    const isExpanded = c.req.query('expand[0]') === 'payment_intent.latest_charge.application_fee';
-    const intent = isExpanded && session.payment_intent;
+    const expand = c.req.query('expand[0]');
+    const intentId = expand?.startsWith('payment_intent') && session.payment_intent;
     return c.json(
-      intent ? { ...session, payment_intent: withCharge(ledger.get('payment_intent', intent)) } : session,
+      intentId
+        ? { ...session, payment_intent: withCharge(ledger.get('payment_intent', intentId), expand) }
+        : session,
     );
   });
   app.post('/checkout/sessions/:id/expire', (c) => c.json(cards.expire(c.req.param('id'))));

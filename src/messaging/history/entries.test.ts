@@ -102,9 +102,12 @@ const CASES: [string, Partial<MessageSources>, string[]][] = [
     ['Invoice sent · Text · Text app opened; delivery unconfirmed'],
   ],
   [
-    'an invoice that was shared',
-    { invoices: [sent('share')] },
-    ['Invoice sent · Unknown channel · Link shared; delivery unconfirmed'],
+    'an invoice that was shared, and the receipt for it',
+    { emails: [anEmail({ kind: 'receipt', invoice_id: 'bill' })], invoices: [sent('share')] },
+    [
+      'Invoice sent · Unknown channel · Link shared; delivery unconfirmed',
+      'Email notice · Email · Delivered',
+    ],
   ],
   [
     'an invoice that the server texted stands once',

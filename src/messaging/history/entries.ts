@@ -45,7 +45,8 @@ export function historyEntries(sources: MessageSources, now = Date.now()): Messa
   );
   const records = [...log, ...emails];
   const toldJobs = new Set(records.map(({ job_id }) => job_id));
-  const toldInvoices = new Set(records.map(({ invoice_id }) => invoice_id));
+  // Reminders and receipts name an invoice too, which may have gone by another road.
+  const toldInvoices = new Set(records.map(({ kind, invoice_id }) => kind === 'invoice' && invoice_id));
 
   const entries = [
     ...texts.filter(({ direction, kind }) => direction === 'out' || kind === 'reply').map(textEntry),

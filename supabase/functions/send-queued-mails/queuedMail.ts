@@ -1,6 +1,7 @@
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
+import { receiptFor } from './receipt.ts';
 import { hasWaited, isToldTooLate } from '../_shared/sendTime.ts';
 
 /** As `claim_queued_mails` answers it. */
@@ -13,11 +14,15 @@ export interface QueuedMail extends WaitingMail {
     details: BookingDetails;
     visit: (Visit & { recipient: string; known_day: string | null }) | null;
   } | null;
+  /** The invoice that was paid, if it is a receipt. */
+  receipt_of: string | null;
 }
 
 /** The mail as it should go now: a visit can change while its notice waits. Null when it was ended instead. */
-export async function upToDate({ server }: Post, mail: QueuedMail): Promise<QueuedMail | null> {
+export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail | null> {
+  if (mail.receipt_of) return receiptFor(post, mail, mail.receipt_of);
   if (!mail.booking) return mail;
+  const { server } = post;
   const { day, created_at, details } = mail.booking;
   const visit = toTell(mail.booking);
   const p_mail_id = mail.id;

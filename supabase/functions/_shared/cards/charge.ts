@@ -148,6 +148,7 @@ async function confirm(cards: Cards, payment: PaymentRef, authority: Authority):
       mandate: authority.platform_mandate_id ?? undefined,
       // Nobody is sent there. But the processor wants it, as some methods would lead the client to another page.
       return_url: cards.env('SITE_URL'),
+      expand: ['latest_charge'],
     };
     intent = await processorOf(cards).paymentIntents.confirm(payment.intent_id, terms, once);
   } catch (error) {

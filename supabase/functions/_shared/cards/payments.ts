@@ -58,8 +58,30 @@ export async function recordPayment(
     p_status: status,
     p_payment_intent_id: intent?.id,
     p_fee_cents: intent && feeKeptOf(intent),
+    p_paid_with: intent && paidWith(intent),
   });
   return (await record.throwOnError()).data;
+}
+
+const CARD_NAMES = new Map<unknown, string>([
+  ['visa', 'Visa'],
+  ['mastercard', 'Mastercard'],
+  ['amex', 'American Express'],
+  ['discover', 'Discover'],
+  ['diners', 'Diners Club'],
+  ['jcb', 'JCB'],
+  ['unionpay', 'UnionPay'],
+  ['eftpos_au', 'Eftpos card'],
+]);
+
+/** As the client reads it on the receipt. The intent was read with `latest_charge`. */
+function paidWith({ latest_charge }: Stripe.PaymentIntent): string | undefined {
+  const details = (latest_charge as Stripe.Charge | null)?.payment_method_details;
+  // They stand under the name of their type, such as "card".
+  const { brand, last4 }: { brand?: string; last4?: string } =
+    (details && Object(details)[details.type]) ?? {};
+  if (!last4) return undefined;
+  return `${brand ? (CARD_NAMES.get(brand) ?? 'Card') : 'Bank account'} ending in ${last4}`;
 }
 
 export function statusOfIntent({ status }: Stripe.PaymentIntent, via: CardPayment['via']): PaymentStatus {
@@ -73,7 +95,9 @@ export function statusOfIntent({ status }: Stripe.PaymentIntent, via: CardPaymen
 export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
   const processor = processorOf(cards);
   if (payment.via !== 'checkout') {
-    const intent = await processor.paymentIntents.retrieve(payment.intent_id);
+    const intent = await processor.paymentIntents.retrieve(payment.intent_id, {
+      expand: ['latest_charge'],
+    });
     return recordPayment(cards, payment, statusOfIntent(intent, payment.via), intent);
   }
   const session = await processor.checkout.sessions.retrieve(payment.intent_id, {

@@ -63,6 +63,15 @@ export interface DocumentRecords {
   unmatched?: { amount_cents: number };
   /** What went back to the client of a payment by card. */
   refunds?: { amount: number }[];
+  /** Such as "Visa ending in 4242", as far as the card processor told. */
+  paidWith?: string | null;
+}
+
+interface CardPayment {
+  amount_cents: number;
+  is_unmatched: boolean;
+  payment_intent_id: string | null;
+  paid_with: string | null;
 }
 
 /** Past all rights: whoever names an `id` has checked the caller, and a `share_token` is a right in itself. */
@@ -73,15 +82,25 @@ export async function readRecords(
   const read = server
     .from('invoices')
     .select(
-      `*, business:profiles!invoices_user_id_fkey(*), client:clients(*), card_payments(amount_cents),
-      invoice_refunds(amount)`,
+      `*, business:profiles!invoices_user_id_fkey(*), client:clients(*),
+      card_payments(amount_cents, is_unmatched, payment_intent_id, paid_with), invoice_refunds(amount)`,
     )
-    .eq('card_payments.is_unmatched', true)
     .eq('invoice_refunds.status', 'succeeded');
   const { data } = await read.match(key).maybeSingle().throwOnError();
   if (!data) return null;
   const { business, client, card_payments, invoice_refunds: refunds, ...invoice } = data;
-  return { invoice, business, client, unmatched: card_payments[0], refunds };
+  const payments: CardPayment[] = card_payments;
+  const paid =
+    invoice.paid_at &&
+    payments.find(({ payment_intent_id }) => payment_intent_id === invoice.stripe_payment_intent_id);
+  return {
+    invoice,
+    business,
+    client,
+    unmatched: payments.find(({ is_unmatched }) => is_unmatched),
+    refunds,
+    paidWith: paid?.paid_with,
+  };
 }
 
 /** A draft as it will stand once its mail has gone. */

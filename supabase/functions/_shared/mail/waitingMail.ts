@@ -11,6 +11,9 @@ export interface WaitingMail {
   /** None for the business's own words, which are stored without greeting and signature. */
   subject: string | null;
   body: string;
+  /** How it is laid out, if not as plain paragraphs. */
+  html?: string;
+  cc?: string | null;
   was_tried: boolean;
   /** Of the contract that it is about. All other mails are in English. */
   language?: string | null;
@@ -23,12 +26,14 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
   const { id, business, recipient } = mail;
   const { subject, body } =
     mail.subject === null ? ownWordsNotice(mail, mail.body) : { subject: mail.subject, body: mail.body };
-  const letter = letterOf(body.split('\n\n').map(paragraph), wordsIn(mail.language)('en', 'es'));
+  const plain = letterOf(body.split('\n\n').map(paragraph), wordsIn(mail.language)('en', 'es'));
   const outcome = await sendClientMail(post, {
     business,
     to: recipient,
+    cc: mail.cc,
     subject,
-    ...letter,
+    text: body,
+    html: mail.html ?? plain.html,
     key: id,
     mailId: id,
   });

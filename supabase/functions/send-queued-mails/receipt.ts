@@ -1,0 +1,29 @@
+import { viewUrlOf } from '../_shared/cards/links.ts';
+import { documentOf } from '../_shared/documents/document.ts';
+import { billingEmailOf } from '../_shared/documents/records.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
+import { documentLetter } from '../_shared/mail/documentLetter.ts';
+import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
+import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
+
+/** The paid invoice, which names the day and the card too. Null when the money went back before the mail could go. */
+export async function receiptFor<Mail extends WaitingMail>(
+  post: Post,
+  mail: Mail,
+  invoiceId: string,
+): Promise<Mail | null> {
+  const note = post.server.from('email_queue');
+  const { invoice, client, ...rest } = (await recordsToMail(post, invoiceId))!;
+  if (invoice.status !== 'paid' && !mail.was_tried) {
+    await note.delete().eq('id', mail.id).throwOnError();
+    return null;
+  }
+  const document = documentOf({ invoice, client, ...rest });
+  const { from, total, name } = document;
+  const opening = `${from.name} has received your payment of ${total.value}.`;
+  const letter = documentLetter(document, opening, viewUrlOf(post.env, invoice.share_token!));
+  const recipient = (client && billingEmailOf(client)) || mail.recipient;
+  const subject = `Receipt for ${name} from ${from.name}`;
+  await note.update({ recipient, subject, body: letter.text }).eq('id', mail.id).throwOnError();
+  return { ...mail, recipient, cc: client?.cc_email, subject, body: letter.text, html: letter.html };
+}
