@@ -1,6 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { present } from '../_shared/documents/words.ts';
+import { autopayOffer } from '../_shared/mail/autopayOffer.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { bookingNotice, type Visit } from '../_shared/mail/notices.ts';
 import {
@@ -42,7 +44,7 @@ export const handler: Handler = async (request, env) => {
 
   const p_job_ids = preview ? jobIds.slice(0, 1) : jobIds;
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids });
-  const found: (Visit & { id: string; known_day: string | null; recipient: string })[] = (
+  const found: (Visit & { id: string; client_id: string; known_day: string | null; recipient: string })[] = (
     await read.throwOnError()
   ).data;
   // Somebody has moved the others since the caller's list was loaded, from which their times are.
@@ -56,7 +58,8 @@ export const handler: Handler = async (request, env) => {
   });
   if (preview) {
     const [mail] = p_mails;
-    const words = mail ? { subject: mail.subject, text: mail.body } : null;
+    const offer = mail && (await autopayOffer({ server, env }, visits[0]!.client_id));
+    const words = mail ? { subject: mail.subject, text: present([mail.body, offer]).join('\n\n') } : null;
     return Response.json({ success: true, preview: words } satisfies BatchNotifyPreview);
   }
 

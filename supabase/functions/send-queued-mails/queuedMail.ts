@@ -1,3 +1,5 @@
+import { present } from '../_shared/documents/words.ts';
+import { autopayOffer } from '../_shared/mail/autopayOffer.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
@@ -12,7 +14,7 @@ export interface QueuedMail extends WaitingMail {
     created_at: string;
     due_at: string;
     details: BookingDetails;
-    visit: (Visit & { recipient: string; known_day: string | null }) | null;
+    visit: (Visit & { client_id: string; recipient: string; known_day: string | null }) | null;
   } | null;
   /** The invoice that was paid, if it is a receipt. */
   receipt_of: string | null;
@@ -52,7 +54,8 @@ export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail
     // A visit that is back on the day that the client knows has not moved.
     isReschedule: details.isReschedule && (knownDay ?? details.previousDay) !== p_day,
   };
-  const { subject, body } = bookingNotice(visit, p_details);
+  const { subject, ...notice } = bookingNotice(visit, p_details);
+  const body = present([notice.body, await autopayOffer(post, visit.client_id)]).join('\n\n');
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };

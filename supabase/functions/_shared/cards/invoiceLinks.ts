@@ -1,8 +1,7 @@
-import { rowOf } from '../staff.ts';
 import { toCents } from '../money.ts';
 import { payUrlOf, viewUrlOf } from './links.ts';
 import { type Cards, hasProcessor } from './processor.ts';
-import { type PayingClient, setupLinkOnInvoice } from './setup.ts';
+import { setupLinkToOffer } from './setup.ts';
 import { merchantOf, type PayableInvoice, whyNotOnline, whyNotOwed } from './terms.ts';
 
 /** Where the client reads a document, pays it and sets up AutoPay. A link that doesn't apply is an empty text. */
@@ -14,9 +13,7 @@ export async function invoiceLinks(cards: Cards, invoice: PayableInvoice) {
   if (!hasProcessor(env) || whyNotOnline(merchant) || whyNotOwed(invoice))
     return { payUrl: '', setupUrl: '', viewUrl };
 
-  const client =
-    invoice.client_id && (await rowOf<PayingClient>(server, 'clients', invoice.client_id, [merchant.id]));
-  const setupUrl = client && (await setupLinkOnInvoice(cards, client, merchant));
+  const setupUrl = invoice.client_id && (await setupLinkToOffer(cards, invoice.client_id));
   return {
     payUrl: token && toCents(invoice.total_amount) > 0 ? payUrlOf(env, token) : '',
     setupUrl: setupUrl ?? '',

@@ -7,7 +7,7 @@ import { toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
 import { cardLinkUrl } from './links.ts';
-import { type Cards, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
+import { type Cards, hasProcessor, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
   amountText,
   canadianMandate,
@@ -32,7 +32,9 @@ export interface PayingClient {
   stripe_customer_id: string | null;
 }
 
-const LINK_DAYS = 30;
+const LINK_DAYS = 90;
+/** A mail may be about a visit in eight weeks: until then its link works too. */
+const OFFERED_DAYS = 30;
 const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
 /** Each later charge by one of these has to name what the client agreed to. Other methods find it by themselves. */
 const NAMING_MANDATE = ['payto', 'acss_debit'];
@@ -79,32 +81,37 @@ export async function createSetupLink(
   return { url, cardUrl };
 }
 
-/** The link to offer on an invoice: none for a client with AutoPay, and the same for all invoices of a day. */
-export async function setupLinkOnInvoice(
-  cards: Cards,
-  client: PayingClient,
-  merchant: Merchant,
-): Promise<string | null> {
-  const { server } = cards;
-  const client_id = client.id;
-  const [limitCents, authorities, links] = await Promise.all([
-    setupLimitCents(cards, client, merchant),
-    server
-      .from('payment_authorities')
-      .select('id')
-      .match({ client_id, mandate_status: 'active' })
-      .throwOnError(),
-    server
-      .from('setup_links')
-      .select()
-      .match({ client_id })
-      .is('used_at', null)
-      .gt('created_at', daysAgo(1))
-      .throwOnError(),
-  ]);
-  if (authorities.data.length) return null;
-  const recent = links.data.find(({ max_amount_cents }) => max_amount_cents === limitCents);
-  return (recent ?? (await createSetupLink(cards, client, limitCents))).url;
+interface Authority {
+  mandate_status: 'active' | 'revoked';
+  paused_by: 'client' | 'card_swap' | null;
+}
+
+/** Cards that the business has swapped for bank debits aren't charged, so their clients need AutoPay anew. */
+const hasOrStopped = ({ mandate_status, paused_by }: Authority): boolean =>
+  paused_by === 'client' || (mandate_status === 'active' && paused_by !== 'card_swap');
+
+/**
+ * The link with which invoices and e-mails offer AutoPay, the same for all of some weeks. Null for clients who have
+ * AutoPay or have stopped it themselves, and while their business takes no payments online.
+ */
+export async function setupLinkToOffer(cards: Cards, clientId: string): Promise<string | null> {
+  const { server, env } = cards;
+  if (!hasProcessor(env)) return null;
+  const read = server
+    .from('clients')
+    .select(
+      `*, business:profiles!clients_user_id_fkey(*), payment_authorities(mandate_status, paused_by),
+      setup_links(url, max_amount_cents)`,
+    )
+    .is('setup_links.used_at', null)
+    .gt('setup_links.created_at', daysAgo(OFFERED_DAYS));
+  const { data: client } = await read.eq('id', clientId).single().throwOnError();
+  const authority: Authority | null = client.payment_authorities;
+  if (whyNotOnline(client.business) || (authority && hasOrStopped(authority))) return null;
+  const limitCents = await setupLimitCents(cards, client, client.business);
+  const links: { url: string; max_amount_cents: number | null }[] = client.setup_links;
+  const known = links.find(({ max_amount_cents }) => max_amount_cents === limitCents);
+  return (known ?? (await createSetupLink(cards, client, limitCents))).url;
 }
 
 /** The address of the processor's page for a setup link. Throws a `Refusal` with a code of `REFUSALS`. */
@@ -168,7 +175,11 @@ export async function endWithMandate(
   { status, payment_method }: Stripe.Mandate,
 ): Promise<void> {
   if (status !== 'inactive') return;
-  const end = cards.server.from('payment_authorities').update({ mandate_status: 'revoked' });
+  const end = cards.server.from('payment_authorities').update({
+    mandate_status: 'revoked',
+    is_paused: true,
+    paused_by: 'client',
+  });
   const { data: ended } = await end
     .match({ platform_payment_method_id: idOf(payment_method), mandate_status: 'active' })
     .select('merchant_id, client:clients(id, name)')

@@ -6,8 +6,13 @@ const ACTIONS = { accept: 'View and accept', pay: 'View and pay' };
 
 const partyText = ({ name, details }: Party) => [name, ...details].join('\n');
 
-/** A few opening words, the link to the document's page, and the whole document. */
-export function documentLetter(document: ClientDocument, opening: string, viewUrl: string): Block {
+/** A few opening words, the link to the document's page, the whole document, and what else there is to say. */
+export function documentLetter(
+  document: ClientDocument,
+  opening: string,
+  viewUrl: string,
+  closing?: string | null,
+): Block {
   const { title, kind, standing, from, to, facts, lines, breakdown, total, sections, action } = document;
   return letterOf(
     present([
@@ -28,6 +33,7 @@ export function documentLetter(document: ClientDocument, opening: string, viewUr
         { ...total, isBold: true },
       ]),
       ...sections.flatMap((section) => [heading(section.heading), ...section.paragraphs.map(paragraph)]),
+      closing && paragraph(closing),
     ]),
   );
 }

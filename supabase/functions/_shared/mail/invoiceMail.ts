@@ -1,9 +1,11 @@
 import { mailedPdfUrlOf, viewUrlOf } from '../cards/links.ts';
+import { whyNotOwed } from '../cards/terms.ts';
 import { documentOf } from '../documents/document.ts';
 import { sharedPhotoPaths } from '../documents/photos.ts';
 import { asSent, billingEmailOf, type DocumentRecords, readRecords } from '../documents/records.ts';
 import type { ClientDocument } from '../documents/wire.ts';
 import { fingerprintOf } from '../fingerprint.ts';
+import { autopayOffer } from './autopayOffer.ts';
 import type { Post } from './clientMail.ts';
 import { documentLetter } from './documentLetter.ts';
 import { sendNotedMail } from './notedMail.ts';
@@ -28,20 +30,17 @@ export async function mailInvoice(
   // So a second call, which finds it sent, writes the same mail.
   const document = documentOf(asSent(records));
   const photos = await sharedPhotoPaths(post.server, invoice);
-  const mail = {
-    to,
-    cc: client.cc_email,
-    subject: `${document.name} from ${document.from.name}`,
-    ...documentLetter(
-      document,
-      openingOf(document, photos.length),
-      viewUrlOf(post.env, invoice.share_token!),
-    ),
-  };
+  const opening = openingOf(document, photos.length);
+  const viewUrl = viewUrlOf(post.env, invoice.share_token!);
+  const envelope = { to, cc: client.cc_email, subject: `${document.name} from ${document.from.name}` };
+  const offer = whyNotOwed(invoice) ? null : await autopayOffer(post, client.id);
 
-  const note = { invoiceId, kind: 'invoice', fingerprint: fingerprintOf(mail), mayRepeat } as const;
+  // Without the offer: it may change while the outcome of the first try isn't known, and the mail must not go twice.
+  const fingerprint = fingerprintOf({ ...envelope, ...documentLetter(document, opening, viewUrl) });
+  const note = { invoiceId, kind: 'invoice', fingerprint, mayRepeat } as const;
   const { fate, found, isBusy } = await sendNotedMail(post, note, {
-    ...mail,
+    ...envelope,
+    ...documentLetter(document, opening, viewUrl, offer),
     business,
     pdfUrl: mailedPdfUrlOf(post.env, invoice.share_token!),
   });

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { NewRow, Row } from '../../../../local/rows.ts';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { saveCard } from '../../../../tests/support/billing.ts';
+import { follow, setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
+import { callFunction } from '../../../../tests/support/functions.ts';
+import { aMailableInvoice, sendQueuedMails } from '../../../../tests/support/mail.ts';
+import { aJob } from '../../../../tests/support/records.ts';
+import { zoneAt } from '../../../../tests/support/sms.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+beforeEach(() => setBusiness(backend, { tzid: zoneAt(12) }));
+
+/** The links with which the last mails about a client's invoice and about their visit end, if they have one. */
+async function offersTo({ client, invoice }: Awaited<ReturnType<typeof aMailableInvoice>>) {
+  const visit = aJob({ client_id: client.id, scheduled_date: '2030-03-04' });
+  await backend.insert('jobs', [visit]);
+  await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: invoice.id });
+  const notice = { jobIds: [visit.id] };
+  const { preview } = await callFunction(backend, 'owner', 'batch-notify', { ...notice, preview: true });
+  await callFunction(backend, 'owner', 'batch-notify', notice);
+  await sendQueuedMails(backend);
+  const mails = backend.regions.AU.outbox.list().filter(({ to }) => to === client.email);
+  expect(mails[0]!.body).toBe(preview.text);
+  return mails.slice(0, 2).map(({ body }) => /Set up AutoPay once.*: (\S+)$/.exec(body)?.[1]);
+}
+
+test('mails about visits and invoices offer AutoPay by one link, for as long as they are of use', async () => {
+  const owed = await aMailableInvoice(backend);
+  const [link, other] = await offersTo(owed);
+  expect(link).toContain('/card-link/setup?t=');
+  expect(other).toBe(link);
+
+  await backend.regions.AU.db.query(`update setup_links set created_at = now() - interval '60 days'`);
+  await backend.regions.AU.cards.finishPage(await follow(link!));
+  expect((await offersTo(owed))[0]).toBeUndefined();
+  expect(await (await fetch(link!)).text()).toContain('ask the business for a new link');
+});
+
+interface Case {
+  authority?: Partial<NewRow<'payment_authorities'>>;
+  business?: Partial<Row<'profiles'>>;
+  type?: 'quote';
+}
+
+test.each<[string, Case, [isInNotice: boolean, isInInvoice: boolean]]>([
+  ['whose card has expired', { authority: { mandate_status: 'revoked' } }, [true, true]],
+  ['whose card was swapped', { authority: { is_paused: true, paused_by: 'card_swap' } }, [true, true]],
+  ['whom the owner has paused', { authority: { is_paused: true } }, [false, false]],
+  [
+    'who has stopped AutoPay',
+    { authority: { mandate_status: 'revoked', is_paused: true, paused_by: 'client' } },
+    [false, false],
+  ],
+  ["who can't pay online", { business: { online_payments_disabled: true } }, [false, false]],
+  ['who gets a quote', { type: 'quote' }, [true, false]],
+])('a client %s: %j', async (_case, { authority, business, type }, offered) => {
+  const owed = await aMailableInvoice(backend, type && { type });
+  if (authority) await saveCard(backend, owed.client, authority);
+  if (business) await setBusiness(backend, business);
+  expect((await offersTo(owed)).map((link) => !!link)).toEqual(offered);
+});
