@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
@@ -48,6 +48,22 @@ test('a message that is sent again, also at the same time, is stored once and op
   expect(await ask('crew', 'status')).toMatchObject({ status: 'sorted' });
   await send('And one more thing');
   expect(await ask('crew', 'status')).toMatchObject({ status: 'waiting' });
+});
+
+test("the team's chat hears once of each message, but not what it says", async () => {
+  const { outbox } = backend.regions.AU;
+  const heard = () => outbox.list().filter(({ body }) => body.startsWith('support:'));
+  const before = heard().length;
+  await Promise.all([send('Ada Lane owes me 80', 'm-1'), send('Ada Lane owes me 80', 'm-1')]);
+  const [thread] = await query('select id from support_threads');
+  expect(heard()).toHaveLength(before + 1);
+  expect(heard()[0]).toMatchObject({ kind: 'chat', body: expect.stringMatching(thread!.id as string) });
+  expect(heard()[0]!.body).not.toMatch('Ada');
+
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  backend.faults.next({ at: 'outside', path: /\/messages$/ }, { status: 500 });
+  expect(await send('Hello?')).toMatchObject({ success: true, message: { body: 'Hello?' } });
+  expect(logged).toHaveBeenCalledOnce();
 });
 
 test('answers count as unread until the member opens the conversation', async () => {

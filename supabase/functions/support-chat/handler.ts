@@ -1,11 +1,12 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
-import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/answer.ts';
 import { ChatTurn } from '../_shared/chatTurn.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { shownMembership } from '../_shared/staff.ts';
 import { storable } from '../_shared/storable.ts';
+import { limitNotices, postToTeam } from '../_shared/teamChat.ts';
 
 const expected_business_id = z.string().optional();
 
@@ -43,7 +44,7 @@ export const handler: Handler = async (request, env) => {
 
   const member = { user_id, business_id };
   if (asked.action === 'send') {
-    return Response.json({ success: true, message: await store(server, member, asked) });
+    return Response.json({ success: true, message: await store(server, env, member, asked) });
   }
   const { data: thread } = await server
     .from('support_threads')
@@ -91,7 +92,7 @@ async function markRead(server: SupabaseClient, thread_id: string, until = 'infi
 }
 
 /** Returns the message as it is stored. A phone that got no answer sends it again. */
-async function store(server: SupabaseClient, member: Member, sent: Sent) {
+async function store(server: SupabaseClient, env: Env, member: Member, sent: Sent) {
   await limit(server, { kind: 'support', subject: member.user_id, most: 60, minutes: 60 });
   const threads = server.from('support_threads');
   const { data: thread } = await threads
@@ -110,9 +111,27 @@ async function store(server: SupabaseClient, member: Member, sent: Sent) {
   await threads.update({ status: 'waiting' }).eq('id', thread.id).throwOnError();
   const { body, ai_context, client } = sent;
   const message = storable({ ...place, sender: 'user', body, ai_context, client }) as object;
-  await server
+  const { data: added } = await server
     .from('support_messages')
     .upsert(message, { onConflict: 'thread_id,client_msg_id', ignoreDuplicates: true })
+    .select('id')
     .throwOnError();
+  if (added.length) await tellTeam(server, env, member, thread.id);
   return stored();
+}
+
+/** Says where the message waits. What it says may be about a business's clients, and stays out of the chat. */
+async function tellTeam(
+  server: SupabaseClient,
+  env: Env,
+  { user_id }: Member,
+  thread: string,
+): Promise<void> {
+  try {
+    await limitNotices(server, user_id);
+    await postToTeam(env, `support: a member waits for an answer\nThread ${thread}\n${env('SUPABASE_URL')}`);
+  } catch (error) {
+    // The message is stored: to its member all is well.
+    logFault(error);
+  }
 }
