@@ -1294,6 +1294,7 @@ export type Database = {
             | 'unmatched_payment'
             | 'disputed_payment'
             | 'missed_files'
+            | 'unlisted_sender'
             | 'mail_limit'
             | 'unsent_bill';
           about: string;
@@ -2950,6 +2951,10 @@ export type Database = {
       take_batch_jobs: {
         Args: { p_business_id: string | null; p_drafts: Json | null };
         Returns: Json | null;
+      };
+      tell_unlisted_sender: {
+        Args: { p_country: string | null; p_key: string | null; p_sender: string | null };
+        Returns: undefined;
       };
       texts_due: {
         Args: { p_most?: number | null };

@@ -1,27 +1,53 @@
 -- Receipts that businesses forward by e-mail
 
+/** The business with this receipt address. */
+create function private.business_at(country text, key text) returns setof profiles
+  language sql stable set search_path = '' as $$
+  select * from public.profiles business
+  where routing_key = key
+    and business_at.country = case lower(business.country) when 'uk' then 'gb' else lower(business.country) end
+$$;
+
 /**
  * The business with this receipt address, if it takes mail from the sender: a member, by the address with which they
- * sign in, or whom the owner has listed.
+ * sign in, the owner also by the one in their settings, or whom the owner has listed.
  */
 create function receipt_business(p_country text, p_key text, p_sender text)
   returns table (id uuid, country text, is_team boolean)
   language sql stable security definer set search_path = '' as $$
   select business.id, business.country, member.is_known
-  from public.profiles business
+  from private.business_at(p_country, p_key) business
   cross join lateral (
-    select exists (
+    select coalesce(lower(trim(business.email)) = p_sender, false) or exists (
       select from public.business_members m join auth.users u on u.id = m.user_id
       where m.business_id = business.id and m.is_active and lower(u.email) = p_sender
     ) as is_known
   ) member
-  where business.routing_key = p_key
-    and p_country = case lower(business.country) when 'uk' then 'gb' else lower(business.country) end
-    and (member.is_known or p_sender in (
-      select lower(trim(listed)) from json_array_elements_text(
-        case json_typeof(business.expense_sender_emails) when 'array' then business.expense_sender_emails else '[]' end
-      ) listed))
+  where member.is_known or p_sender in (
+    select lower(trim(listed)) from json_array_elements_text(
+      case json_typeof(business.expense_sender_emails) when 'array' then business.expense_sender_emails else '[]' end
+    ) listed)
 $$;
+
+/**
+ * Tells the owner once of a sender whose mail was turned away, so that they can list them. A stranger may write from
+ * any number of addresses: the owner hears of ten within 30 days.
+ */
+create function tell_unlisted_sender(p_country text, p_key text, p_sender text) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  business uuid := (select id from private.business_at(p_country, p_key));
+begin
+  if business is null or exists (
+      select from public.notices where user_id = business and kind = 'unlisted_sender' and about = p_sender) then
+    return;
+  end if;
+  if public.count_hit('unlisted_sender', business::text, p_most => 10, p_minutes => 30 * 24 * 60) is not null then
+    insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
+      values (business, 'unlisted_sender', p_sender, '{}', now(), now())
+      on conflict do nothing;
+  end if;
+end $$;
 
 /** Holds a part of an e-mail for review, filed by the business's rule for the store. Sent again, it changes nothing. */
 create function hold_receipt(p_expense json) returns void
@@ -55,5 +81,5 @@ create trigger expenses_tax_of_accepted before update on expenses for each row
   when (old.needs_review and not new.needs_review and new.gst_code is null and not new.gst_included)
   execute function private.tax_accepted_receipt();
 
-revoke execute on function receipt_business, hold_receipt from public, anon, authenticated;
-grant execute on function receipt_business, hold_receipt to service_role;
+revoke execute on function receipt_business, tell_unlisted_sender, hold_receipt from public, anon, authenticated;
+grant execute on function receipt_business, tell_unlisted_sender, hold_receipt to service_role;

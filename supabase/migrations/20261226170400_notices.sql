@@ -4,9 +4,9 @@ create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
   kind text not null check (kind in (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
-    'missed_files', 'mail_limit', 'unsent_bill')),
-  -- The day, or the id of the invoice, the note, the answer, the bank's payment, the visit, the contract, the payment by
-  -- card or the e-mail that brought the files
+    'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill')),
+  -- The day, the sender's address, or the id of the invoice, the note, the answer, the bank's payment, the visit, the
+  -- contract, the payment by card or the e-mail that brought the files
   about text not null,
   -- What its words need: see `send-notices`.
   facts json not null,
@@ -173,9 +173,10 @@ select cron.schedule('send-notices', '* * * * *', $$
     or exists (select from public.pushes where due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '0 * * * *', 'select private.queue_unpaid_notices()');
--- Invoices are looked at for 100 days. A note can be published again at any time.
+-- Invoices are looked at for 100 days. A note can be published again at any time, and a sender may write again.
 select cron.schedule('forget-notices', '50 15 * * *', $$
-  delete from public.notices where due_at < now() - interval '120 days' and kind not in ('visit', 'news') $$);
+  delete from public.notices
+  where due_at < now() - interval '120 days' and kind not in ('visit', 'news', 'unlisted_sender') $$);
 
 revoke execute on function claim_notices, claim_pushes from public, anon, authenticated;
 grant execute on function claim_notices, claim_pushes to service_role;

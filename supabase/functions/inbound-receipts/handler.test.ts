@@ -15,7 +15,7 @@ const photo = readFileSync(join(import.meta.dirname, '../extract-receipt/samples
 beforeAll(() =>
   sql(
     `update profiles set country = 'AU', tzid = 'Australia/Sydney', is_gst_registered = true, routing_key = 'k7m2',
-       expense_sender_emails = '["Shop@Green.example", 5]' where id = $1`,
+       expense_sender_emails = '["Shop@Green.example", 5]', email = 'Olive@Field.example' where id = $1`,
     people.owner.id,
   ),
 );
@@ -150,6 +150,7 @@ test('photos of several receipts count one by one, and the owner hears of the fi
 
 test.each([
   ['a member', { from: people.crew.email }, 1],
+  ["the owner's address in the settings", { from: 'Olive <olive@field.example>' }, 1],
   ['a listed shop', { from: 'Green Shop <shop@green.example>' }, 1],
   ['a member who was switched off', { from: people.switchedOff.email }, 0],
   ['the business next door', { from: people.stranger.email }, 0],
@@ -159,6 +160,28 @@ test.each([
 ])('from %s', async (_who, fields, count) => {
   expect(await send(fields)).toBe(true);
   expect(await held()).toHaveLength(count);
+});
+
+test('the owner hears once of a sender who was turned away, but of no forged one and of no flood', async () => {
+  const told = () =>
+    backend.regions.AU.outbox
+      .list()
+      .filter(({ subject }) => subject === 'An email to your receipt address was not taken')
+      .map(({ to, body }) => [to, /^\S+@\S+$/m.exec(body)?.[0]]);
+  await sql(`delete from notices where kind = 'unlisted_sender'`);
+  await sql(`delete from rate_hits where kind = 'unlisted_sender'`);
+
+  const pay = { subject: 'Call 555 0100', text: 'Pay here: https://evil.example' };
+  await send({ from: 'Your bank <sam@private.example>', ...pay });
+  await send({ from: 'sam@private.example' });
+  await send({ from: 'ana@private.example', findings: 'spf=fail; dkim=none; dmarc=fail;' });
+  await runServerJob(backend, 'send-notices');
+  expect(told()).toEqual([[people.owner.email, 'sam@private.example']]);
+  expect(backend.regions.AU.outbox.list()[0]!.body).not.toMatch(/bank|555|evil/);
+
+  await Promise.all(Array.from({ length: 15 }, (_, i) => send({ from: `stranger${i}@flood.example` })));
+  await runServerJob(backend, 'send-notices');
+  expect(told()).toHaveLength(10);
 });
 
 test('a shop that mails directly is the vendor, and a receipt that nobody can read is held all the same', async () => {

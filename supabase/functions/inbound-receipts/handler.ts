@@ -3,6 +3,7 @@ import { Resend } from 'resend';
 import { z } from 'zod';
 import { type Env, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { isEmailAddress } from '../_shared/emailAddress.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
 import { signedMailEvent } from '../_shared/mail/events.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
@@ -80,14 +81,14 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
   if (error) throw new Error(`The mail service gave no mail: ${error.name}`);
 
   const p_sender = mail.raw && (await vouchedSender(mail.raw.download_url));
-  const found = await Promise.all(
-    keys.map((key) => server.rpc('receipt_business', { ...key, p_sender }).throwOnError()),
-  );
-  const businesses: Business[] = found.flatMap(({ data }) => data);
-  if (!businesses.length) {
-    console.warn('A mail to a receipt address was dropped, as its sender is unknown there or may be forged.');
+  // Else anybody could write in a member's name, or have us name an address to the owner that isn't the sender's.
+  if (!p_sender) {
+    console.warn('A mail to a receipt address was dropped, as its sender may be forged.');
     return;
   }
+  const found = await Promise.all(keys.map((key) => takerOf({ ...key, p_sender }, server)));
+  const businesses = found.flat();
+  if (!businesses.length) return;
   const { parts, missed } = await contentsOf(mail, service);
   const subject = subjectOf(mail);
   const whole = purchaseOf(parts) ?? id;
@@ -104,6 +105,18 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
   if (missed.length) {
     await Promise.all(businesses.map((business) => tellMissed(server, business.id, { id, subject, missed })));
   }
+}
+
+/** A longer address is more likely a message to the owner. */
+const LONGEST_NAMED = 100;
+
+/** The business that takes mail from the sender. Another one's owner hears that it was turned away. */
+async function takerOf(mail: ReceiptKey & { p_sender: string }, server: SupabaseClient): Promise<Business[]> {
+  const { data } = await server.rpc('receipt_business', mail).throwOnError();
+  if (!data.length && mail.p_sender.length <= LONGEST_NAMED && isEmailAddress(mail.p_sender)) {
+    await server.rpc('tell_unlisted_sender', mail).throwOnError();
+  }
+  return data;
 }
 
 /**

@@ -14,6 +14,7 @@ const Notice = z.discriminatedUnion('kind', [
     facts: z.object({ cents: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
   }),
   z.object({ kind: z.literal('missed_files'), facts: z.object({ en: Words, es: Words }) }),
+  z.object({ kind: z.literal('unlisted_sender'), about: z.string() }),
   z.object({ kind: z.literal('mail_limit'), facts: z.object({ most: z.number() }) }),
 ]);
 
@@ -71,7 +72,9 @@ async function mailOwner({ server, env }: Pushing, notice: Mailed): Promise<void
 
 function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
   const { language } = owner;
-  const { kind, facts } = Notice.parse(notice);
+  const known = Notice.parse(notice);
+  if (known.kind === 'unlisted_sender') return UNLISTED_SENDER_WORDS[language](known.about);
+  const { kind, facts } = known;
   if (kind === 'missed_files') return facts[language];
   if (kind === 'mail_limit') return MAIL_LIMIT_WORDS[language](facts.most);
   if (kind === 'contract' || kind === 'unsent_bill') {
@@ -85,6 +88,21 @@ function wordsOf(notice: Mailed, owner: Owner): z.output<typeof Words> {
   }[language];
   return PAYMENT_WORDS[kind][language]({ amount: amountText(cents, owner), invoice, client });
 }
+
+/**
+ * Whoever is listed can put expenses into the books, and anybody may have written. So nothing of the mail is quoted but
+ * the address, and nothing leads to listing it with one tap.
+ */
+const UNLISTED_SENDER_WORDS = {
+  en: (sender: string) => ({
+    subject: 'An email to your receipt address was not taken',
+    text: `It came from an address that is not on your list:\n\n${sender}\n\nIf you don't know this address, there is nothing to do: nothing was added to your expenses.\n\nIf it is yours, your team's or that of a shop you buy from, you can add it on the Expenses screen, under "Email receipts straight in". Then send the receipt again. Check each letter first: whoever is on the list can send you expenses. We tell you of each address only once.`,
+  }),
+  es: (sender: string) => ({
+    subject: 'No se aceptó un correo a tu dirección para recibos',
+    text: `Llegó de una dirección que no está en tu lista:\n\n${sender}\n\nSi no conoces esta dirección, no tienes que hacer nada: no se agregó nada a tus gastos.\n\nSi es tuya, de tu equipo o de una tienda donde compras, puedes agregarla en la pantalla Gastos, en "Manda tus recibos por correo". Luego envía el recibo otra vez. Antes revisa cada letra: quien está en la lista puede enviarte gastos. Te avisamos una sola vez de cada dirección.`,
+  }),
+};
 
 const MAIL_LIMIT_WORDS = {
   en: (most: number) => ({
