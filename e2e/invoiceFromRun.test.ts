@@ -6,6 +6,7 @@ import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts'
 import { card, tab } from './support/home.ts';
 import {
   catchText,
+  confirmTax,
   EMAIL,
   finish,
   invoiceWizard,
@@ -255,4 +256,22 @@ test('a site visit ends in its quote, and the first one asks about tax', async (
   await finish(phone, 'Quote Sent!');
   expect(await documentsOf('Lee')).toMatchObject([{ id: quoteId, status: 'sent', valid_days: 14 }]);
   expect(mails()).toHaveLength(1);
+});
+
+test('a remark of the crew is in view before the invoice can go out, however long that is', async () => {
+  await confirmTax(sam);
+  const extras = Array.from({ length: 9 }, (_, index) => ({ description: `Extra ${index}`, price: 5 }));
+  await sam.query(
+    `update jobs set notes = 'Dogs are out today', extra_items = $2 where user_id = $1`,
+    JSON.stringify(extras),
+  );
+  const phone = await sam.phoneOf('Sam');
+  await invoice(phone, 'Lee');
+  const note = phone.getByText('“Dogs are out today”');
+  const bottomOfNote = async () => {
+    const { y, height } = (await note.boundingBox())!;
+    return y + height;
+  };
+  const footer = (await phone.getByText(/^via /).boundingBox())!;
+  await expect.poll(bottomOfNote).toBeLessThan(footer.y);
 });

@@ -19,7 +19,7 @@ alter table invoices_to_collect enable row level security;
 
 /**
  * Adds drafts of one business, under its next numbers and in their order. One that is there already keeps its number
- * and is written anew. Their `way` says how they are collected; without one they stay drafts.
+ * and its note, and is written anew. Their `way` says how they are collected; without one they stay drafts.
  */
 create function private.add_drafts(drafts json) returns void
   language plpgsql set search_path = '' as $$
@@ -30,8 +30,8 @@ begin
   for attempt in 1..10 loop
     begin
       insert into public.invoices (id, user_id, client_id, seasonal_plan_id, installment_number, share_token,
-          invoice_number, client_name_snapshot, client_email_snapshot, issue_date, due_date, service_date, items,
-          total_amount, net_amount, stripe_fee, fees_passed, gst_free, gst_amount, secondary_tax_amount,
+          invoice_number, client_name_snapshot, client_email_snapshot, issue_date, due_date, service_date, invoice_note,
+          items, total_amount, net_amount, stripe_fee, fees_passed, gst_free, gst_amount, secondary_tax_amount,
           secondary_tax_label)
         select new.id, business, new.client_id, new.seasonal_plan_id, new.installment_number, new.share_token,
           -- As phones number theirs
@@ -39,8 +39,8 @@ begin
             where user_id = business and invoice_number < case when attempt < 4 then 2000000000 else 2147483647 end), 999)
             + place,
           new.client_name_snapshot, new.client_email_snapshot, new.issue_date, new.due_date, new.service_date,
-          new.items, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free, new.gst_amount,
-          new.secondary_tax_amount, new.secondary_tax_label
+          new.invoice_note, new.items, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free,
+          new.gst_amount, new.secondary_tax_amount, new.secondary_tax_label
         from json_array_elements(drafts) with ordinality list (draft, place)
         cross join lateral json_populate_record(null::public.invoices, draft) new
         on conflict (id) do update set (issue_date, due_date, service_date, items, total_amount, net_amount, stripe_fee,

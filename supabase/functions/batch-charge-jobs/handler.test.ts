@@ -182,6 +182,28 @@ test.each([
   expect(invoices.rows).toEqual([expected, expected]);
 });
 
+test('clients read the description of their service unseen, but no remark for the crew', async () => {
+  const service = { user_id: people.owner.id, service_name: 'Hedges', is_unit_billing: true };
+  const service_breakdown_notes = 'Hedges trimmed, clippings taken away';
+  await backend.insert('user_services', [{ ...service, service_breakdown_notes }]);
+  const works = [
+    await finishedWork(backend, { notes: `${service_breakdown_notes}\nDogs are out today` }),
+    await finishedWork(backend, { notes: 'Dogs are out today' }),
+    await finishedWork(backend, { notes: service_breakdown_notes }),
+  ];
+  const draft = anInvoice({ client_id: works[2]!.client.id, status: 'draft', items: [{ price: 60 }] });
+  await backend.insert('invoices', [draft]);
+  await sql('update jobs set invoice_id = $1 where id = $2', draft.id, works[2]!.job.id);
+  await batch(works);
+  const invoices = await Promise.all(works.map(async ({ now }) => (await now()).invoices));
+  // The last one was saved without a note.
+  expect(invoices.flat().map(({ invoice_note }) => invoice_note)).toEqual([
+    service_breakdown_notes,
+    null,
+    null,
+  ]);
+});
+
 test('a prepaid visit is used instead of an invoice, also a drafted one, and the next job is billed', async () => {
   const work = await finishedWork(backend, { scheduled_date: '2025-01-06' });
   const draft = anInvoice({ client_id: work.client.id, status: 'draft', items: [{ price: 60 }] });

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { coversCharge } from '../_shared/billing/autopayLimit.ts';
-import { type BilledVisit, usableAuthorities, visitDraft } from '../_shared/billing/drafts.ts';
+import { type BilledVisit, describedWork, usableAuthorities, visitDraft } from '../_shared/billing/drafts.ts';
 import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
 import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/wire.ts';
 import { whyMayNotCharge } from '../_shared/cards/charge.ts';
@@ -38,11 +38,17 @@ export const handler: Handler = async (request, env) => {
   const businessId = membership.business_id;
   const readBusiness = server.from('profiles').select('*, sender:sms_senders(step)').eq('id', businessId);
   const readUntexted = server.rpc('clients_without_texts', { p_business_id: businessId });
-  const [{ data: business }, authorities, texts, untexted] = await Promise.all([
+  const readDescriptions = server
+    .from('user_services')
+    .select('service_breakdown_notes')
+    .match({ user_id: businessId, is_unit_billing: true })
+    .not('service_breakdown_notes', 'is', null);
+  const [{ data: business }, authorities, texts, untexted, described] = await Promise.all([
     readBusiness.single<TextingBiller>().throwOnError(),
     usableAuthorities(server, { merchant_id: businessId }),
     balanceOf({ server, env }, businessId),
     readUntexted.select('id').throwOnError(),
+    readDescriptions.throwOnError(),
   ]);
   if (!forceInvoice) {
     refuseFor(whyMayNotCharge(membership));
@@ -53,6 +59,7 @@ export const handler: Handler = async (request, env) => {
 
   const untextedIds = new Set((untexted.data as { id: string }[]).map(({ id }) => id));
   let textsLeft = texts.usage.left;
+  const descriptions = described.data.map(({ service_breakdown_notes: text }): string => text);
   function sendingWay(client: BilledVisit['client']) {
     const way = listedWay(business, client, textsLeft > 0 && !untextedIds.has(client?.id ?? ''));
     if (way === 'sms' || way === 'both') textsLeft -= 1;
@@ -67,6 +74,8 @@ export const handler: Handler = async (request, env) => {
     const isAboveLimit = authority && !coversCharge(authority, toCents(draft.total_amount));
     return {
       ...draft,
+      // One that was saved keeps its own.
+      invoice_note: describedWork(visit, descriptions),
       job_id: id,
       job_version: updated_at,
       way: forceInvoice || isAboveLimit ? sendingWay(client) : 'charge',

@@ -41,6 +41,8 @@ export interface Start {
   draft: Draft;
   /** The lines without anything that the user has typed: closing with others asks first. */
   storedLines: LineItem[];
+  /** The note to the client, likewise. */
+  storedNote: string;
   step: WizardStep;
   isQuoteRow: boolean;
   /** It leaves the lines by itself once they are complete. */
@@ -77,7 +79,25 @@ export function startOf(rows: WizardRows, opening: Opening): Start {
     });
   const step =
     quoteWizardEntry(isQuote, opening.startQuoteAtReview) ?? (opensOnReview ? 'review' : 'lineItems');
-  return { mode, draft, storedLines, step, isQuoteRow, advancesItself };
+  return {
+    mode,
+    draft,
+    storedLines,
+    storedNote: storedNoteOf(rows, isQuoteRow),
+    step,
+    isQuoteRow,
+    advancesItself,
+  };
+}
+
+/**
+ * What was done, by the notes of the visits. They also hold remarks for the crew, so no invoice takes them over unless
+ * its sender sees them first. What was made of them stays with the document that was saved.
+ */
+function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: boolean): string {
+  if (isQuoteRow) return saved?.invoice_note ?? '';
+  const notes = [saved ? saved.invoice_note : job.notes, appendTarget?.followUp.notes];
+  return [...new Set(notes.flatMap((note) => note?.trim() || []))].join('\n\n');
 }
 
 function storedLinesOf(

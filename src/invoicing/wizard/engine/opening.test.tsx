@@ -232,3 +232,22 @@ test('"Discard" for an earlier showing does not close the next', async () => {
   expect(await wizard.now.handleClose()).toBe(false);
   expect(wizard.told.onClose).not.toHaveBeenCalled();
 });
+
+test('the note to the client begins with what was done, and stays as it was saved', async () => {
+  const visit = await aVisitToBill(backend, { notes: 'Hedges trimmed. Dogs are out today' });
+  const wizard = await open(visit);
+  expect(wizard.now.invoiceNote).toBe('Hedges trimmed. Dogs are out today');
+  act(() => wizard.now.setInvoiceNote(''));
+  await act(() => wizard.now.runProcessing('update_only'));
+  await wizard.reopen();
+  expect(wizard.now).toMatchObject({ invoiceNote: '', saved: { invoice_note: null } });
+
+  const more = aJob({
+    client_id: visit.client_id,
+    bill_to_invoice_id: wizard.now.saved!.id,
+    notes: 'Gate oiled',
+  });
+  await backend.insert('jobs', [more]);
+  expect((await open(more)).now.invoiceNote).toBe('Gate oiled');
+  expect((await open(visit, { isQuote: true })).now.invoiceNote).toBe('');
+});

@@ -25,7 +25,9 @@ export function useWizardData(input: InvoiceWizardInput) {
   // The note outlasts a load that brings none, as when a visit is chosen for a new invoice.
   const savedNote = rows?.saved?.invoice_note ?? '';
   const noteKey = [useAsShown(input.visible || null).id, mode, savedNote].join('|');
-  const [{ invoiceNote }, editNote] = useResettingState(noteKey, { invoiceNote: savedNote });
+  const [{ typedNote }, editNote] = useResettingState<{ typedNote?: string }>(noteKey, {});
+  const storedNote = start?.storedNote ?? '';
+  const invoiceNote = typedNote ?? storedNote;
 
   const isQuoteRow = start?.isQuoteRow ?? isQuote;
   const activeJob = rows?.job ?? job;
@@ -69,14 +71,14 @@ export function useWizardData(input: InvoiceWizardInput) {
     financials,
     chargeFinancials: financials,
     invoiceNote,
-    setInvoiceNote: (note) => editNote({ invoiceNote: note }),
+    setInvoiceNote: (note) => editNote({ typedNote: note }),
     setLines: (lines) => edit({ lines }),
     setPrepaidVisits: (prepaidVisits) => edit({ prepaidVisits }),
     setGstFree: (gstFree) => edit({ gstFree }),
     setIsTaxInclusive: (isTaxInclusive) => edit({ isTaxInclusive }),
     setPassFeesOverride: (passFeesOverride) => edit({ passFeesOverride }),
   };
-  const isEdited = !!start && (linesDiffer(start.storedLines, draft.lines) || invoiceNote !== savedNote);
+  const isEdited = !!start && (linesDiffer(start.storedLines, draft.lines) || invoiceNote !== storedNote);
   return { data, loadId, start, isQuoteRow, isEdited };
 }
 

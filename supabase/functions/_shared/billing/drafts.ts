@@ -49,6 +49,7 @@ export interface BilledVisit extends DraftedVisit, QuotedVisit {
   id: string;
   updated_at: string;
   scheduled_date: string | null;
+  notes: string | null;
   pass_fees_to_client: boolean | null;
   client: BilledClient | null;
   /** A draft that was saved, but never sent. */
@@ -116,6 +117,19 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
     ...(isAsSaved ? { ...saved, issue_date, due_date, service_date } : { ...draft, id: saved.id }),
     price: billed === saved.items ? visit.price : price,
   };
+}
+
+/**
+ * What the client may read of a visit's note though no member has looked at it: the description of its service, from
+ * which the note was begun. The rest can be remarks for the crew.
+ */
+export function describedWork({ notes }: Pick<BilledVisit, 'notes'>, descriptions: string[]): string | null {
+  const note = notes?.trim() ?? '';
+  const [longest] = descriptions
+    .map((description) => description.trim())
+    .filter((description) => description && note.startsWith(description))
+    .sort((a, b) => b.length - a.length);
+  return longest ?? null;
 }
 
 /** The season's next bill. The client has agreed to the amounts, so tax and fee lie within them. */

@@ -7,7 +7,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 export interface RowState {
   isOpen: boolean;
   onToggle: () => void;
-  /** A tap has opened the row, perhaps below the screen's edge. */
+  /** A tap has opened the row, or it must be read, and it may be below the screen's edge. */
   onOpened: (row: ViewInstance | null) => void;
 }
 
@@ -17,6 +17,8 @@ interface Props extends RowState {
   subtitle: string;
   action: string;
   warns?: boolean;
+  /** The subtitle is shown to its end, and at once. */
+  mustBeRead?: boolean;
   /** The body stays mounted, hidden, while the row is closed. */
   keepsBody?: boolean;
   children: ReactNode;
@@ -29,6 +31,7 @@ export function ReviewRow({
   subtitle,
   action,
   warns,
+  mustBeRead,
   isOpen,
   onToggle,
   onOpened,
@@ -36,7 +39,7 @@ export function ReviewRow({
 }: Props) {
   const styles = useThemedStyles(makeStyles);
   const row = useRef<ViewInstance>(null);
-  const isOpening = useRef(false);
+  const isOpening = useRef(!!mustBeRead);
 
   function toggle(): void {
     isOpening.current = !isOpen;
@@ -64,7 +67,7 @@ export function ReviewRow({
             <Text style={styles.action}>{action}</Text>
             <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={16} color={styles.action.color} />
           </View>
-          <Text numberOfLines={2} style={[styles.subtitle, warns && styles.warning]}>
+          <Text numberOfLines={mustBeRead ? undefined : 2} style={[styles.subtitle, warns && styles.warning]}>
             {subtitle}
           </Text>
         </View>

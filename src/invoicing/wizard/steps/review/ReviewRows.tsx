@@ -73,6 +73,7 @@ function NoteRow({ text, onChange, rail, ...state }: RowState & ReviewNote & { r
   return (
     <ReviewRow
       {...state}
+      mustBeRead={!!written} // it may come from a visit, with remarks that aren't for the client
       icon="chatbox-outline"
       title={title}
       subtitle={written ? `“${written}”` : t('invoiceWizard.noneYet')}
