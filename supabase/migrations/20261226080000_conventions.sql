@@ -37,7 +37,9 @@ begin
   end if;
   -- Not now(): a change that waited for another one's lock would get the older stamp. And the last one may be
   -- from a phone whose clock is fast: the later version has to be the newer.
-  new.updated_at := greatest(clock_timestamp(), old.updated_at + interval '1 microsecond');
+  -- The last moment that a row can have has none after it: nobody could change that row any more.
+  new.updated_at := greatest(clock_timestamp(),
+    case when old.updated_at < '9999-12-31' then old.updated_at + interval '1 microsecond' end);
   return new;
 end $$;
 

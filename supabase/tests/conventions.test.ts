@@ -55,6 +55,16 @@ test('the next version is a later one, also after one from a phone whose clock i
   expect(data).toEqual({ updated_at: '2100-01-01T00:00:00.000001+00:00' });
 });
 
+test('nobody makes a row unchangeable by giving it the last of all versions', async () => {
+  const { id } = await storedClient();
+  const client = await backend.clientFor('office');
+  const change = (fields: object) =>
+    client.from('clients').update(fields).eq('id', id).select('updated_at').single().throwOnError();
+  await change({ updated_at: '9999-12-31T00:00:00Z' });
+  const { data } = await change({ notes: 'Side gate' });
+  expect(Date.parse(data!.updated_at)).toBeLessThanOrEqual(Date.now());
+});
+
 test("what a member writes to the server's columns is ignored, however it is written", async () => {
   const known = await storedClient({ stripe_customer_id: 'cus_1' });
   const client = await backend.clientFor('owner');
