@@ -1,5 +1,5 @@
 -- A row stays with its business. Else somebody in the office could found one of their own, move a sent invoice there, and
--- be paid by the client who follows the owner's link.
+-- be paid by the client who follows the owner's link. It also keeps its id, by which phones and traces know it.
 
 create function private.refuse_move() returns trigger
   language plpgsql set search_path = '' as $$
@@ -16,7 +16,7 @@ begin
     select relname, string_agg(distinct format('new.%1$I is distinct from old.%1$I', attname), ' or ') as is_moved
     from pg_policy join pg_class on pg_class.oid = polrelid join pg_attribute on attrelid = polrelid
     where polcmd in ('w', '*') and relnamespace = 'public'::regnamespace
-      and attname in ('user_id', 'business_id', 'merchant_id')
+      and attname in ('id', 'user_id', 'business_id', 'merchant_id')
     group by relname
   loop
     execute format('create trigger %I after update on %I for each row

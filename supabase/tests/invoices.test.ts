@@ -33,6 +33,8 @@ test.each([
   ['do so while its fee is unknown', { ...byCard, stripe_fee: null }, { stripe_fee: 0 }, false],
   ['reopen one paid by hand after a card failed', { ...byCard, stripe_fee: 0 }, reopened, true],
   ['send back all of one paid by card', byCard, { ...byCard, invoice_note: 'Thanks' }, true],
+  ['pass a paid one off as a quote', byCard, { type: 'quote' }, false],
+  ['forget when it was paid', byCard, { paid_at: null }, false],
 ] as const)('office can %s: %#', async (_what, stored, change: Partial<Invoice>, isAllowed) => {
   const invoice = anInvoice(stored);
   await backend.insert('invoices', [invoice]);

@@ -9,7 +9,7 @@ import { seedDemo } from './seeds.ts';
 const backend = freshBackend();
 
 // From the catalog, so a new table is tested without being listed here.
-test('nobody who works for two businesses moves a row from one to the other', async () => {
+test('nobody who works for two businesses moves a row from one to the other, or gives it another id', async () => {
   const { db } = backend.regions.AU;
   const { business } = await seedDemo(backend.regions.AU);
   const other = people.stranger.id;
@@ -18,7 +18,7 @@ test('nobody who works for two businesses moves a row from one to the other', as
     select distinct relname as name, attname as column
     from pg_policy join pg_class on pg_class.oid = polrelid join pg_attribute on attrelid = polrelid
     where polcmd in ('w', '*') and relnamespace = 'public'::regnamespace
-      and attname in ('user_id', 'business_id', 'merchant_id')`);
+      and attname in ('id', 'user_id', 'business_id', 'merchant_id')`);
   expect(owned.length).toBeGreaterThan(10);
 
   const moved = [];
@@ -28,11 +28,14 @@ test('nobody who works for two businesses moves a row from one to the other', as
       // What refers to the row could be moved afterwards.
       await tx.query('set constraints all deferred');
       const move = await tx
-        .query(`update ${table} set ${key} = '${other}' where ${key} = '${business}' returning ${key} as now`)
+        .query(
+          `update ${table} set ${key} = '${other}'
+           where ctid = (select ctid from ${table} where ${key} <> '${other}' limit 1) returning ${key} as now`,
+        )
         .catch(() => ({ rows: [] }));
       return move.rows.filter(({ now }) => now === other).length;
     });
-    if (count) moved.push(name);
+    if (count) moved.push(`${name}.${column}`);
   }
   expect(moved, 'See rows_stay.sql').toEqual([]);
 });
