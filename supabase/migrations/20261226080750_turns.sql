@@ -2,10 +2,11 @@
 -- again in every run, and the others would never get their turn.
 
 /** Whether something that waits since `since`, and was last tried at `tried_at`, may be tried again: after as long as that. */
-create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute')
+create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute',
+    at_most interval default '6 hours')
   returns boolean
   language sql stable set search_path = '' as $$
-  select tried_at is null or tried_at + greatest(at_least, least(tried_at - since, interval '6 hours')) <= now()
+  select tried_at is null or tried_at + greatest(at_least, least(tried_at - since, at_most)) <= now()
 $$;
 
 -- What was tried in vain, of queues that have no place for it in their own rows
@@ -20,11 +21,11 @@ create table setbacks (
 -- Without a policy only the server reaches it.
 alter table setbacks enable row level security;
 
-create function private.may_try(p_kind text, p_subject uuid) returns boolean
+create function private.may_try(p_kind text, p_subject uuid, at_most interval default '6 hours') returns boolean
   language sql stable set search_path = '' as $$
   select not exists (
     select from public.setbacks
-    where kind = p_kind and subject = p_subject and not private.is_turn(since, tried_at))
+    where kind = p_kind and subject = p_subject and not private.is_turn(since, tried_at, at_most => at_most))
 $$;
 
 /** What hasn't failed for a day begins anew. */

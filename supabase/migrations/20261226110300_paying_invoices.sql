@@ -277,7 +277,8 @@ create function card_payments_to_check(p_invoice_id uuid default null) returns s
       or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
       or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or 'card' = any (p.page_methods))
       or p.status = 'settling' and private.is_turn(p.created_at, p.updated_at, interval '1 hour'))
-    and private.may_try('card_payment', p.id)
+    -- Clients can pay by an open page for as long as it waits. One whose invoice has just changed doesn't wait at all.
+    and (p_invoice_id is not null or private.may_try('card_payment', p.id, at_most => '10 minutes'))
   order by p.status = 'settling', p.updated_at
 $$;
 

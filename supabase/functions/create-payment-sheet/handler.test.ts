@@ -76,6 +76,29 @@ test.each<[string, (owed: Owed) => Promise<unknown>, string]>([
   await expect(pay(sheet)).rejects.toThrow('canceled');
 });
 
+test.each([
+  ['at once when its invoice has just changed', 1],
+  ['within ten minutes by itself', 11],
+])('a sheet that could not be closed for hours, as the processor was down, closes %s', async (_when, ago) => {
+  const owed = await anOwedInvoice(backend);
+  const sheet = await open(owed);
+  const { db } = region();
+  await db.query(
+    `insert into setbacks (kind, subject, since, tried_at)
+     select 'card_payment', id, now() - interval '5 hours', now() - $1 * interval '1 minute'
+     from card_payments where invoice_id = $2`,
+    [ago, owed.invoiceId],
+  );
+  await tellSecrets(region());
+  await db.query(`update invoices set status = 'void' where id = $1`, [owed.invoiceId]);
+  if (ago > 10) await db.query('delete from net.http_request_queue');
+  await aMinuteLater();
+  const isRunning = async () =>
+    (await db.query('select private.has_running_payment($1)', [owed.invoiceId])).rows;
+  await vi.waitFor(async () => expect(await isRunning()).toEqual([{ has_running_payment: false }]), 10_000);
+  await expect(pay(sheet)).rejects.toThrow('canceled');
+});
+
 test('a sheet closes the open pay page', async () => {
   const owed = await anOwedInvoice(backend);
   const page = await follow(owed.payUrl);
