@@ -165,7 +165,8 @@ begin
       from (select (last).* union all select * from private.visits_before(last.id)) visit,
         lateral (select case when scheduled_date = recurrence_anchor_date then 0 else (
           select placed_date - ideal_date from public.orvane_placement_log
-          where job_id = visit.id and ideal_date = recurrence_anchor_date order by created_at desc limit 1) end as days) place
+          where job_id = visit.id and ideal_date = recurrence_anchor_date and not was_full
+          order by created_at desc limit 1) end as days) place
       where (due - recurrence_anchor_date) % 7 = 0 and days is not null
         -- One that was deleted or invoiced could not leave a day off.
         and (extract(dow from due + days) <> all (days_off)
@@ -179,12 +180,103 @@ begin
     due);
 end $$;
 
-/** The visit was put there as the day on which it is due is a day off. Nobody has moved it since. */
-create function private.is_beside_day_off(visit public.jobs) returns boolean
+/** The visit was put there as its due day is off or full, with `as_full` only if it is full. Nobody has moved it since. */
+create function private.is_beside_due_day(visit public.jobs, as_full boolean default false) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
   return exists (select from public.orvane_placement_log
-    where job_id = visit.id and ideal_date = visit.recurrence_anchor_date and placed_date = visit.scheduled_date);
+    where job_id = visit.id and ideal_date = visit.recurrence_anchor_date and placed_date = visit.scheduled_date
+      and (was_full or not as_full));
+end $$;
+
+/** Null for a place that isn't known. An address that nobody could find may be stored as 0, 0. */
+create function private.pin_at(lat double precision, lng double precision) returns point
+  language sql immutable
+  return case when (lat, lng) <> (0, 0) then point(lng, lat) end;
+
+create function private.work_minutes(duration_minutes integer) returns integer
+  language sql immutable
+  return case when duration_minutes > 0 then duration_minutes else 30 end;
+
+/** From the distance as the crow flies. */
+create function private.drive_minutes(metres double precision) returns double precision
+  language sql immutable
+  return coalesce(ceil(metres / 1000 * 1.4) + 4, 12);
+
+/**
+ * Whether the worker of this new visit has time for it on that day, at the place in their run that adds the shortest
+ * drive, and whether other work is near. The app suggests days by the same figures: see `placementWeights.ts`.
+ */
+create function private.room_on(visit public.jobs, day date, out has_room boolean, out is_near boolean)
+  language plpgsql stable set search_path = '' as $$
+declare
+  place point := private.pin_at(visit.lat, visit.lng);
+  home point := (select private.pin_at(home_lat, home_lng) from public.profiles where id = visit.user_id);
+  capacity integer := coalesce((
+    select max_minutes from public.user_schedules
+    where user_id = visit.user_id and day_of_week = extract(dow from day)), 400);
+  minutes double precision;
+  nearest_km double precision;
+begin
+  -- Out from home and back. Nobody knows the way back to a home without a place.
+  with run as (
+    select 0 as number, home as pin, 0 as work, false as is_job
+    union all
+    select row_number() over (order by coalesce(sort_order, 0), job.created_at, job.id),
+        private.pin_at(coalesce(case when property_id is not null then job.lat end, client.lat),
+          coalesce(case when property_id is not null then job.lng end, client.lng)),
+        private.work_minutes(duration_minutes), true
+      from public.jobs job left join public.clients client on client.id = client_id
+      where job.user_id = visit.user_id and scheduled_date = day and not job.archived
+        and status in ('pending', 'completed')
+        and coalesce(visit.assigned_to, visit.user_id) in (coalesce(assigned_to, job.user_id), helper_id)
+    union all
+    select null, home, 0, false where home is not null
+  ), drives as (
+    select work, is_job, metres, private.drive_minutes(metres) as there,
+      lead(private.drive_minutes(metres)) over later as back,
+      private.drive_minutes(private.metres_between(pin, lead(pin) over later)) as direct
+    from run, private.metres_between(pin, place) metres
+    window later as (order by number)
+  )
+  select private.work_minutes(visit.duration_minutes) + sum(work)
+      + coalesce(sum(direct) filter (where back is not null), 0)
+      + min(there + coalesce(back - direct, 0)) filter (where back is not null or home is null),
+      min(metres) filter (where is_job) / 1000
+    into minutes, nearest_km from drives;
+  has_room := minutes <= capacity + case when nearest_km < 1.2 then 75 else 0 end;
+  is_near := coalesce(nearest_km < 3, false);
+end $$;
+
+/**
+ * The day for a new visit of a series that would be booked on `day`: if that is full, one beside it with room, if the
+ * business wants that. Who books every Wednesday expects Wednesdays. So nothing else moves a visit, and none goes far.
+ */
+create function private.day_with_room(visit public.jobs, day date) returns date
+  language plpgsql stable set search_path = '' as $$
+declare
+  step integer := private.frequency_days(visit.frequency);
+  reach integer := case when step > 7 then 2 else 1 end;
+  today date := private.today_of(visit.user_id);
+  days_off integer[] := array(
+    select day_of_week from public.user_schedules where user_id = visit.user_id and is_active is false);
+begin
+  if step < 7 or visit.seasonal_plan_id is not null or visit.fixed_start_time is not null
+    -- Today's run has begun. And a series stays on a day off only where its owner left it there.
+    or day <= today or extract(dow from day) = any (days_off)
+    or not (select auto_clustering_enabled from public.profiles where id = visit.user_id)
+    or exists (select from public.clients where id = visit.client_id and preferred_day_of_week is not null)
+    or (select has_room from private.room_on(visit, day)) then
+    return day;
+  end if;
+  return coalesce((
+    select other from generate_series(-reach, reach) days, lateral (select day + days as other) beside,
+      private.room_on(visit, other)
+    where has_room and other > today and (other > visit.end_on_date) is not true
+      and extract(dow from other) <> all (days_off)
+      -- Also one that was called off: the client may be away.
+      and not exists (select from public.jobs where client_id = visit.client_id and scheduled_date = other)
+    order by is_near desc, abs(days), days desc limit 1), day);
 end $$;
 
 /** Stores what the visit has of its series, and its place there. A new one has no id yet. */
@@ -255,15 +347,15 @@ begin
   series.end_after_visits := last.end_after_visits;
   series.recurrence_source_id := last.id;
   series.recurrence_anchor_date := due;
-  series.scheduled_date := day;
+  series.scheduled_date := case when moved.id is null then private.day_with_room(series, day) else day end;
   series.sort_order := greatest(series.sort_order, 1);
   visit := private.with_columns(series, moved, array(select json_object_keys(moved.agreed)));
   visit.id := moved.id;
   visit.agreed := private.agreed_beside(visit, series);
   visit := private.put_visit(visit);
   if visit.scheduled_date <> due then
-    insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
-      values (visit.user_id, visit.id, due, visit.scheduled_date);
+    insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date, was_full)
+      values (visit.user_id, visit.id, due, visit.scheduled_date, visit.scheduled_date <> day);
   end if;
   return visit;
 end $$;

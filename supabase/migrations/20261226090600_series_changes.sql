@@ -195,16 +195,19 @@ begin
 
   -- A new rhythm goes on from the visit's day.
   if (moves or private.frequency_days(visit.frequency) is distinct from step) and visit.frequency is not null then
-    days := private.days_to_follow(series, visit.scheduled_date, after_day);
-    visit.recurrence_anchor_date := visit.scheduled_date;
+    -- Where it stands beside a full day, nobody has chosen its day.
+    if not private.is_beside_due_day(visit, as_full => true) then
+      visit.recurrence_anchor_date := visit.scheduled_date;
+    end if;
+    days := private.days_to_follow(series, visit.recurrence_anchor_date, after_day);
     with placed as (
       update public.jobs j
       set scheduled_date = case
-          when scheduled_date <> recurrence_anchor_date and not private.is_beside_day_off(j) then scheduled_date + days
+          when scheduled_date <> recurrence_anchor_date and not private.is_beside_due_day(j) then scheduled_date + days
           -- The owner chose the weekday of this visit, but not that of a quarterly one after it.
-          when (recurrence_anchor_date + days - visit.scheduled_date) % 7 = 0 then recurrence_anchor_date + days
+          when (recurrence_anchor_date + days - visit.recurrence_anchor_date) % 7 = 0 then recurrence_anchor_date + days
           else private.day_to_book(visit, recurrence_anchor_date + days) end
-      where (days <> 0 or private.is_beside_day_off(j))
+      where (days <> 0 or private.is_beside_due_day(j))
         and id = any (later_ids) and scheduled_date > after_day and frequency is not null
         -- In another rhythm, a deleted visit stands for its day alone.
         and (private.is_untouched(j) or archived and private.frequency_days(visit.frequency) = step)

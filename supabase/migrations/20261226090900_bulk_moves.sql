@@ -1,10 +1,11 @@
--- Visits that were placed on another day than their series' rhythm has, because the owner took that weekday off
+-- Visits that were placed on another day than their series' rhythm has, as the owner took that weekday off or as it was full
 create table orvane_placement_log (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
   job_id uuid not null,
   ideal_date date,
   placed_date date,
+  was_full boolean not null default false,
   created_at timestamptz not null default now(),
   constraint orvane_placement_log_job_id_fkey
     foreign key (job_id, user_id) references jobs (id, user_id) on delete cascade deferrable
@@ -52,10 +53,10 @@ begin
   ), logged as (
     insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
     select p_business_id, id, recurrence_anchor_date, scheduled_date from moved
-    -- Later visits follow this one, unless it had been moved alone before.
+    -- Later visits follow this one, unless it had been moved alone before, or had stepped off a full day.
     where day_off_move and (source_date = recurrence_anchor_date or exists (
       select from public.orvane_placement_log
-      where job_id = moved.id and ideal_date = recurrence_anchor_date and placed_date = source_date))
+      where job_id = moved.id and ideal_date = recurrence_anchor_date and placed_date = source_date and not was_full))
   )
   select count(*) into moved_count from moved;
   return moved_count;

@@ -28,6 +28,9 @@ const backend = freshBackend();
 const phone = movePhone(backend);
 const business = people.owner.id;
 
+/** The minutes of a job that leaves no room on its day. */
+const FULL = 400;
+
 type Step =
   | { dayOff: number; areMoved: boolean }
   | { workday: number }
@@ -39,6 +42,9 @@ const weekday = fc.nat({ max: 6 });
 const frequency = fc.constantFrom(...TARGETS_PRIMARY, ...TARGETS_MORE);
 const becomes = fc.constantFrom('completed', 'skipped', 'deleted', 'moved');
 const histories = fc.record({
+  fullDays: fc.array(fc.nat({ max: 70 }), { maxLength: 20, size: 'max' }),
+  /** Whether new visits step off full days. */
+  areClustered: fc.boolean(),
   series: fc.array(fc.record({ frequency, first: weekday }), { minLength: 1, maxLength: 3 }),
   steps: fc.array(
     oneOf<Step>(
@@ -52,6 +58,8 @@ const histories = fc.record({
   ),
 });
 
+type History = typeof histories extends fc.Arbitrary<infer One> ? One : never;
+
 interface Series {
   clientId: string;
   /** The visits that somebody put or left on their day, and the weekdays that the series got from them. */
@@ -59,9 +67,11 @@ interface Series {
   weekdays: Set<number>;
   /** The days of visits that were skipped or deleted, and how often the frequency was changed since. */
   calledOff: Map<string, number>;
+  /** All visits that were booked before the last step. */
+  known: Set<string>;
 }
 
-async function play(series: { frequency: string; first: number }[], steps: Step[]): Promise<void> {
+async function play({ fullDays, areClustered, series, steps }: History): Promise<void> {
   const { db } = backend.regions.AU;
   await db.query('delete from frequency_changes');
   await db.query('delete from user_schedules');
@@ -72,10 +82,17 @@ async function play(series: { frequency: string; first: number }[], steps: Step[
     'user_schedules',
     week.map((row) => ({ user_id: business, ...row })),
   );
+  await db.query('update profiles set auto_clustering_enabled = $1', [areClustered]);
+  for (const offset of new Set(fullDays))
+    await phone.book('Full', { scheduled_date: day(offset), duration_minutes: FULL });
   const all: Series[] = [];
   for (const [place, { frequency: every, first }] of series.entries()) {
-    const { clientId } = await phone.book(String(place), { frequency: every, scheduled_date: day(first) });
-    all.push({ clientId: clientId!, placed: new Set(), weekdays: new Set(), calledOff: new Map() });
+    const { id, clientId } = await phone.book(String(place), {
+      frequency: every,
+      scheduled_date: day(first),
+    });
+    const known = new Set([id]);
+    all.push({ clientId: clientId!, placed: new Set(), weekdays: new Set(), calledOff: new Map(), known });
   }
 
   async function setWorkday(weekdayToSet: number, is_active: boolean) {
@@ -154,13 +171,47 @@ async function play(series: { frequency: string; first: number }[], steps: Step[
       .throwOnError();
   }
 
+  /** Each new visit is on its due day, or if that one is full on the nearest day with room. */
+  async function checkRoom({ clientId, known }: Series) {
+    const { rows } = await db.query<{ id: string; date: string; is_full: boolean }>(
+      `select id, scheduled_date::text as date, duration_minutes = $2 as is_full from jobs
+       where client_id = $1 or duration_minutes = $2 and not archived`,
+      [clientId, FULL],
+    );
+    for (const { id, frequency: every, scheduled_date, recurrence_anchor_date } of await visitsOf(
+      db,
+      clientId,
+    )) {
+      const due = recurrence_anchor_date!;
+      if (known.has(id) || !week[isoDayWeekday(due)]!.is_active) continue;
+      const mayStepOff =
+        areClustered && due > day(0) && rows.some(({ date, is_full }) => is_full && date === due);
+      const reach = { Daily: 0, Weekly: 2 }[every!] ?? 4;
+      const free = [1, -1, 2, -2]
+        .slice(0, mayStepOff ? reach : 0)
+        .map((days) => day(offsetOf(due) + days))
+        .find(
+          (date) =>
+            date > day(0) &&
+            week[isoDayWeekday(date)]!.is_active &&
+            !rows.some((row) => row.id !== id && row.date === date),
+        );
+      expect(scheduled_date, `${every}, due on ${due}`).toBe(free ?? due);
+    }
+    for (const { id } of rows) known.add(id);
+  }
+
+  for (const one of all) await checkRoom(one);
   for (const step of steps) {
     if ('dayOff' in step) await drop(step.dayOff, step.areMoved);
     else if ('workday' in step) await setWorkday(step.workday, true);
     else if ('frequency' in step) await changeFrequency(step.frequency, step.rule);
     else if ('weeks' in step) await pass(step.weeks * 7);
     else await touch(step.visit, step.becomes);
-    for (const one of all) check(one, await comingOf(one), week);
+    for (const one of all) {
+      await checkRoom(one);
+      check(one, await comingOf(one), week, areClustered ? 5 : 3);
+    }
   }
 }
 
@@ -171,7 +222,13 @@ async function comingOf({ clientId }: Series): Promise<Job[]> {
   );
 }
 
-function check({ placed, weekdays, calledOff }: Series, visits: Job[], week: { is_active: boolean }[]) {
+/** Each visit may stand so many days beside its own day. */
+function check(
+  { placed, weekdays, calledOff }: Series,
+  visits: Job[],
+  week: { is_active: boolean }[],
+  daysBeside: number,
+) {
   const told = () => visits.map((visit) => offsetOf(visit.scheduled_date!)).join(' ');
   expect(visits).not.toEqual([]);
   for (const [place, { id, scheduled_date, frequency: every }] of visits.entries()) {
@@ -185,8 +242,9 @@ function check({ placed, weekdays, calledOff }: Series, visits: Job[], week: { i
     const next = visits[place + 1];
     if (!next || placed.has(next.id)) continue;
     const days = offsetOf(next.scheduled_date!) - offsetOf(scheduled_date!);
-    // Each of them may stand up to three days beside its own day.
-    expect(days, `The rhythm is lost: ${told()}`).toBeGreaterThanOrEqual(intervalDays(every)! - 6);
+    expect(days, `The rhythm is lost: ${told()}`).toBeGreaterThanOrEqual(
+      intervalDays(every)! - 2 * daysBeside,
+    );
   }
 }
 
@@ -194,7 +252,7 @@ test(
   'whatever becomes of its working days, visits stay off days off and keep their rhythm',
   { timeout: 3_600_000 },
   async () => {
-    const property = fc.asyncProperty(histories, ({ series, steps }) => play(series, steps));
+    const property = fc.asyncProperty(histories, play);
     const { HISTORIES = 15, SEED = 1 } = process.env;
     await fc.assert(property, { numRuns: Number(HISTORIES), seed: Number(SEED) });
   },

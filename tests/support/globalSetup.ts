@@ -51,7 +51,9 @@ export default async function setup(project: TestProject) {
       await createAccounts(setup, Object.values(people));
       await inTransaction(setup.db, async (tx) => {
         const place = PLACES[region];
-        await createBusiness(tx, { business_name: 'Field & Daughters', ...place }, Object.values(ownPeople));
+        // Tests book more for a day than fits.
+        const business = { business_name: 'Field & Daughters', auto_clustering_enabled: false, ...place };
+        await createBusiness(tx, business, Object.values(ownPeople));
         await createBusiness(tx, { business_name: 'Next Door', ...place }, [stranger]);
       });
     }),

@@ -1,5 +1,6 @@
 // How a place for a job is judged. Lower scores are better: penalties are added, bonuses subtracted. Change them
 // here to tune which places and days the app suggests: phones ask for them, and start with those of their build.
+// `private.room_on` in the database finds room for the visits of series by the same `t`, `p`, `f`, `gt` and `go`.
 
 export const PLACEMENT_WEIGHTS = {
   /** Driving minutes per kilometre as the crow flies */
