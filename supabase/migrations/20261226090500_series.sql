@@ -473,17 +473,21 @@ create procedure private.grow_all_series()
   language plpgsql as $$
 declare
   business uuid;
+  today date;
 begin
-  for business in
-    select id from public.profiles where extract(hour from now() at time zone private.zone_of(id)) = 2 order by id
+  for business, today in
+    select id, private.today_of(id) from public.profiles
+      where extract(hour from now() at time zone private.zone_of(id)) = 2 order by id
   loop
     begin
       perform private.grow_series(last.id)
         from public.jobs last
         where user_id = business and frequency is not null and seasonal_plan_id is null
           and (scheduled_date < current_date
-            or recurrence_anchor_date + private.frequency_days(frequency) < current_date + 56)
-          and not exists (select from public.jobs where user_id = business and recurrence_source_id = last.id);
+            or recurrence_anchor_date + private.frequency_days(frequency) <= today + 56)
+          and not exists (select from public.jobs where user_id = business and recurrence_source_id = last.id)
+        -- Who has been coming for longest keeps a day that gets full, each time.
+        order by coalesce(visit_number, 1) desc, client_id;
     exception when others then
       raise warning 'The series of % have not grown: %', business, sqlerrm;
     end;
