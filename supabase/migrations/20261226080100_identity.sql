@@ -338,7 +338,7 @@ declare
   zone text;
   usual text;
 begin
-  select case when trim(tzid) not in ('', 'UTC', 'Etc/UTC') then trim(tzid) end,
+  select case when trim(tzid) ~* '^[a-z]' and trim(tzid) not in ('UTC', 'Etc/UTC') then trim(tzid) end,
       case country when 'US' then 'America/Chicago' when 'AU' then 'Australia/Brisbane' when 'GB' then 'Europe/London'
         when 'NZ' then 'Pacific/Auckland' when 'CA' then 'America/Toronto' else 'UTC' end
     into zone, usual from public.profiles where id = business;

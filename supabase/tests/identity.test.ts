@@ -165,6 +165,9 @@ test.each([
   ['UTC', 'NZ'],
   ['UTC', 'CA'],
   [null, 'AU'],
+  // `Temporal` takes these, but not every `Intl` does.
+  ['2025-04-10T08:00Z', 'AU'],
+  ['+10:00', 'US'],
 ])('the database and the functions take the same zone for "%s" in %s', async (tzid, country) => {
   const ask = await ownersPlace(tzid, country);
   expect(await ask('zone_of($1)')).toBe(mileageTz(tzid, country));

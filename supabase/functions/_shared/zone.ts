@@ -21,10 +21,13 @@ export function mileageTz(tzid?: string | null, country?: string | null): string
   return place && MILEAGE_DEFAULT_TZ[place];
 }
 
-/** Whether days can be reckoned in it. `Intl` also knows abbreviations such as "PST", which `Temporal` refuses. */
+/**
+ * Whether days can be reckoned in it. `Intl` also knows abbreviations such as "PST", which `Temporal` refuses. That in
+ * turn takes offsets and whole times such as "2025-04-10T08:00Z".
+ */
 export function isKnownZone(zone: string): boolean {
   try {
-    return !!Temporal.Now.plainDateISO(zone);
+    return /^[a-z]/i.test(zone) && !!Temporal.Now.plainDateISO(zone);
   } catch {
     return false;
   }
