@@ -252,7 +252,8 @@ begin
     where id = invoice.id and checkout_session_id = p_intent_id;
   if p_status = 'succeeded' and is_owed then
     perform private.settle_invoice(invoice.id, p_payment_intent_id, p_fee_cents / 100.0);
-    perform private.queue_receipt(invoice, payment.status = 'settling');
+    perform private.queue_receipt(invoice,
+      has_taken_days => payment.status = 'settling' and not private.is_just_asked(payment.created_at));
   elsif payment.via = 'charge' or payment.status = 'settling' then
     perform private.fail_invoice(invoice.id);
   end if;

@@ -236,8 +236,8 @@ begin
 end $$;
 
 /**
- * For money that came through the card processor. Its words are written when it goes. Nobody is waiting to hear that a
- * bank debit has settled: that counts as asked for an hour ago, and goes by day.
+ * For money that came through the card processor. Its words are written when it goes. Nobody is waiting any more to hear
+ * that a slow bank debit has settled: that counts as asked for an hour ago, and goes by day.
  */
 create function private.queue_receipt(invoice public.invoices, has_taken_days boolean) returns void
   language sql set search_path = '' as $$

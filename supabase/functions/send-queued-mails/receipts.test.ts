@@ -76,18 +76,22 @@ test.each<[string, (owed: Payable) => Promise<unknown>]>([
   expect((await history.throwOnError()).data).toMatchObject([{ kind: 'receipt', body }]);
 });
 
-test('a bank debit has its receipt once it has settled, by day, and none if it fails', async () => {
+test('a bank debit has its receipt once it has settled, by day if that took long, and none if it fails', async () => {
   await setBusiness(backend, { card_payments_disabled: true });
   const [settled, failed] = [await anInvoiceToPay(), await anInvoiceToPay()];
   const [payment, failure] = [await settled.payPage(), await failed.payPage()];
+  await backend.regions.AU.db.query(`update card_payments set created_at = now() - interval '2 days'`);
+  const quick = await anInvoiceToPay();
+  const quickPayment = await quick.payPage();
   await sendQueuedMails(backend);
   expect(settled.mails()).toEqual([]);
 
   await setBusiness(backend, { tzid: zoneAt(3) });
   await cards().settle(payment);
   await cards().settle(failure, 'fails');
+  await cards().settle(quickPayment);
   await sendQueuedMails(backend);
-  expect(settled.mails()).toEqual([]);
+  expect([settled.mails().length, quick.mails().length]).toEqual([0, 1]);
   await setBusiness(backend, { tzid: zoneAt(9) });
   await sendQueuedMails(backend);
   expect(settled.mails()).toMatchObject([{ body: expect.stringContaining('Bank account ending in 6789') }]);
