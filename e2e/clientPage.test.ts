@@ -58,6 +58,17 @@ test('a client opens the mailed invoice, pays it and saves it', async () => {
   await phone.getByText(/^Paid on/).waitFor();
 });
 
+test('a client sets AutoPay up from the mailed invoice, and reads why the link works no more', async () => {
+  await mailedLink('AU', 'owner', {});
+  const link = /\S+\/setup\?\S+/.exec(demo.backend.regions.AU.outbox.list()[0]!.body)![0];
+  const phone = await demo.newPhone();
+  await phone.goto(link);
+  await button(phone, 'Save').tap();
+  await phone.getByText('Your AutoPay details are saved').waitFor();
+  await phone.goto(link);
+  await phone.getByText('ask the business for a new link').waitFor();
+});
+
 test('a quote from another region opens where a member is signed in, and only what was read is accepted', async () => {
   const link = await mailedLink('UK', 'owner.uk', { type: 'quote' });
   const { faults, regions } = demo.backend;

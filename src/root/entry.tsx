@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { SiteFrame } from '@/app/site/SiteFrame';
 import { InvoicePage } from '@/invoicing/clientPage/InvoicePage';
+import { AutopayPage } from '@/payments/clientPage/AutopayPage';
 import { sitePage } from '@/platform/sitePage';
 import { ContractPage } from '@/seasonal/contracts/clientPage/ContractPage';
 
@@ -8,6 +9,7 @@ import { ContractPage } from '@/seasonal/contracts/clientPage/ContractPage';
 const CLIENT_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>([
   ['/invoice', InvoicePage],
   ['/contract', ContractPage],
+  ['/autopay', AutopayPage],
 ]);
 
 /** A client's page, whoever is signed in on this browser, or else the app. */

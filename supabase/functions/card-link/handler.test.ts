@@ -31,7 +31,7 @@ test('an invoice’s links: AutoPay only for who lacks it, and none without onli
   await setBusiness(backend, { online_payments_disabled: true });
   expect(await linksOf(owed)).toEqual({ ...links, payUrl: '', setupUrl: '' });
   expect(await follow(links.payUrl)).toBe(links.viewUrl);
-  expect((await fetch(links.setupUrl)).status).toBe(503);
+  expect(await follow(links.setupUrl)).toMatch(/\/autopay\?outcome=unavailable$/);
 });
 
 test('taps on a pay link share one page, on which a declined client tries again and pays', async () => {

@@ -40,7 +40,7 @@ test('a finished setup takes over a paused authority, which can then be charged;
     stripe_customer_id: customer,
   });
   expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).status).toBe('succeeded');
-  expect((await fetch(url)).status).toBe(410);
+  expect(await follow(url)).toMatch(/\/autopay\?outcome=link_closed$/);
 });
 
 test('after a card has expired its client can save another one', async () => {
@@ -190,7 +190,7 @@ test('the card link offers a card alone, and is used up together with the main l
   const { url, cardUrl } = await linkFor((await anOwedInvoice(backend, {}, null)).clientId);
   await expect(cards().finishPage(await follow(cardUrl), 'payto')).rejects.toThrow('takes no payto');
   await cards().finishPage(await follow(cardUrl), 'card');
-  expect([(await fetch(url)).status, (await fetch(cardUrl)).status]).toEqual([410, 410]);
+  for (const used of [url, cardUrl]) expect(await follow(used)).toMatch(/\/autopay\?outcome=link_closed$/);
 });
 
 test('a second link within ten minutes is refused with status 200', async () => {

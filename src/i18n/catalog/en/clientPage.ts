@@ -1,6 +1,10 @@
 export const clientPage = {
   accept: 'Accept',
   acceptUnconfirmed: "We couldn't confirm your acceptance. Check your connection and try again.",
+  autopayLinkClosed:
+    'This AutoPay link has been used or has expired. If AutoPay is not set up yet, ask the business for a new link.',
+  autopaySaved: 'Thank you. Your AutoPay details are saved, and you can close this page.',
+  autopayUnavailable: "AutoPay can't be set up at the moment. Try again later, or ask the business.",
   download: 'Download PDF',
   loadFailed: "This page couldn't be loaded. Check your connection and try again.",
   notFoundHint: 'Check that you have the whole link, or ask the business to send it again.',

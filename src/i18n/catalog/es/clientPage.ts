@@ -4,6 +4,11 @@ import type { Translation } from '../translation';
 export const clientPage: Translation<typeof english> = {
   accept: 'Aceptar',
   acceptUnconfirmed: 'No pudimos confirmar tu aceptación. Revisa tu conexión e inténtalo de nuevo.',
+  autopayLinkClosed:
+    'Este enlace de AutoPay ya se usó o ha caducado. Si AutoPay todavía no está configurado, pide al negocio un enlace nuevo.',
+  autopaySaved: 'Gracias. Tus datos de AutoPay están guardados y puedes cerrar esta página.',
+  autopayUnavailable:
+    'No se puede configurar AutoPay en este momento. Inténtalo más tarde o pregunta al negocio.',
   download: 'Descargar PDF',
   loadFailed: 'No se pudo cargar esta página. Revisa tu conexión e inténtalo de nuevo.',
   notFoundHint: 'Comprueba que tienes el enlace completo o pide al negocio que lo envíe de nuevo.',

@@ -1,4 +1,5 @@
 import type { Env } from '../answer.ts';
+import type { AutopayOutcome } from './wire.ts';
 
 // The processor's pages expire within a day and are fixed to one amount. So clients get links to our function
 // `card-link`, which opens a page when they are followed.
@@ -11,6 +12,10 @@ export const payUrlOf = (env: Env, shareToken: string): string =>
 
 export const viewUrlOf = (env: Env, shareToken: string): string =>
   `${env('SITE_URL')}/invoice?t=${encodeURIComponent(shareToken)}`;
+
+/** On our site, as the hosted service lets no function serve HTML, and phones show plain text in tiny letters. */
+export const autopayPageUrl = (env: Env, outcome: AutopayOutcome): string =>
+  `${env('SITE_URL')}/autopay?outcome=${outcome}`;
 
 /** The PDF that goes with a mail, which may still be of a draft. */
 export const mailedPdfUrlOf = (env: Env, shareToken: string): string =>

@@ -6,7 +6,7 @@ import { limit } from '../limits.ts';
 import { toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
-import { cardLinkUrl } from './links.ts';
+import { autopayPageUrl, cardLinkUrl } from './links.ts';
 import { type Cards, hasProcessor, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
   amountText,
@@ -126,7 +126,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
     .gt('created_at', daysAgo(LINK_DAYS))
     .maybeSingle()
     .throwOnError();
-  if (!link) throw refusal('setup_link_expired');
+  if (!link || link.clients.archived) throw refusal('setup_link_expired');
   const client: PayingClient = link.clients;
   const merchant = await merchantOf(server, client.user_id);
   refuseFor(whyNotOnline(merchant));
@@ -158,7 +158,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
           message: `${merchant.business_name ?? 'The business'} may charge you ${WHEN_CHARGED}${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
         },
       },
-      success_url: cardLinkUrl(env, 'saved'),
+      success_url: autopayPageUrl(env, 'saved'),
     })
     .catch(refuseUnreachable);
   return session.url!;

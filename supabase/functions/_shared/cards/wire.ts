@@ -31,13 +31,15 @@ export const REFUSALS = {
   stripe_error: 'The payment did not go through. Nothing was charged.',
   processor_unreachable: "The card processor didn't answer. Nothing was changed: try again in a moment.",
   server_misconfigured: 'Online payments are not available at the moment.',
-  setup_link_expired:
-    'This AutoPay link has been used or has expired. If AutoPay is not set up yet, ask the business for a new link.',
+  setup_link_expired: 'This AutoPay link has been used or has expired.',
   too_many_tries: 'This invoice was tried too often. Send a payment link, or try again in an hour.',
   rate_limit: 'A setup link was sent recently. Please check messages or wait 10 minutes.',
 } as const;
 
 export type RefusalCode = keyof typeof REFUSALS;
+
+/** Which of its texts the client's web page about AutoPay shows. "link_closed": it was used, or is too old. */
+export type AutopayOutcome = 'saved' | 'link_closed' | 'unavailable';
 
 /** Comes with status 400, but for "rate_limit". A fault of the server is "internal_error", without a sentence. */
 interface Refused {

@@ -12,9 +12,14 @@ const backend = freshBackend();
 withCardAccount(backend);
 beforeEach(() => setBusiness(backend, { tzid: zoneAt(12) }));
 
+const CLOSED = /\/autopay\?outcome=link_closed$/;
+
 /** The links with which the last mails about a client's invoice and about their visit end, if they have one. */
-async function offersTo({ client, invoice }: Awaited<ReturnType<typeof aMailableInvoice>>) {
-  const visit = aJob({ client_id: client.id, scheduled_date: '2030-03-04' });
+async function offersTo(
+  { client, invoice }: Awaited<ReturnType<typeof aMailableInvoice>>,
+  fields: Partial<Row<'jobs'>> = {},
+) {
+  const visit = aJob({ client_id: client.id, scheduled_date: '2030-03-04', ...fields });
   await backend.insert('jobs', [visit]);
   await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: invoice.id });
   const notice = { jobIds: [visit.id] };
@@ -32,16 +37,22 @@ test('mails about visits and invoices offer AutoPay by one link, for as long as 
   expect(link).toContain('/card-link/setup?t=');
   expect(other).toBe(link);
 
-  await backend.regions.AU.db.query(`update setup_links set created_at = now() - interval '60 days'`);
+  const { db } = backend.regions.AU;
+  await db.query(`update setup_links set created_at = now() - interval '60 days'`);
+  await db.query('update clients set archived = true');
+  expect(await follow(link!)).toMatch(CLOSED);
+  await db.query('update clients set archived = false');
   await backend.regions.AU.cards.finishPage(await follow(link!));
   expect((await offersTo(owed))[0]).toBeUndefined();
-  expect(await (await fetch(link!)).text()).toContain('ask the business for a new link');
+  expect(await follow(link!)).toMatch(CLOSED);
 });
 
 interface Case {
   authority?: Partial<NewRow<'payment_authorities'>>;
   business?: Partial<Row<'profiles'>>;
   type?: 'quote';
+  isLookedAt?: boolean;
+  client?: Partial<Row<'clients'>>;
 }
 
 test.each<[string, Case, [isInNotice: boolean, isInInvoice: boolean]]>([

@@ -1,0 +1,19 @@
+import { LinkNotFound } from '@/app/site/LinkNotFound';
+import { StandingBanner } from '@/app/site/StandingBanner';
+import { t, type TextKey } from '@/i18n/messages';
+import type { AutopayOutcome } from '../../../supabase/functions/_shared/cards/wire';
+import type { Standing } from '../../../supabase/functions/_shared/documents/wire';
+
+const OUTCOMES = new Map<AutopayOutcome, [tone: Standing['tone'], text: TextKey]>([
+  ['saved', ['good', 'clientPage.autopaySaved']],
+  ['link_closed', ['warning', 'clientPage.autopayLinkClosed']],
+  ['unavailable', ['warning', 'clientPage.autopayUnavailable']],
+]);
+
+/** Where an AutoPay link ends: after the card processor's page, or when it can't lead there. */
+export function AutopayPage({ query }: { query: URLSearchParams }) {
+  const found = OUTCOMES.get(query.get('outcome') as AutopayOutcome);
+  if (!found) return <LinkNotFound />;
+  const [tone, key] = found;
+  return <StandingBanner standing={{ tone, text: t(key) }} />;
+}
