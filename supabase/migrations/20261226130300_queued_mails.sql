@@ -57,7 +57,7 @@ $$;
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_asked_at timestamptz default now()) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
-      'id', job.id, 'client_id', client.id, 'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
+      'id', job.id, 'client_id', client.id, 'is_for_quote', job.quote_visit_id is not null, 'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
       'fixed_start_time', job.fixed_start_time,
       'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),

@@ -2,9 +2,9 @@ import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { present } from '../_shared/documents/words.ts';
-import { autopayOffer } from '../_shared/mail/autopayOffer.ts';
+import { offerWithVisit } from '../_shared/mail/autopayOffer.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
-import { bookingNotice, type Visit } from '../_shared/mail/notices.ts';
+import { bookingNotice, type Visit, type VisitToTell } from '../_shared/mail/notices.ts';
 import {
   BAD_SEND_TIME,
   type BatchNotifyAnswer,
@@ -44,9 +44,7 @@ export const handler: Handler = async (request, env) => {
 
   const p_job_ids = preview ? jobIds.slice(0, 1) : jobIds;
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids });
-  const found: (Visit & { id: string; client_id: string; known_day: string | null; recipient: string })[] = (
-    await read.throwOnError()
-  ).data;
+  const found: VisitToTell[] = (await read.throwOnError()).data;
   // Somebody has moved the others since the caller's list was loaded, from which their times are.
   const visits = found.filter(({ id, scheduled_date }) => (days[id] ?? scheduled_date) === scheduled_date);
   const p_mails = visits.map(({ id, recipient, known_day, ...visit }) => {
@@ -58,7 +56,7 @@ export const handler: Handler = async (request, env) => {
   });
   if (preview) {
     const [mail] = p_mails;
-    const offer = mail && (await autopayOffer({ server, env }, visits[0]!.client_id));
+    const offer = mail && (await offerWithVisit({ server, env }, visits[0]!));
     const words = mail ? { subject: mail.subject, text: present([mail.body, offer]).join('\n\n') } : null;
     return Response.json({ success: true, preview: words } satisfies BatchNotifyPreview);
   }

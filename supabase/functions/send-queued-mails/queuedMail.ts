@@ -1,7 +1,12 @@
 import { present } from '../_shared/documents/words.ts';
-import { autopayOffer } from '../_shared/mail/autopayOffer.ts';
+import { offerWithVisit } from '../_shared/mail/autopayOffer.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
-import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '../_shared/mail/notices.ts';
+import {
+  type BookingDetails,
+  bookingNotice,
+  lockedTimeOf,
+  type VisitToTell,
+} from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 import { receiptFor } from './receipt.ts';
 import { hasWaited, isToldTooLate } from '../_shared/sendTime.ts';
@@ -14,7 +19,7 @@ export interface QueuedMail extends WaitingMail {
     created_at: string;
     due_at: string;
     details: BookingDetails;
-    visit: (Visit & { client_id: string; recipient: string; known_day: string | null }) | null;
+    visit: VisitToTell | null;
   } | null;
   /** The invoice that was paid, if it is a receipt. */
   receipt_of: string | null;
@@ -55,7 +60,7 @@ export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail
     isReschedule: details.isReschedule && (knownDay ?? details.previousDay) !== p_day,
   };
   const { subject, ...notice } = bookingNotice(visit, p_details);
-  const body = present([notice.body, await autopayOffer(post, visit.client_id)]).join('\n\n');
+  const body = present([notice.body, await offerWithVisit(post, visit)]).join('\n\n');
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };

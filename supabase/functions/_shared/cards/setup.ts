@@ -92,7 +92,7 @@ const hasOrStopped = ({ mandate_status, paused_by }: Authority): boolean =>
 
 /**
  * The link with which invoices and e-mails offer AutoPay, the same for all of some weeks. Null for clients who have
- * AutoPay or have stopped it themselves, and while their business takes no payments online.
+ * AutoPay, have stopped it themselves or are archived, and while their business takes no payments online.
  */
 export async function setupLinkToOffer(cards: Cards, clientId: string): Promise<string | null> {
   const { server, env } = cards;
@@ -107,7 +107,7 @@ export async function setupLinkToOffer(cards: Cards, clientId: string): Promise<
     .gt('setup_links.created_at', daysAgo(OFFERED_DAYS));
   const { data: client } = await read.eq('id', clientId).single().throwOnError();
   const authority: Authority | null = client.payment_authorities;
-  if (whyNotOnline(client.business) || (authority && hasOrStopped(authority))) return null;
+  if (client.archived || whyNotOnline(client.business) || (authority && hasOrStopped(authority))) return null;
   const limitCents = await setupLimitCents(cards, client, client.business);
   const links: { url: string; max_amount_cents: number | null }[] = client.setup_links;
   const known = links.find(({ max_amount_cents }) => max_amount_cents === limitCents);

@@ -66,9 +66,12 @@ test.each<[string, Case, [isInNotice: boolean, isInInvoice: boolean]]>([
   ],
   ["who can't pay online", { business: { online_payments_disabled: true } }, [false, false]],
   ['who gets a quote', { type: 'quote' }, [true, false]],
-])('a client %s: %j', async (_case, { authority, business, type }, offered) => {
-  const owed = await aMailableInvoice(backend, type && { type });
+  ['whose garden is looked at for a quote', { type: 'quote', isLookedAt: true }, [false, false]],
+  ['who has left', { client: { archived: true } }, [false, false]],
+])('a client %s: %j', async (_case, { authority, business, type, isLookedAt, client }, offered) => {
+  const owed = await aMailableInvoice(backend, type && { type }, client);
   if (authority) await saveCard(backend, owed.client, authority);
   if (business) await setBusiness(backend, business);
-  expect((await offersTo(owed)).map((link) => !!link)).toEqual(offered);
+  const look = isLookedAt && { quote_visit_id: owed.invoice.id, price: 0 };
+  expect((await offersTo(owed, look || {})).map((link) => !!link)).toEqual(offered);
 });

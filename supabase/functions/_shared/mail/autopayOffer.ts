@@ -1,5 +1,6 @@
 import { setupLinkToOffer } from '../cards/setup.ts';
 import type { Post } from './clientMail.ts';
+import type { VisitToTell } from './notices.ts';
 
 /** The last sentence of e-mails about visits and with invoices, for clients whom AutoPay is offered. */
 export async function autopayOffer(post: Post, clientId: string): Promise<string | null> {
@@ -8,3 +9,9 @@ export async function autopayOffer(post: Post, clientId: string): Promise<string
     url && `Set up AutoPay once, and each visit or monthly bill is paid automatically afterwards: ${url}`
   );
 }
+
+/** For the notice of a visit. A look at the site for a quote costs nothing, and its client has ordered no work yet. */
+export const offerWithVisit = async (
+  post: Post,
+  { client_id, is_for_quote }: VisitToTell,
+): Promise<string | null> => (is_for_quote ? null : autopayOffer(post, client_id));

@@ -24,6 +24,16 @@ export interface Visit extends Parties {
   business: Parties['business'] & { phone: string | null; country: string | null; tzid: string | null };
 }
 
+/** As `visits_to_notify` answers it. */
+export interface VisitToTell extends Visit {
+  id: string;
+  client_id: string;
+  /** Somebody only looks at the site. */
+  is_for_quote: boolean;
+  known_day: string | null;
+  recipient: string;
+}
+
 export interface BookingDetails {
   isReschedule?: boolean;
   /** The day from which it was moved. */
