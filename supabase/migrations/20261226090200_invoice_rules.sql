@@ -53,7 +53,8 @@ begin
     or private.is_newly_set(new.paid_at, old.paid_at)
     -- Income that is a quote, or has no day, is missing in the reports.
     or new.type <> old.type
-    or new.paid_at is null and old.paid_at is not null and new.status = old.status
+    or new.status = old.status and new.status in ('paid', 'refunded', 'disputed')
+      and new.paid_at is null and old.paid_at is not null
     or private.is_newly_set(new.accepted_at, old.accepted_at)
     or (new.stripe_payment_intent_id, new.replaced_payment_intent_id, new.checkout_session_id,
         new.checkout_expires_at, new.refund_type, new.refunded_at)
