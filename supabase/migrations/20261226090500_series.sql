@@ -467,27 +467,35 @@ create trigger jobs_visit_over after update of status on jobs
 /**
  * Series grow also while no visit is done: one that goes on in the spring would leave its weeks free for others. By
  * night, as the business's own changes wait meanwhile, and a business at a time, so that they wait for no other, and what
- * fails for one doesn't end the run.
+ * fails for one doesn't end the run. After `most` it is the next one's turn: the rest of its series grows in nights to come.
  */
-create procedure private.grow_all_series()
+create procedure private.grow_all_series(most interval default '1 minute')
   language plpgsql as $$
 declare
   business uuid;
   today date;
+  began timestamptz;
+  last_id uuid;
 begin
   for business, today in
     select id, private.today_of(id) from public.profiles
       where extract(hour from now() at time zone private.zone_of(id)) = 2 order by id
   loop
+    began := clock_timestamp();
     begin
-      perform private.grow_series(last.id)
-        from public.jobs last
-        where user_id = business and frequency is not null and seasonal_plan_id is null
+      for last_id in
+        select last.id from public.jobs last
+        join public.clients client on client.id = client_id and not client.archived
+        where last.user_id = business and frequency is not null and seasonal_plan_id is null
           and (scheduled_date < current_date
             or recurrence_anchor_date + private.frequency_days(frequency) <= today + 56)
           and not exists (select from public.jobs where user_id = business and recurrence_source_id = last.id)
         -- Who has been coming for longest keeps a day that gets full, each time.
-        order by coalesce(visit_number, 1) desc, client_id;
+        order by coalesce(visit_number, 1) desc, client_id
+      loop
+        perform private.grow_series(last_id);
+        exit when clock_timestamp() > began + most;
+      end loop;
     exception when others then
       raise warning 'The series of % have not grown: %', business, sqlerrm;
     end;
