@@ -1,6 +1,8 @@
 import { cleanup, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Routes } from '@/app/navigation/routes';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { deleteJobOffline } from '@/core/offline/writers';
 import { setCachedCountry, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { freshBackend } from '../../../tests/support/backend';
 import { callFunction } from '../../../tests/support/functions';
@@ -17,7 +19,7 @@ vi.mock('@/app/menu/switches', async (original) => ({
 }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+const phone = offlinePhone(backend);
 afterEach(cleanup);
 
 const open = (params?: Routes['JobHistory']) =>
@@ -62,4 +64,21 @@ test('the Undo of a payment’s notice asks once, and its invoice is owed again'
   expect(screen.queryByRole('dialog', { name: 'Undo this match?' })).toBeNull();
   const { rows } = await db.query('select status, paid_at from invoices where id = $1', [invoice.id]);
   expect(rows).toEqual([{ status: 'sent', paid_at: null }]);
+});
+
+test('what a deletion without a signal has voided is no longer counted as owed once it is sent', async () => {
+  const invoice = anInvoice();
+  await backend.insert('invoices', [invoice]);
+  const job = await phone.job({ status: 'completed', payment_status: 'invoiced', invoice_id: invoice.id });
+  setCachedRole('admin');
+  open();
+  const owed = async () => {
+    const pill = await screen.findByRole('button', { name: /^Owed \(\d+\)/ });
+    return Number(/\d+/.exec(pill.textContent!)![0]);
+  };
+  const before = await owed();
+
+  await deleteJobOffline(job.id);
+  await syncOfflineActions();
+  await expect.poll(owed).toBe(before - 1);
 });

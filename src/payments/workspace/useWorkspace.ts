@@ -4,6 +4,7 @@ import { useNeedsYou } from '@/app/attention/needsYou';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
+import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
 import { warmMessageTemplates } from '@/messaging/templates/store';
@@ -71,7 +72,11 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     useCallback(() => {
       isMountedRef.current = true;
       void refreshAll();
-      return () => void (isMountedRef.current = false);
+      const stopListening = onReplayed(() => void refreshAll());
+      return () => {
+        stopListening();
+        isMountedRef.current = false;
+      };
     }, [isMountedRef, refreshAll]),
   );
 
