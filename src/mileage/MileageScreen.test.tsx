@@ -94,6 +94,19 @@ test('opening the log fills in the last worked days, also those that nobody look
   await sees(/ · commuting 0\.0 km$/);
 });
 
+test('an older week that a link opens is filled in, also with a second try', async () => {
+  await log.sql(`update mileage_settings set started_on = '2024-07-01'`);
+  const near = aClient(kmNorth(4));
+  await backend.insert('clients', [near]);
+  const worked = aJob({ client_id: near.id, scheduled_date: '2024-11-13', status: 'completed' });
+  await backend.insert('jobs', [worked]);
+  backend.faults.next({ path: '/rest/v1/mileage_trips', method: 'POST' }, { status: 503 });
+  const navigation = open();
+  act(() => navigation.dispatch(CommonActions.setParams({ day: '2024-11-12' })));
+  await findAndPress(/^Some days could not be filled in/);
+  await sees(/^Week: business .* commuting [1-9]/);
+});
+
 test('a day with thirty trips asks no more than one with three', async () => {
   async function requestsWith(trips: number): Promise<number> {
     await add(...Array.from({ length: trips }, (_, i) => tripTo(`Client ${i} of ${trips}`, TODAY)));

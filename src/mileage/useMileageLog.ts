@@ -68,6 +68,12 @@ export function useMileageLog(link: { day: string } | undefined) {
   const latest = useRef(UNREAD);
   const loads = useRef(0);
   const isRecentPending = useRef(true);
+  /** The first day of the week whose days were built last */
+  const builtWeek = useRef<string>(undefined);
+  function buildAnew(): void {
+    isRecentPending.current = true;
+    builtWeek.current = undefined;
+  }
 
   const show = useCallback((change: Partial<Log>): void => {
     latest.current = { ...latest.current, ...change };
@@ -101,7 +107,7 @@ export function useMileageLog(link: { day: string } | undefined) {
     const { start, end } = weekRange(day);
     const plan = rebuildPlan(day, today, {
       // An older week may have days without trips, which the totals ask to open.
-      week: mayRebuild && latest.current.week?.start !== start,
+      week: mayRebuild && builtWeek.current !== start,
       lastDays: mayRebuild && isRecentPending.current ? MAX_REBUILD_DAYS : 0,
     });
     const legs = mayRebuild ? await readRecordedLegs() : [];
@@ -119,8 +125,9 @@ export function useMileageLog(link: { day: string } | undefined) {
 
     if (!plan.later.length) return;
     isRecentPending.current = false;
+    builtWeek.current = start;
     const { written, failed } = await rebuildDays(ctx, plan.later, legs);
-    if (failed) isRecentPending.current = true; // or the next try would fill in the viewed day alone
+    if (failed) buildAnew(); // or the next try would fill in the viewed day alone
     if (!isCurrent()) return;
     if (failed) show({ isIncomplete: true });
     if (written) await load({ rebuild: false, quiet: true });
@@ -154,7 +161,7 @@ export function useMileageLog(link: { day: string } | undefined) {
       try {
         const alsoEarlier = await holdsForEarlier(ctx, isBusinessPlace);
         const settings = await saveHomeOffice(ctx, isBusinessPlace, alsoEarlier);
-        isRecentPending.current = true; // days that are being built may still go by the old answer
+        buildAnew(); // days that are being built may still go by the old answer
         void load({ context: { ...(latest.current.ctx ?? ctx), settings } });
         return true;
       } catch {
@@ -185,5 +192,21 @@ async function withStartedLog(ctx: MileageContext): Promise<MileageContext> {
   return settings === ctx.settings ? ctx : { ...ctx, settings };
 }
 
-const rebuildDays = (ctx: MileageContext, days: string[], legs: RecordedLeg[]): Promise<RebuildResult> =>
-  rebuildMileageDays(ctx, days, legs).catch(() => ({ days: days.length, written: 0, failed: 1 }));
+/** In several rebuilds where one would leave the oldest days out */
+async function rebuildDays(
+  ctx: MileageContext,
+  days: string[],
+  legs: RecordedLeg[],
+): Promise<Pick<RebuildResult, 'written' | 'failed'>> {
+  const total = { written: 0, failed: 0 };
+  for (let first = 0; first < days.length; first += MAX_REBUILD_DAYS) {
+    const some = days.slice(first, first + MAX_REBUILD_DAYS);
+    const { written, failed } = await rebuildMileageDays(ctx, some, legs).catch(() => ({
+      written: 0,
+      failed: 1,
+    }));
+    total.written += written;
+    total.failed += failed;
+  }
+  return total;
+}
