@@ -57,12 +57,16 @@ test('a text goes as its preview shows it, signed, and only the first says how t
 
 test.each([
   ['García Peña’s Lawns', "Garcia Peña's Lawns", 1],
+  ['Joe`s 🌿 Lawns™ 👍🏽', "Joe's Lawns", 1],
   ['松本 Lawns', '松本 Lawns', 2],
 ])('of %s, letters that cost more credits are written plainly', async (business_name, shown, segments) => {
   await setBusiness(backend, { business_name });
   const bea = await aTextableClient(backend);
   const preview = await bea.send({ action: 'preview' });
-  expect(preview).toMatchObject({ text: expect.stringContaining(`- ${shown} 0`), text_segments: segments });
+  expect(preview).toMatchObject({
+    text: expect.stringContaining(` with ${shown} on `),
+    text_segments: segments,
+  });
 });
 
 test('names and arrivals hold no web addresses, and the link to an invoice still does', async () => {

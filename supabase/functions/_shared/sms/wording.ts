@@ -27,7 +27,7 @@ const LINKING = /:\/\/|(?<=\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
  */
 const unlinked = (text: string): string =>
   inSmsLetters(foldSmartPunctuation(text))
-    .replace(/\p{Cc}+/gu, ' ')
+    .replace(/[\p{Cc} ]+/gu, ' ')
     .replace(LINKING, ' ');
 
 function worded(type: MessageTemplateType, { business, clientName }: Addressing, vars: MessageVars): string {

@@ -19,12 +19,23 @@ export function smsSegmentCount(text: string): number {
   return length <= 160 ? 1 : Math.ceil(length / 153);
 }
 
-/** "Garcia" of "García", as the alphabet has no "í". A letter without a plain one stays, and so does "ñ", which it has. */
+/** Emojis and signs such as "™", with the invisible characters that join and colour them */
+const PICTURES =
+  /[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\p{Variation_Selector}\p{Join_Control}]/gu;
+
+/**
+ * "Garcia" of "García", as the alphabet has no "í". A letter without a plain one stays, and so does "ñ", which it has.
+ * Pictures are left out.
+ */
 export const inSmsLetters = (text: string): string =>
-  text.normalize('NFC').replace(/[^\0-\x7f]/gu, (letter) => {
-    const plain = letter.normalize('NFD').replace(/\p{M}/gu, '');
-    return !isGsm(letter) && isGsm(plain) ? plain : letter;
-  });
+  text
+    .normalize('NFC')
+    .replace(/[`\u00B4]/g, "'") // typed for an apostrophe
+    .replace(PICTURES, '')
+    .replace(/[^\0-\x7f]/gu, (letter) => {
+      const plain = letter.normalize('NFD').replace(/\p{M}/gu, '');
+      return !isGsm(letter) && isGsm(plain) ? plain : letter;
+    });
 
 /** "Zoe" of "Zoë": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
 export const inAscii = (text?: string | null): string =>
