@@ -104,15 +104,18 @@ test.each<[string, PersonName, Partial<Row<'jobs'>>, string, string[]]>([
   expect(shown).toEqual(actions);
 });
 
-test('what the screen did not know of the job is looked up', async () => {
+test('what the screen did not know of the job is looked up, also that its client is charged by quantity', async () => {
   const extra_items = [{ description: 'Edges', price: 10 }];
   const row = await book({ extra_items });
+  await backend.regions.AU.db.query('update clients set unit_billing = true where id = $1', [row.client_id]);
   await open(formatJobFromDB(row));
   await waitFor(() =>
     expect(screen.getAllByLabelText('Description').map((field) => (field as HTMLInputElement).value)).toEqual(
       ['Lawn mowing', 'Edges'],
     ),
   );
+  await press('Add line item');
+  expect(screen.getAllByLabelText('Qty').at(-1)).toHaveProperty('value', '1');
 });
 
 test('a visit tells what it costs itself beside the total with extras of other visits', async () => {

@@ -47,6 +47,7 @@ type Column =
 interface JobClient {
   name?: string | null;
   notes?: string | null;
+  unit_billing?: boolean;
 }
 
 /** A `Job`, or a row with its client. Screens hold either, and not always every column: undefined is unknown. */
@@ -113,6 +114,9 @@ const clientOf = ({ clients }: EditedJob): JobClient | null | undefined => [clie
 
 export const clientNameOf = (job: EditedJob): string | null =>
   job.clientName || clientOf(job)?.name || job.client?.name || null;
+
+/** Whether the client is charged by quantity. */
+export const isByQuantity = (job: EditedJob): boolean => !!clientOf(job)?.unit_billing;
 
 /** As the writes of visits take it. */
 export const toJob = (job: EditedJob): Job =>

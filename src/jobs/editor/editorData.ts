@@ -33,7 +33,9 @@ export async function loadPlaces(clientId: string, propertyId?: string | null): 
 
 /** What a screen's record of the job may lack. */
 export const loadMissingColumns = (jobId: string) =>
-  dataOf(getClient().from('jobs').select('helper_id, extra_items').eq('id', jobId).single());
+  dataOf(
+    getClient().from('jobs').select('helper_id, extra_items, clients(unit_billing)').eq('id', jobId).single(),
+  );
 
 /** With one price for all, unless those billed by units are asked for too. */
 export async function loadPresets(withUnitBilled = false): Promise<ServicePreset[]> {

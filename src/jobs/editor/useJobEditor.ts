@@ -95,11 +95,15 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     change({ clientNote });
   }
 
-  function takeMissing({ helper_id, extra_items }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
+  function takeMissing({
+    helper_id,
+    extra_items,
+    clients,
+  }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
     setHeld(({ job, opened, edit }) => {
       // Lines that the user has changed by now don't show the extras.
       const areExtrasMissing = job.extra_items === undefined && edit.lines === opened.lines;
-      const known = areExtrasMissing ? { ...job, extra_items } : job;
+      const known = { ...job, clients: job.clients ?? clients, ...(areExtrasMissing && { extra_items }) };
       const found = {
         ...(areExtrasMissing && { lines: linesOf(known, isBusinessSide) }),
         ...(!edit.isHelperKnown && { helperId: helper_id, isHelperKnown: true }),

@@ -53,7 +53,7 @@ function Lines({ wizard, profile }: Props) {
       canProceed={state.canProceedFromLineItems}
       isQuote={wizard.isQuote}
       currencySymbol={getCurrencySymbol(profile.country)}
-      byQuantity={wizard.props.job?.clients?.unit_billing}
+      byQuantity={wizard.client?.unit_billing}
       visitMatch={
         visitMatch && {
           ...visitMatch,
@@ -97,7 +97,7 @@ function Review({ wizard, profile }: Props) {
       profile={profile}
       lines={state.lines}
       onChangeLines={state.setLines}
-      byQuantity={wizard.props.job?.clients?.unit_billing}
+      byQuantity={wizard.client?.unit_billing}
       canSend={state.canProceedFromLineItems}
       money={{
         financials: choice === 'charge' ? state.chargeFinancials : state.financials,

@@ -12,7 +12,7 @@ import { t } from '@/i18n/messages';
 import { effQty, isQuantifiedLine, type LineItem, sumLines } from '@/invoicing/lines/lineItems';
 import { LineItemsBuilder } from '@/invoicing/lines/LineItemsBuilder';
 import { buildTemplateFromLines, linesDueAt } from '@/invoicing/lines/recurringTemplate';
-import { cadenceFrequencyOf, visitNumberOf } from '../edit';
+import { cadenceFrequencyOf, isByQuantity, visitNumberOf } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 
 export function PricingSection({ editor }: { editor: JobEditor }) {
@@ -41,6 +41,7 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
               lines={edit.lines}
               onChange={editor.changeLines}
               presets={editor.presets}
+              byQuantity={isByQuantity(editor.job)}
               cadenceFrequency={cadenceFrequencyOf(editor)}
               onPrimaryServicePicked={({ duration }) => editor.takeServiceLength(duration)}
             />

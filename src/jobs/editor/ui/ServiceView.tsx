@@ -4,7 +4,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Spacing } from '@/app/ui/theme';
 import { StepServiceDetails } from '@/jobs/fields/StepServiceDetails';
 import { t } from '@/i18n/messages';
-import { cadenceFrequencyOf } from '../edit';
+import { cadenceFrequencyOf, isByQuantity } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 import { ClientName } from './ClientName';
 import { NotesSection } from './NotesSection';
@@ -32,6 +32,7 @@ export function ServiceView({ editor, onShowAll }: Props) {
         lines={edit.lines}
         setLines={editor.changeLines}
         presets={editor.presets}
+        byQuantity={isByQuantity(job)}
         cadenceFrequency={cadenceFrequencyOf(editor)}
         onPrimaryServicePicked={(minutes) => editor.takeServiceLength(minutes)}
         onNext={() => void editor.save()}
