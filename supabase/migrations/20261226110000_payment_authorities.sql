@@ -88,10 +88,10 @@ alter table setup_links enable row level security;
 
 /**
  * A client has finished a setup page at `p_at`. A link works once, but may have been open in two tabs: what was saved
- * last counts. The late report of an older setup never replaces a newer one.
+ * last counts. The late report of an older setup never replaces a newer one. `p_limit_cents` is what that page allowed.
  */
 create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text,
-    p_mandate_id text, p_brand text, p_at timestamptz)
+    p_mandate_id text, p_brand text, p_at timestamptz, p_limit_cents integer)
   returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -108,7 +108,7 @@ begin
       (merchant_id, client_id, brand, platform_customer_id, platform_payment_method_id, platform_mandate_id,
         max_amount, max_amount_cents, agreed_cents)
     values (link.user_id, link.client_id, p_brand, p_customer_id, p_payment_method_id, p_mandate_id,
-      round(link.max_amount_cents / 100.0, 2), link.max_amount_cents, link.max_amount_cents)
+      round(p_limit_cents / 100.0, 2), p_limit_cents, p_limit_cents)
     on conflict (merchant_id, client_id) do update set
       mandate_status = 'active', is_paused = false, paused_by = null, brand = excluded.brand,
       platform_customer_id = excluded.platform_customer_id,
@@ -120,7 +120,7 @@ begin
     set stripe_customer_id = p_customer_id,
       -- A limit of their own that stayed below would go back onto the card with the next edit of the client.
       autopay_limit = case when autopay_limit is not null
-        then greatest(autopay_limit, round(link.max_amount_cents / 100.0, 2)) end
+        then greatest(autopay_limit, round(p_limit_cents / 100.0, 2)) end
     where id = link.client_id;
   -- An invitation that still waits for the mail service would ask for what is done.
   delete from public.email_queue

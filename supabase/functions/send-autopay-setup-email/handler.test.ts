@@ -55,7 +55,7 @@ test("an invitation that waits for the mail service doesn't go once its client h
   const outage = backend.faults.next(MAIL_SERVICE, { status: 401 }, { times: Infinity });
   expect([await send(done), await send(open)]).toEqual([WAITS, WAITS]);
   const link = new URL(done.setupUrl).searchParams.get('t');
-  await db.query(`select save_payment_authority($1, 'cus_1', 'pm_1', null, 'visa', now())`, [link]);
+  await db.query(`select save_payment_authority($1, 'cus_1', 'pm_1', null, 'visa', now(), 20000)`, [link]);
   outage.release();
   await sendQueuedMails(backend);
   const told = outbox.list().filter(({ body }) => [done, open].some((one) => body.includes(one.setupUrl)));

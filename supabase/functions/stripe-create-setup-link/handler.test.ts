@@ -95,6 +95,16 @@ test.each([
   },
 );
 
+test('a link that was sent before the client had a season covers its monthly bill too', async () => {
+  const { clientId } = await anOwedInvoice(backend, {}, null);
+  const { url } = await linkFor(clientId, 100);
+  await backend.insert('seasonal_plans', [
+    aSeasonalPlan({ client_id: clientId, monthly_amount_cents: 21_667 }),
+  ]);
+  await cards().finishPage(await follow(url));
+  expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: 21_667 });
+});
+
 test('the late event of an older setup does not replace a newer one', async () => {
   const { clientId } = await anOwedInvoice(backend, {}, null);
   cards().events.hold();

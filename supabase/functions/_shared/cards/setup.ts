@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { usualLimit } from '../billing/autopayLimit.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
-import { toCents } from '../money.ts';
+import { fromCents, toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
 import { autopayPageUrl, cardLinkUrl } from './links.ts';
@@ -135,7 +135,8 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
   const offered = methodsOf(merchant);
   // The business may have switched cards off since the link was sent.
   const methods = byCard && offered.includes('card') ? ['card' as const] : offered;
-  const most: number | null = link.max_amount_cents;
+  // A season may have begun since the link was sent.
+  const most = await setupLimitCents({ server, env }, client, merchant, fromCents(link.max_amount_cents));
   const email = usableAddress(client.invoice_email || client.email);
   const session = await processorOf(cards)
     .checkout.sessions.create({
@@ -146,16 +147,20 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
         ? { customer: client.stripe_customer_id }
         : { customer_creation: 'always', customer_email: email }),
       payment_method_options: {
-        ...(methods.includes('payto') &&
-          most && { payto: { mandate_options: { amount: most, amount_type: 'maximum' } } }),
+        ...(methods.includes('payto') && {
+          payto: { mandate_options: { amount: most, amount_type: 'maximum' } },
+        }),
         ...(methods.includes('acss_debit') && {
           acss_debit: { currency: 'cad', mandate_options: canadianMandate(WHEN_CHARGED) },
         }),
       },
-      setup_intent_data: { on_behalf_of: merchant.stripe_account_id!, metadata: { setup_link_id: linkId } },
+      setup_intent_data: {
+        on_behalf_of: merchant.stripe_account_id!,
+        metadata: { setup_link_id: linkId, limit_cents: most },
+      },
       custom_text: {
         submit: {
-          message: `${merchant.business_name ?? 'The business'} may charge you ${WHEN_CHARGED}${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
+          message: `${merchant.business_name ?? 'The business'} may charge you ${WHEN_CHARGED}, up to ${amountText(most, merchant)} at a time.`,
         },
       },
       success_url: autopayPageUrl(env, 'saved'),
@@ -215,6 +220,7 @@ export async function finishSetup(
     p_mandate_id: NAMING_MANDATE.includes(method.type) ? idOf(intent.mandate) : null,
     p_brand: method.type,
     p_at: at,
+    p_limit_cents: Number(metadata?.limit_cents),
   });
   await save.throwOnError();
 }
