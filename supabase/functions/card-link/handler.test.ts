@@ -165,10 +165,13 @@ test('a total with the fee of a bank debit on top is paid by one, and by card on
   expect(sessionOf(await follow(owed.payUrl)).payment_method_types).toEqual(['card']);
 });
 
-test.each(['', 'unknown', '%00'])('a pay link with the token "%s" is not valid', async (token) => {
-  const response = await fetch(`${backend.regions.AU.url}/functions/v1/card-link/pay?t=${token}`);
-  expect(response.status).toBe(404);
-});
+test.each(['', 'unknown', '%00'])(
+  'a pay link with the token "%s" leads to the page that says so',
+  async (token) => {
+    const link = `${backend.regions.AU.url}/functions/v1/card-link/pay?t=${token}`;
+    expect(await follow(link)).toMatch(new RegExp(`/invoice\\?t=${token}$`));
+  },
+);
 
 test('an event without the processor’s signature is refused', async () => {
   const owed = await anOwedInvoice(backend);

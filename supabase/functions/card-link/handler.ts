@@ -13,18 +13,19 @@ export const handler: Handler = async (request, env) => {
   const token = searchParams.get('t') ?? '';
   if (pathname.endsWith('/pay')) return pay(cards, token);
   if (pathname.endsWith('/setup')) return setUp(cards, token, searchParams.get('by') === 'card');
-  return notValid();
+  return new Response(null, { status: 404 });
 };
 
 async function pay(cards: Cards, token: string): Promise<Response> {
   const records = await recordsByToken(cards.server, token);
-  if (!records) return notValid();
+  // The invoice's own page shows how it stands and the other ways to pay, or that the link isn't valid.
+  const viewUrl = viewUrlOf(cards.env, token);
+  if (!records) return goTo(viewUrl);
   try {
     return goTo(await openPayPage(cards, records.invoice));
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    // The invoice's own page shows how it stands, and the other ways to pay.
-    return goTo(viewUrlOf(cards.env, token));
+    return goTo(viewUrl);
   }
 }
 
@@ -40,5 +41,3 @@ async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Resp
 
 const goTo = (location: string) =>
   new Response(null, { status: 303, headers: { location, 'cache-control': 'no-store' } });
-
-const notValid = () => new Response('This link is not valid.', { status: 404 });
