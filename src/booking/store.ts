@@ -23,6 +23,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   serviceName: '',
   duration: '',
   notes: '',
+  serviceNotes: '',
   lines: [],
   presets: [],
   clientNote: '',

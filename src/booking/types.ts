@@ -127,6 +127,8 @@ interface WorkState {
   duration: string;
   /** For this visit. */
   notes: string;
+  /** The description that the chosen service has put into `notes`. */
+  serviceNotes: string;
   lines: LineItem[];
   presets: ServicePreset[];
   /** For every visit, as it is being edited. */

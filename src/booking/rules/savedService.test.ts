@@ -53,4 +53,5 @@ test('the breakdown of a service that bills by unit fills empty notes alone', ()
   expect(choose(service).notes).toBe('Weed, then mulch');
   expect(choose(service, { notes: 'Dog' }).notes).toBe('Dog');
   expect(choose({ ...service, is_unit_billing: false }).notes).toBe('');
+  expect(choose({ service_name: 'Mowing' }, choose(service)).notes).toBe('');
 });
