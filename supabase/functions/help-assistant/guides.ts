@@ -214,6 +214,16 @@ export const GUIDES: Guide[] = [
     },
   },
   {
+    name: { en: 'Your logo', es: 'Tu logo' },
+    asked: { en: 'branding', es: 'logotipo' },
+    how: {
+      owner: {
+        en: 'In **Settings**, tap the round picture at the top and choose your logo. Your clients see it on invoices, quotes, contracts and e-mails.',
+        es: 'En **Ajustes**, toca la imagen redonda de arriba y elige tu logo. Tus clientes lo ven en facturas, cotizaciones, contratos y correos.',
+      },
+    },
+  },
+  {
     name: { en: 'Your bank details and tax', es: 'Tus datos del banco e impuestos' },
     asked: { en: 'gst bsb', es: 'gst bsb' },
     how: {
@@ -240,6 +250,16 @@ export const GUIDES: Guide[] = [
       staff: {
         en: 'Tap + on the home screen, choose the client and the service, and how often it repeats. **Find slot** suggests days and times that fit your run, and **Confirm Booking** books it.',
         es: 'Toca + en la pantalla de inicio, elige el cliente y el servicio, y cada cuánto se repite. **Buscar horario** sugiere días y horas que van con tu ruta, y **Confirmar reserva** lo agenda.',
+      },
+    },
+  },
+  {
+    name: { en: 'New clients', es: 'Clientes nuevos' },
+    asked: { en: 'customer', es: 'clientela' },
+    how: {
+      staff: {
+        en: 'Open **Clients** in the menu and tap +. Choose **Type in the details** for one client, or **Import a list** for many at once.',
+        es: 'Abre **Clientes** en el menú y toca +. Elige **Escribir los datos** para un cliente, o **Importar una lista** para muchos a la vez.',
       },
     },
   },

@@ -52,6 +52,7 @@ test.each([
   ['en', 'Where are the time sheets?', 'Hours and timesheets'],
   ['en', 'How do I add a worker?', 'Adding team members'],
   ['en', 'How do I start the job timer?', 'Job timer'],
+  ['en', 'How do I add my logo?', 'Your logo'],
   ['en', 'What is the weather like?', undefined],
   ['en', 'The app crashes when I open the map', undefined],
   ['es', '¿Cómo importo mis clientes?', 'Importar clientes'],
@@ -76,6 +77,7 @@ test.each([
   ['en', 'How do expenses work?', undefined],
   ['en', 'How do I send a quote?', undefined],
   ['en', 'Is there a dark mode?', undefined],
+  ['en', 'How do I log my lunch break?', undefined],
 ] as const)(
   'a crew member who asks in %s, "%s", is told only of what they find in the app',
   (language, question, how) => {

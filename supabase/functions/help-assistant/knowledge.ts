@@ -8,7 +8,7 @@ export type Language = keyof typeof FEATURES;
 const COMMON = new Set(
   `
     about add after all also and any app are been before but can client clients could day days did does every for from
-    get had has have help here how into its job jobs just like make more need new not off one only open other our out
+    get had has have help here how into its job jobs just like log make more need new not off one only open other our out
     payment payments please put run see set should some tap tavrel than that the them then there these they this use
     used want was way what when where which who why will with work worked working works would you your
     agrega agregar agrego ahora algo ayuda cada cliente clientes como con cual cuando debo del desde dia dias donde esta este esto hace hacer
