@@ -9,11 +9,13 @@ import '../../../tests/support/screens.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { deleteJobOffline } from '@/core/offline/writers';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { ClientDetailsScreen } from './ClientDetailsScreen';
 
 const backend = freshBackend();
-offlinePhone(backend);
+const phone = offlinePhone(backend);
 
 const hal = aClient({
   name: 'Hal',
@@ -356,4 +358,17 @@ test('another try at the whole page reads its seasons again too', async () => {
   fireEvent.click(retry);
   await opened;
   await screen.findByRole('button', { name: 'Lawn mowing, Accepted, $240 a month' });
+});
+
+test('a deletion without a signal, once it is sent, takes its invoice off what the client owes', async () => {
+  const invoice = anInvoice({ client_id: una.id, total_amount: 60 });
+  await backend.insert('invoices', [invoice]);
+  const job = await phone.job({ client_id: una.id, invoice_id: invoice.id, payment_status: 'invoiced' });
+  await open({ clientId: una.id });
+  openTab('Invoices');
+  await screen.findByRole('button', { name: /^OUTSTANDING ?\$60$/ });
+
+  await deleteJobOffline(job.id);
+  await syncOfflineActions();
+  await screen.findByRole('button', { name: /^OUTSTANDING ?\$0$/ });
 });

@@ -6,6 +6,7 @@ import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useBusinessId } from '@/app/useBusinessId';
 import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
+import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 import { warmMessageTemplates } from '@/messaging/templates/store';
@@ -57,23 +58,18 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
   const prepaid = useLoad(() => fetchPrepaidBalances(businessId, clientId), [businessId, clientId]);
   const [sheet, open] = useState<OwnSheet | null>(null);
 
-  const { jobs } = details;
+  const { jobs, refetch } = details;
   const visits = splitClientJobs(jobs, getBusinessToday());
   const tabs = useTabs(params, seeFinances);
   const listedAsDone = tabs.jobHistory.isOpen ? visits.completed : [];
 
   async function reloadAll(): Promise<void> {
-    await Promise.all([
-      details.refetch(),
-      plan.reload(),
-      prepaid.reload(),
-      seasonals.refresh(),
-      contracts.refresh(),
-    ]);
+    await Promise.all([refetch(), plan.reload(), prepaid.reload(), seasonals.refresh(), contracts.refresh()]);
   }
   useEffect(() => warmMessageTemplates(), []);
   useOnReturn(reloadAll);
-  useRefetchOnAppWake(details.refetch);
+  useRefetchOnAppWake(refetch);
+  useEffect(() => onReplayed(() => void refetch()), [refetch]);
 
   const bookFirstVisit = useOneAtATime(async (agreement: SeasonalAgreement) => {
     const prepared = await prepareFirstVisit(agreement);
