@@ -1,3 +1,4 @@
+import { t } from '@/i18n/messages';
 import { isInvoiced } from '@/jobs/toInvoice';
 import { choicesOf } from '../../../../supabase/functions/_shared/invoices/choices';
 import { itemsToSend } from '../../../../supabase/functions/_shared/invoices/invoiceItems';
@@ -96,8 +97,22 @@ export function startOf(rows: WizardRows, opening: Opening): Start {
  */
 function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: boolean): string {
   if (isQuoteRow) return saved?.invoice_note ?? '';
-  const notes = [saved ? saved.invoice_note : job.notes, appendTarget?.followUp.notes];
+  const notes = [
+    saved ? saved.invoice_note : workNoteOf(job),
+    appendTarget && workNoteOf(appendTarget.followUp),
+  ];
   return [...new Set(notes.flatMap((note) => note?.trim() || []))].join('\n\n');
+}
+
+/** Without the app's own remark on a visit that was booked for an earlier invoice. */
+function workNoteOf({ notes }: Pick<WizardJob, 'notes'>): string {
+  const unnumbered = t('quickAdd.extraWorkForInvoice', { number: '' });
+  const isRemark = (line: string) =>
+    line === t('quickAdd.extraWorkForExistingInvoice') || line.replace(/\d+$/, '') === unnumbered;
+  return (notes ?? '')
+    .split('\n')
+    .filter((line) => !isRemark(line.trim()))
+    .join('\n');
 }
 
 function storedLinesOf(

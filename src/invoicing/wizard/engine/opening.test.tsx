@@ -245,7 +245,7 @@ test('the note to the client begins with what was done, and stays as it was save
   const more = aJob({
     client_id: visit.client_id,
     bill_to_invoice_id: wizard.now.saved!.id,
-    notes: 'Gate oiled',
+    notes: 'Extra work for INV-1026\nGate oiled',
   });
   await backend.insert('jobs', [more]);
   expect((await open(more)).now.invoiceNote).toBe('Gate oiled');
