@@ -41,7 +41,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.other': '{count} invoices are still not paid.',
     'push.unpaidTitle': 'Time to follow up',
     'push.unsentBill':
-      "Invoice #{number} of {client}'s season could not be sent by itself. Open it to send or share it.",
+      "Invoice #{number} for {client}'s season could not be sent automatically. Open it to send or share it.",
     'push.unsentBillTitle': 'Send {client} their bill',
     'push.visitGone':
       "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
@@ -94,7 +94,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.unpaid.other': '{count} facturas siguen sin pagarse.',
     'push.unpaidTitle': 'Hora de hacer seguimiento',
     'push.unsentBill':
-      'La factura #{number} de la temporada de {client} no se pudo enviar sola. Ábrela para enviarla o compartirla.',
+      'La factura #{number} de la temporada de {client} no se pudo enviar automáticamente. Ábrela para enviarla o compartirla.',
     'push.unsentBillTitle': 'Envíale a {client} su factura',
     'push.visitGone':
       'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',

@@ -93,7 +93,7 @@ export const invoices = {
   deleteQueuedOne: 'Job will be deleted when signal returns.',
   deliveryRecordFailed: "Couldn't update delivery history. Your invoice link is still ready to send.",
   emailAlreadyQueued: "This invoice's email is already on its way. It will be sent in a moment.",
-  emailWaits: "The email can't go out yet. It waits, and is sent by itself, by tomorrow as a rule.",
+  emailWaits: "The email can't go out yet. It goes by itself, usually by tomorrow.",
   emailed: 'Emailed',
   emailedSms: 'Emailed + texted',
   empty: 'No jobs found.',

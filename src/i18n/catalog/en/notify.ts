@@ -56,9 +56,9 @@ export const notify = {
     other: '{count} emails not sent: those visits were confirmed a moment ago or have changed.',
   },
   resultEmailsWaiting: {
-    one: '{count} email waits: a new business can send only so many a day. It goes by itself, by tomorrow as a rule. If the visit is sooner, call the client.',
+    one: '{count} email is waiting: a new business can only send so many a day. It goes by itself, usually by tomorrow. If the visit is sooner, call the client.',
     other:
-      '{count} emails wait: a new business can send only so many a day. They go by themselves, by tomorrow as a rule. If a visit is sooner, call the client.',
+      '{count} emails are waiting: a new business can only send so many a day. They go by themselves, usually by tomorrow. If a visit is sooner, call the client.',
   },
   reviewEmails: {
     one: '{count} email, {when}.',

@@ -19,7 +19,7 @@ export const push = {
   },
   unpaidTitle: 'Time to follow up',
   unsentBill:
-    "Invoice #{number} of {client}'s season could not be sent by itself. Open it to send or share it.",
+    "Invoice #{number} for {client}'s season could not be sent automatically. Open it to send or share it.",
   unsentBillTitle: 'Send {client} their bill',
   visitGone: "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
   visitGoneTitle: 'A visit was removed',

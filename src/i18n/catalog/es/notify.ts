@@ -59,9 +59,9 @@ export const notify: Translation<typeof english> = {
     other: '{count} correos sin enviar: esas visitas se confirmaron hace un momento o cambiaron.',
   },
   resultEmailsWaiting: {
-    one: '{count} correo en espera: un negocio nuevo solo puede enviar unos cuantos al día. Sale solo, por lo general antes de mañana por la noche. Si la visita es antes, llama al cliente.',
+    one: '{count} correo en espera: un negocio nuevo solo puede enviar unos cuantos al día. Sale solo, por lo general a más tardar mañana. Si la visita es antes, llama al cliente.',
     other:
-      '{count} correos en espera: un negocio nuevo solo puede enviar unos cuantos al día. Salen solos, por lo general antes de mañana por la noche. Si una visita es antes, llama al cliente.',
+      '{count} correos en espera: un negocio nuevo solo puede enviar unos cuantos al día. Salen solos, por lo general a más tardar mañana. Si una visita es antes, llama al cliente.',
   },
   reviewEmails: {
     one: '{count} correo, {when}.',

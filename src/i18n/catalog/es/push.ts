@@ -23,7 +23,7 @@ export const push: Translation<typeof english> = {
   },
   unpaidTitle: 'Hora de hacer seguimiento',
   unsentBill:
-    'La factura #{number} de la temporada de {client} no se pudo enviar sola. Ábrela para enviarla o compartirla.',
+    'La factura #{number} de la temporada de {client} no se pudo enviar automáticamente. Ábrela para enviarla o compartirla.',
   unsentBillTitle: 'Envíale a {client} su factura',
   visitGone:
     'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',
