@@ -126,7 +126,7 @@ async function findUndeliveredNotices(businessId: string): Finding {
       .match({ user_id: businessId, status: 'pending', archived: false })
       .gte('scheduled_date', getBusinessToday())
       .in('email_status', UNDELIVERED)
-      // Without it, it was the mail of an invoice that went ahead of its visit, or the notice was put aside.
+      // Where it is empty, the lost mail was an invoice's, or somebody has put the notice aside.
       .not('confirmation_sent_at', 'is', null)
       .order('scheduled_date')
       .limit(MOST_NOTICES),

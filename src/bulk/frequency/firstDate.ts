@@ -22,7 +22,7 @@ export function firstDate(
   if (rule === 'keep' || !current || !step || current === step || series.next_date <= today) return kept;
 
   const next = dayNumber(series.next_date);
-  // Nor does anybody come on a day that was called off, or before it.
+  // After today, and after a visit that was called off: nobody is to come on its day, or before it.
   const earliest = Math.max(dayNumber(today), dayNumber(series.last_off_date ?? today)) + 1;
   // In whole weeks a series keeps its weekday, which is a day off only if the owner left it there.
   const onWorkingDay = (day: number) =>

@@ -56,7 +56,7 @@ async function moveBack(
   who: { businessId: string; ownerId: string },
 ): Promise<Refusal | null> {
   try {
-    // What became of the old day's notice is news again, unless one of the new day has gone since.
+    // The visit has the fate of its old day's notice again, unless the client was sent one of the new day since.
     const updates = { sort_order: fromSort, ...(!job.confirmation_sent_at && told) };
     const result = await moveJob({ ...who, job, toDate: fromDate, scope: 'this_one', quiet: true, updates });
     if (result.queuedOffline) return { reason: t('phaseM1.queuedOffline'), stops: true };
