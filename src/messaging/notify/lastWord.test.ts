@@ -48,13 +48,9 @@ function read({ kind, body = '' }: { kind: string; body?: string }) {
 }
 
 async function letPass(minutes: number) {
-  for (const [table, names] of [
-    ['email_queue', ['created_at', 'sent_at', 'send_after', 'scheduled_for']],
-    ['sms_messages', ['created_at', 'sent_at', 'send_after', 'scheduled_for']],
-  ] as const) {
-    const earlier = names.map((name) => `${name} = ${name} - $1 * interval '1 minute'`);
-    await sql(`update ${table} set ${earlier.join()}`, minutes);
-  }
+  const times = ['created_at', 'sent_at', 'send_after', 'scheduled_for'];
+  const earlier = times.map((name) => `${name} = ${name} - $1 * interval '1 minute'`).join();
+  for (const table of ['email_queue', 'sms_messages']) await sql(`update ${table} set ${earlier}`, minutes);
   await sendQueuedMails(backend);
   if (minutes > 60) await sendDueTexts(backend);
 }
