@@ -81,7 +81,8 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
     console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
     mayHaveGone ||= !isTurnedDown(error);
     isBusy = isOurTrouble(error);
-    if (error.name === 'rate_limit_exceeded') freeAt = performance.now() + 1000;
+    // Never earlier than before: mails of this run may have their turns until then.
+    if (error.name === 'rate_limit_exceeded') freeAt = Math.max(freeAt, performance.now() + 1000);
     else if (isTurnedDown(error)) break;
   }
   return mayHaveGone ? { fate: 'unknown' } : { fate: 'failed', isBusy };
