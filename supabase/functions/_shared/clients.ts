@@ -26,12 +26,3 @@ export async function signedInCaller(request: Request, server: SupabaseClient): 
   if (!id) throw new Refusal('not_signed_in', undefined, 401);
   return id;
 }
-
-export async function isActiveMember(user_id: string, server: SupabaseClient): Promise<boolean> {
-  const { data } = await server
-    .from('business_members')
-    .select('id')
-    .match({ user_id, is_active: true })
-    .throwOnError();
-  return data.length > 0;
-}

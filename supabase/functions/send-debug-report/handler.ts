@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { isActiveMember, serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limitStored } from '../_shared/limits.ts';
+import { membershipsOf } from '../_shared/staff.ts';
 import { storable } from '../_shared/storable.ts';
 
 /** A phone keeps 5 MB of log, which grow by a quarter as a JSON string. */
@@ -17,7 +18,7 @@ const report = z.looseObject({ logs: z.string() });
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const user_id = await signedInCaller(request, server);
-  const isMember = await isActiveMember(user_id, server);
+  const isMember = (await membershipsOf(server, user_id)).length > 0;
   const sent = await bodyOf(request, report, isMember ? MOST_BYTES : MOST_BYTES_OF_OUTSIDERS);
   const body = { ...sent, user_id };
   await limitStored(server, {
