@@ -1,7 +1,10 @@
 -- Each scheduled run serves all businesses. Whatever was tried in vain waits longer each time, or it would be the first
 -- again in every run, and the others would never get their turn.
 
-/** Whether something that waits since `since`, and was last tried at `tried_at`, may be tried again: after as long as that. */
+/**
+ * Whether what has waited since `since`, and was last tried at `tried_at`, may be tried again: after as long as it had
+ * waited by then.
+ */
 create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute',
     at_most interval default '6 hours')
   returns boolean

@@ -138,8 +138,8 @@ $$;
  * The taxes on a client's work, as `taxesOf` in `_shared/invoices/financials.ts` has them for invoices. Both rates are
  * fractions of the price before tax. `chosen_free` is what was agreed for that work alone.
  */
-create function private.taxes_of(business_id uuid, client_id uuid, chosen_free boolean, out rate numeric, out second_rate numeric,
-    out second_label text, out gst_free boolean)
+create function private.taxes_of(business_id uuid, client_id uuid, chosen_free boolean, out rate numeric,
+    out second_rate numeric, out second_label text, out gst_free boolean)
   language sql stable set search_path = '' as $$
   select
     case when not is_taxed then 0 when percent > 0 then percent

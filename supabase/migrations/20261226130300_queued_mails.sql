@@ -57,9 +57,9 @@ $$;
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_asked_at timestamptz default now()) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
-      'id', job.id, 'client_id', client.id, 'is_for_quote', job.quote_visit_id is not null, 'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
-      'fixed_start_time', job.fixed_start_time,
-      'service_type', job.service_type,
+      'id', job.id, 'client_id', client.id, 'is_for_quote', job.quote_visit_id is not null,
+      'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
+      'fixed_start_time', job.fixed_start_time, 'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
       'business', json_build_object(
@@ -75,8 +75,9 @@ $$;
 
 /**
  * Queues worded notices: [{job_id, day, recipient, subject, body, details, send_after}]. Answers {queued, scheduled,
- * waiting, recent}; `queued` counts the scheduled ones too, and those that a new business can't send today. A notice is left out as recent when it was asked for before: the
- * visit's last one named the same day to the same address, and waits for the same time, or has just gone.
+ * waiting, recent}; `queued` counts the scheduled ones too, and those that wait as a new business can't send more today.
+ * A notice is left out as recent when it was asked for before: the visit's last one named the same day to the same
+ * address, and waits for the same time, or has just gone.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -169,7 +170,8 @@ create function private.booking_of(mail_id uuid) returns json
     from public.jobs job
     where job.id = mail.job_id and job.client_id = mail.client_id
       and not (job.scheduled_date < private.today_of(mail.merchant_id)
-        and greatest(job.scheduled_date, mail.fingerprint::date) >= (mail.created_at at time zone private.zone_of(mail.merchant_id))::date)
+        and greatest(job.scheduled_date, mail.fingerprint::date)
+          >= (mail.created_at at time zone private.zone_of(mail.merchant_id))::date)
       and not exists (
         select from public.email_queue
         where job_id = job.id and kind = 'booking' and status <> 'failed' and created_at > mail.created_at
