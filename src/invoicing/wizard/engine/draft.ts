@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { inEveryLanguage } from '@/i18n/messages';
 import { isInvoiced } from '@/jobs/toInvoice';
 import { choicesOf } from '../../../../supabase/functions/_shared/invoices/choices';
 import { itemsToSend } from '../../../../supabase/functions/_shared/invoices/invoiceItems';
@@ -106,12 +106,13 @@ function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: bool
 
 /** Without the app's own remark on a visit that was booked for an earlier invoice. */
 function workNoteOf({ notes }: Pick<WizardJob, 'notes'>): string {
-  const unnumbered = t('quickAdd.extraWorkForInvoice', { number: '' });
-  const isRemark = (line: string) =>
-    line === t('quickAdd.extraWorkForExistingInvoice') || line.replace(/\d+$/, '') === unnumbered;
+  const remarks = (['quickAdd.extraWorkForInvoice', 'quickAdd.extraWorkForExistingInvoice'] as const).flatMap(
+    inEveryLanguage,
+  );
+  const isRemark = (line: string) => remarks.includes(line.trim().replace(/\d+$/, '{number}'));
   return (notes ?? '')
     .split('\n')
-    .filter((line) => !isRemark(line.trim()))
+    .filter((line) => !isRemark(line))
     .join('\n');
 }
 

@@ -245,7 +245,7 @@ test('the note to the client begins with what was done, and stays as it was save
   const more = aJob({
     client_id: visit.client_id,
     bill_to_invoice_id: wizard.now.saved!.id,
-    notes: 'Extra work for INV-1026\nGate oiled',
+    notes: 'Trabajo extra para INV-1026\nGate oiled', // booked by somebody whose app is in Spanish
   });
   await backend.insert('jobs', [more]);
   expect((await open(more)).now.invoiceNote).toBe('Gate oiled');
