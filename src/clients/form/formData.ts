@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { HOME_KEYS } from '@/core/offline/caches';
-import { readCopy } from '@/core/offline/readCopy';
+import { readKeptProfile } from '@/core/offline/keptProfile';
 import { businessHasHowToPay, usualPaymentChoices, type UsualPaymentMethod } from '../details/usualPayment';
 
 export const fetchFormSettings = (businessId: string) =>
@@ -15,12 +14,11 @@ export const fetchFormSettings = (businessId: string) =>
     3000,
   );
 
-const KeptProfile = z.object({ id: z.string(), default_pass_fees: z.boolean() });
+const KeptFees = z.object({ default_pass_fees: z.boolean() });
 
 /** Whether new clients pay the card fee, as the phone last had it; null when it has none of that business. */
 export async function readKeptFeeDefault(businessId: string): Promise<boolean | null> {
-  const { data } = KeptProfile.safeParse(await readCopy(HOME_KEYS.profile));
-  return data?.id === businessId ? data.default_pass_fees : null;
+  return (await readKeptProfile(businessId, KeptFees))?.default_pass_fees ?? null;
 }
 
 /** A region's backend may be older than the app. */

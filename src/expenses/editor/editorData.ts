@@ -3,8 +3,7 @@ import { callFunctionDirectly, readAccessToken } from '@/core/backend/directCall
 import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
 import { abortAfter, dataOf } from '@/core/net';
-import { HOME_KEYS } from '@/core/offline/caches';
-import { readCopy } from '@/core/offline/readCopy';
+import { readKeptProfile } from '@/core/offline/keptProfile';
 import { type ExpenseCategoryKey, isExpenseCategoryKey } from '../categories';
 import { EXTRACTABLE_RECEIPT_TYPES, readReceiptAsBase64, sniffReceiptImageType } from '../receipts';
 import type { TaxProfile } from './taxStep';
@@ -13,18 +12,15 @@ const PROFILE_MS = 8000;
 const SUGGESTION_MS = 4000;
 const READING_MS = 15_000;
 
-const KeptProfile = z.object({
-  id: z.string(),
+const KeptTaxProfile = z.object({
   country: z.string().min(1),
   is_gst_registered: z.boolean(),
   custom_tax_rate: z.number().nullable().catch(null),
 });
 
 /** As the phone last had it; null when it has none of that business. */
-export async function readKeptTaxProfile(businessId: string): Promise<TaxProfile | null> {
-  const { data } = KeptProfile.safeParse(await readCopy(HOME_KEYS.profile));
-  return data?.id === businessId ? data : null;
-}
+export const readKeptTaxProfile = (businessId: string): Promise<TaxProfile | null> =>
+  readKeptProfile(businessId, KeptTaxProfile);
 
 export const fetchTaxProfile = (businessId: string): Promise<TaxProfile> =>
   dataOf(

@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import { getDefaultMapApp, openChosenMap, openMap } from '@/app/ui/mapLauncher';
 import { chooseDialog } from '@/core/dialogs';
-import { HOME_KEYS } from '@/core/offline/caches';
-import { readCopy } from '@/core/offline/readCopy';
+import { readKeptProfile } from '@/core/offline/keptProfile';
 import { t } from '@/i18n/messages';
 
 const CHOICES = [
@@ -11,12 +10,11 @@ const CHOICES = [
   { type: 'copy', label: 'client.copyAddress' },
 ] as const;
 
-const KeptProfile = z.object({ id: z.string(), home_address: z.string().nullable() });
+const KeptAddress = z.object({ home_address: z.string().nullable() });
 
 /** As the phone last had it in this profile: nobody should need a signal to find home. */
 export async function readKeptHomeAddress(profileId: string | null): Promise<string | null> {
-  const { data } = KeptProfile.safeParse(await readCopy(HOME_KEYS.profile));
-  return data?.id === profileId ? data.home_address : null;
+  return (await readKeptProfile(profileId, KeptAddress))?.home_address ?? null;
 }
 
 /** Opens the way home in a maps app. False when there is no address: the caller then asks for one. */

@@ -4,6 +4,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { ANCHOR_KEY_START, type FetchedWindow, getCachedJobs, HOME_KEYS } from '@/core/offline/caches';
 import { getPendingJobDeleteIds } from '@/core/offline/queue';
+import { readKeptProfile } from '@/core/offline/keptProfile';
 import { readCopy } from '@/core/offline/readCopy';
 import { readAllPages } from '@/core/readAllPages';
 import { withAuthRetry } from '@/core/session';
@@ -97,7 +98,6 @@ export async function readKeptDays(query: WeekQuery, shown: DayMap): Promise<Day
 }
 
 const KeptProfile = z.object({
-  id: z.string(),
   default_start_time: z.string().nullable().catch(null),
   home_lat: z.number().nullable().catch(null),
   home_lng: z.number().nullable().catch(null),
@@ -114,11 +114,11 @@ const KeptWeekdays = z.array(KeptWeekday.nullable().catch(null)).catch([]);
 export async function readKeptSettings(
   businessId: string,
 ): Promise<{ profile: WeekProfile; capacity: CapacityMap } | null> {
-  const [profileCopy, weekdaysCopy] = await Promise.all(
-    [HOME_KEYS.profile, HOME_KEYS.schedules].map(readCopy),
-  );
-  const profile = KeptProfile.safeParse(profileCopy).data;
-  if (profile?.id !== businessId) return null;
+  const [profile, weekdaysCopy] = await Promise.all([
+    readKeptProfile(businessId, KeptProfile),
+    readCopy(HOME_KEYS.schedules),
+  ]);
+  if (!profile) return null;
   const weekdays = KeptWeekdays.parse(weekdaysCopy).flatMap((day) =>
     day && (day.user_id ?? businessId) === businessId ? day : [],
   );
