@@ -160,10 +160,9 @@ test('a saved card is charged, passed over above its limit, and waited for while
   const text = await catchText(phone);
   await tapVisit(phone, /Hedging/);
   await button(wizard, 'CHARGE CARD · $150.00').tap();
-  await agreeToCharge(phone);
-  await sees(wizard, 'Amount ($150.00) exceeds your auto-pay limit ($120.00).');
-  await button(wizard, 'Send Invoice Instead').tap();
-  await button(wizard, /SMS/).tap();
+  await sees(phone, /over the client's authorised limit of \$120\.00/);
+  await button(phone, 'OK').tap();
+  await sendBy(phone, /^(SMS|Text)(?! \+)/);
   await sees(wizard, 'Invoice ready in your messages');
   expect(await text.link).toMatch(/^sms:0412555201\?body=.*\/invoice\?t=/s);
   expect(await newInvoices()).toMatchObject([{ status: 'paid' }, { status: 'sent', sent_via: 'sms' }]);
