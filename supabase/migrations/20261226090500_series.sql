@@ -466,8 +466,8 @@ create trigger jobs_visit_over after update of status on jobs
 
 /**
  * Series grow also while no visit is done: one that goes on in the spring would leave its weeks free for others. By
- * night, as the business's own changes wait meanwhile, and a business at a time, so that they wait for no other, and what
- * fails for one doesn't end the run. After `most` it is the next one's turn: the rest of its series grows in nights to come.
+ * night, as the business's own changes wait meanwhile, and a business at a time, so that they wait for no other. What fails
+ * for one series keeps no other from growing. After `most` it is the next one's turn: the rest of its series grows in nights to come.
  */
 create procedure private.grow_all_series(most interval default '1 minute')
   language plpgsql as $$
@@ -493,7 +493,11 @@ begin
         -- Who has been coming for longest keeps a day that gets full, each time.
         order by coalesce(visit_number, 1) desc, client_id
       loop
-        perform private.grow_series(last_id);
+        begin
+          perform private.grow_series(last_id);
+        exception when others then
+          raise warning 'The series of visit % has not grown: %', last_id, sqlerrm;
+        end;
         exit when clock_timestamp() > began + most;
       end loop;
     exception when others then
