@@ -28,7 +28,10 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-/** A few series of each in turn, so that a long one doesn't hold up other businesses. */
+/**
+ * A few series of each in turn, so that a long one doesn't hold up other businesses. One that fails is tried again in the
+ * next run, whatever its setbacks: its owner is waiting.
+ */
 async function advanceAll(server: SupabaseClient): Promise<void> {
   const turns = { server, kind: 'frequency change', atOnce: AT_ONCE, end: Date.now() + MOST_MS };
   const running = server.from('frequency_changes').select('id, user_id:business_id').eq('status', 'running');
