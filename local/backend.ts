@@ -5,7 +5,7 @@ import { authService } from './auth/auth.ts';
 import { ConnectionCut, createFaults, type Faults } from './faults.ts';
 import { functionService } from './functions.ts';
 import { behindGateway } from './gateway.ts';
-import type { RegionKeys } from './keys.ts';
+import { outsideKey, type RegionKeys } from './keys.ts';
 import { createBanks } from './outside/banks/banks.ts';
 import { createCardProcessor } from './outside/cards/processor.ts';
 import { createOutbox } from './outside/outbox.ts';
@@ -58,6 +58,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
         SUPABASE_URL: addressOf(region),
         SUPABASE_SECRET_KEYS: JSON.stringify({ default: own.keys.serviceRoleKey }),
         SITE_URL: addressOf('app'),
+        SITE_KEY: outsideKey('site', 'all', keys.AU),
         READING_MODEL: 'stand-in',
         ...outsideSettings(region, own.keys),
       },

@@ -2,19 +2,21 @@ import type { Pool, PoolClient } from 'pg';
 import type { Claims } from './keys.ts';
 
 /**
- * Runs `work` in one transaction with the caller's role and claims, so that row security decides.
+ * Runs `work` in one transaction with the caller's role, claims and headers, so that row security decides.
  * An error rolls everything back.
  */
 export async function asCaller<T>(
   db: Pool,
   claims: Claims,
   work: (tx: PoolClient) => Promise<T>,
+  headers: Record<string, string> = {},
 ): Promise<T> {
   return inTransaction(db, async (tx) => {
-    await tx.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
-      claims.role,
-      JSON.stringify(claims),
-    ]);
+    await tx.query(
+      `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true),
+        set_config('request.headers', $3, true)`,
+      [claims.role, JSON.stringify(claims), JSON.stringify(headers)],
+    );
     return work(tx);
   });
 }

@@ -17,7 +17,7 @@ export function restService({ db, keys }: RegionSetup): Service {
       caller = await authenticate(request, keys.secret);
       const ask = await readRequest(request);
       const plan = await catalog.use((known) => planFor(known, ask));
-      return await asCaller(db, caller, (tx) => run(tx, plan, ask));
+      return await asCaller(db, caller, (tx) => run(tx, plan, ask), Object.fromEntries(request.headers));
     } catch (error) {
       const { status, code, message, details, hint } = refusalOf(error, caller?.role !== 'anon');
       if (request.method === 'HEAD') return new Response(null, { status });

@@ -47,6 +47,7 @@ export type Database = {
           accountant_name: string | null;
           invited_at: string;
           revoked_at: string | null;
+          mailed_at: string | null;
         },
         'user_id' | 'accountant_email',
         [
@@ -1725,6 +1726,19 @@ export type Database = {
           },
         ]
       >;
+      site_keys: Table<
+        {
+          id: string;
+          email: string;
+          kind: 'link' | 'session';
+          page: 'portal' | 'accountant' | null;
+          language: string | null;
+          hash: string | null;
+          expires_at: string;
+        },
+        'email' | 'kind' | 'expires_at',
+        []
+      >;
       sms_credits: Table<
         { user_id: string; month: string; allowance: number; used: number; sent: number },
         'user_id' | 'month',
@@ -2219,6 +2233,10 @@ export type Database = {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null; p_seen?: Json | null };
         Returns: Json | null;
       };
+      ask_site_link: {
+        Args: { p_email: string | null; p_page: string | null; p_language: string | null };
+        Returns: undefined;
+      };
       assign_unassigned_jobs: {
         Args: { p_business_id: string | null; p_member_id: string | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
@@ -2391,6 +2409,11 @@ export type Database = {
         Args: { p_client: string | null; p_limit: number | null };
         Returns: Database['public']['Tables']['email_queue']['Row'][];
         SetofOptions: { from: '*'; to: 'email_queue'; isSetofReturn: true };
+      };
+      clients_at: {
+        Args: { p_email: string | null };
+        Returns: Database['public']['Tables']['clients']['Row'][];
+        SetofOptions: { from: '*'; to: 'clients'; isSetofReturn: true };
       };
       clients_without_texts: {
         Args: { p_business_id: string | null };
@@ -2691,6 +2714,11 @@ export type Database = {
         Args: { p_business_id: string | null; p_request_id: string | null };
         Returns: Database['public']['Tables']['hours_requests']['Row'];
       };
+      invitations_to_mail: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['Tables']['accountant_links']['Row'][];
+        SetofOptions: { from: '*'; to: 'accountant_links'; isSetofReturn: true };
+      };
       invoices_for_bank: {
         Args: { p_user_id: string | null; p_since: string | null };
         Returns: Database['public']['Tables']['invoices']['Row'][];
@@ -2740,6 +2768,10 @@ export type Database = {
       note_setback: {
         Args: { p_kind: string | null; p_subject: string | null };
         Returns: undefined;
+      };
+      open_site_link: {
+        Args: { p_hash: string | null; p_session_hash: string | null; p_until: string | null };
+        Returns: string | null;
       };
       overdue_invoices: {
         Args: { p_business_id: string | null; p_day: string | null };

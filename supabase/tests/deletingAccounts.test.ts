@@ -188,6 +188,7 @@ const OF_NO_BUSINESS: Table[] = [
   'mileage_rates',
   'outside_events',
   'setbacks',
+  'site_keys',
   'sms_stops',
 ];
 const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;

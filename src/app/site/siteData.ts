@@ -11,10 +11,11 @@ export async function callOpenFunction<Answer>(
   backendUrl: string,
   name: string,
   body: object,
+  headers?: Record<string, string>,
 ): Promise<Answer> {
   const { signal, clear } = abortAfter(CALL_MS);
   // Without a content type, which spares the browser a request for permission.
-  const request = { method: 'POST', body: JSON.stringify(body), signal };
+  const request = { method: 'POST', body: JSON.stringify(body), headers, signal };
   try {
     const response = await fetch(`${backendUrl.replace(/\/+$/, '')}/functions/v1/${name}`, request);
     if (!response.ok && response.status !== 400) throw new Error(`${name} answered ${response.status}`);
@@ -24,6 +25,8 @@ export async function callOpenFunction<Answer>(
   }
 }
 
+export const backendUrls = (): string[] => [settings.AU().url, settings.US().url, settings.UK().url];
+
 /**
  * A client's link names no region, so all are asked, and the first that knows it counts. Null only when each
  * has answered that it doesn't: the one that is down may be the one.
@@ -31,7 +34,7 @@ export async function callOpenFunction<Answer>(
 export async function findInRegions<Found>(
   ask: (backendUrl: string) => Promise<Found | null>,
 ): Promise<Found | null> {
-  const answers = [settings.AU(), settings.US(), settings.UK()].map(({ url }) => ask(url));
+  const answers = backendUrls().map(ask);
   const finds = answers.map(
     async (answer) => (await answer) ?? Promise.reject(new Error('Not in this region')),
   );

@@ -73,6 +73,7 @@ import { runMap } from './en/runMap';
 import { seasonals } from './en/seasonals';
 import { setAside } from './en/setAside';
 import { settings } from './en/settings';
+import { siteSignIn } from './en/siteSignIn';
 import { siteVisit } from './en/siteVisit';
 import { sms } from './en/sms';
 import { support } from './en/support';
@@ -168,6 +169,7 @@ export const en = {
   crewHours,
   support,
   quoteExpiry,
+  siteSignIn,
   siteVisit,
   howToPay,
   deleteReason,

@@ -73,6 +73,7 @@ import { runMap } from './es/runMap';
 import { seasonals } from './es/seasonals';
 import { setAside } from './es/setAside';
 import { settings } from './es/settings';
+import { siteSignIn } from './es/siteSignIn';
 import { siteVisit } from './es/siteVisit';
 import { sms } from './es/sms';
 import { support } from './es/support';
@@ -170,6 +171,7 @@ export const es: Translation<typeof en> = {
   crewHours,
   support,
   quoteExpiry,
+  siteSignIn,
   siteVisit,
   howToPay,
   deleteReason,

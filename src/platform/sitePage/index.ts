@@ -4,6 +4,7 @@ export const sitePage: SitePage = {
   address: () => null,
   setTitle: () => {},
   goTo: () => {},
+  rename: () => {},
   print: () => {},
   printWhole: () => {},
   onReturn: () => () => {},

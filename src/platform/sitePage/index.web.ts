@@ -4,6 +4,7 @@ export const sitePage: SitePage = {
   address: () => new URL(window.location.href),
   setTitle: (title) => void (document.title = title),
   goTo: (url) => window.location.assign(url),
+  rename: (address) => window.history.replaceState(null, '', address),
   print: () => window.print(),
   printWhole() {
     const style = document.createElement('style');

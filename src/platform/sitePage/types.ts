@@ -5,6 +5,8 @@ export interface SitePage {
   setTitle(title: string): void;
   /** In this tab, which no pop-up blocker stops. The page stays if the address is that of a download. */
   goTo(url: string): void;
+  /** Shows another path and query for the same page, such as one without a key that has served. */
+  rename(address: string): void;
   /** Opens the browser's own way to print the page or save it as a PDF. */
   print(): void;
   /** The page scrolls within the window, and paper would show only the part in view. */

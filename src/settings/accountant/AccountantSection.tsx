@@ -15,6 +15,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog } from '@/core/dialogs';
 import { getCachedCountry } from '@/core/identity';
 import { isDuplicateKey } from '@/core/net';
+import { settings } from '@/core/settings';
 import { mediumDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -32,7 +33,9 @@ export const AccountantSection = memo(function AccountantSection() {
   return (
     <View style={styles.section}>
       <Text style={texts.body}>{t('settings.accountantDesc', { tax: taxName(getCachedCountry()) })}</Text>
-      <Text style={texts.hint}>{t('settings.accountantLoginHint')}</Text>
+      <Text style={texts.hint}>
+        {t('settings.accountantLoginHint', { address: `${settings.siteUrl()}/accountant` })}
+      </Text>
       {failure ? <RetryRow message={failure} onRetry={reload} /> : null}
       {invitations.map((invitation) => (
         <InvitationRow key={invitation.id} {...invitation} onRevoked={reload} />

@@ -23,11 +23,15 @@ export class Refusal extends Error {
   }
 }
 
+/** Names the session of whoever signed in on our site without an account. See `siteSession.ts`. */
+export const SESSION_HEADER = 'x-site-session';
+
 /** Runs a handler for any caller, also a browser, whose page lies on another host. */
 export async function answer(handler: Handler, request: Request, env: Env): Promise<Response> {
   const response = request.method === 'OPTIONS' ? new Response(null) : await run(handler, request, env);
   const headers = new Headers(response.headers);
   for (const [name, value] of Object.entries(corsHeaders)) headers.set(name, value);
+  headers.append('Access-Control-Allow-Headers', SESSION_HEADER);
   return new Response(response.body, { status: response.status, headers });
 }
 

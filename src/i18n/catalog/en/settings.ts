@@ -10,7 +10,7 @@ export const settings = {
   accountantDesc: 'Give your accountant read-only access to your invoices, expenses, and {tax} data.',
   accountantInvitedOn: 'Invited {date}',
   accountantLoginHint:
-    "Tavrel doesn't email your accountant. Tell them to sign in on the accountant page of the Tavrel website, with the email address you enter here.",
+    'Your accountant gets an email, and signs in at {address} with the email address you enter here.',
   accountantNamePlaceholder: 'Name (optional)',
   addButtonCaps: 'ADD',
   addLineItem: 'Add at least one line item.',

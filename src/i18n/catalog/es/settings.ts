@@ -13,8 +13,7 @@ export const settings: Translation<typeof english> = {
   accountantAlreadyInvited: 'Este contador ya está invitado.',
   accountantDesc: 'Tu contador podrá ver, sin cambiar nada, tus facturas, gastos y datos de {tax}.',
   accountantInvitedOn: 'Invitado el {date}',
-  accountantLoginHint:
-    'Tavrel no le escribe a tu contador. Dile que inicie sesión en la página para contadores del sitio web de Tavrel, con el correo que pongas aquí.',
+  accountantLoginHint: 'Tu contador recibe un correo y entra en {address} con el correo que pongas aquí.',
   accountantNamePlaceholder: 'Nombre (opcional)',
   addButtonCaps: 'AGREGAR',
   addLineItem: 'Agrega al menos una línea.',

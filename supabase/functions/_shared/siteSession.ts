@@ -1,0 +1,43 @@
+import { createHash, randomBytes } from 'node:crypto';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Refusal, SESSION_HEADER } from './answer.ts';
+
+// Clients and accountants sign in on our site by a link that is mailed to their address. We keep only hashes of what
+// opens anything.
+
+export const newSecret = (): string => randomBytes(32).toString('base64url');
+
+/** As `private.site_email` makes it. */
+export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
+
+export const sessionHashOf = (request: Request): string => hashOf(request.headers.get(SESSION_HEADER) ?? '');
+
+/** The address, in lower case, at which the caller has signed in. */
+export async function signedInAddress(request: Request, server: SupabaseClient): Promise<string> {
+  const { data } = await server
+    .from('site_keys')
+    .select('email')
+    .match({ kind: 'session', hash: sessionHashOf(request) })
+    .gt('expires_at', new Date().toISOString())
+    .maybeSingle()
+    .throwOnError();
+  // Not 401: the page asks each region, and none but those that know the session may end it.
+  if (!data) throw new Refusal('not_signed_in');
+  return data.email;
+}
+
+/** For what shows an accountant a business's books: it must have invited them, and not have changed its mind. */
+export async function requireBooksOf(
+  request: Request,
+  server: SupabaseClient,
+  businessId: string,
+): Promise<void> {
+  const accountant_email = await signedInAddress(request, server);
+  const { data } = await server
+    .from('accountant_links')
+    .select('id')
+    .match({ user_id: businessId, accountant_email })
+    .is('revoked_at', null)
+    .throwOnError();
+  if (!data.length) throw new Refusal('access_denied');
+}

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { Region } from '../../../local/region.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient } from '../../../tests/support/records.ts';
+import type { SignInRequest } from './wire.ts';
+
+const backend = freshBackend();
+
+async function call(name: string, body: object, headers: Record<string, string> = {}, region: Region = 'AU') {
+  const url = `${backend.regions[region].url}/functions/v1/${name}`;
+  return (await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) })).json();
+}
+const signIn = (request: SignInRequest, headers?: Record<string, string>, region?: Region) =>
+  call('site-sign-in', request, headers, region);
+
+const ask = (email: string, page: 'portal' | 'accountant' = 'portal') =>
+  signIn({ action: 'ask', email, page, language: 'en' });
+
+/** The mails to an address, after those that wait have gone. */
+async function mailsTo(email: string) {
+  await call('send-site-mails', {}, { apikey: backend.regions.AU.keys.serviceRoleKey });
+  return backend.regions.AU.outbox.list().filter(({ to }) => to === email);
+}
+const keyIn = (body: string | undefined) => /\?key=([\w-]+)/.exec(body ?? '')?.[1] ?? '';
+
+test.each([
+  ['a client, whatever the capitals', { email: ' Ada@Home.example ' }, 'ADA@home.example'],
+  [
+    'who pays the bills',
+    { email: 'work@home.example', invoice_email: 'Bills@home.example' },
+    'bills@home.example',
+  ],
+  ['their partner', { email: 'bo@home.example', cc_email: 'cy@home.example' }, 'cy@home.example'],
+])('%s gets a link, which works once', async (_case, client, typed) => {
+  await backend.insert('clients', [aClient(client)]);
+  expect(await ask(typed)).toEqual({ success: true });
+  const [mail, ...others] = await mailsTo(typed.toLowerCase());
+  expect(others).toEqual([]);
+  const key = keyIn(mail?.body);
+  const opened = await signIn({ action: 'open', key });
+  expect(opened).toMatchObject({ success: true, session: expect.any(String) });
+  expect(await signIn({ action: 'open', key })).toEqual({ success: false, code: 'link_closed' });
+  // No secret is stored.
+  const { rows } = await backend.regions.AU.db.query(
+    'select json_agg(site_keys)::text as all from site_keys',
+  );
+  expect(rows[0].all).not.toContain(key);
+  expect(rows[0].all).not.toContain(opened.session);
+});
+
+test('nobody else gets one, and the answer tells no difference', async () => {
+  await backend.insert('clients', [aClient({ email: 'gone@home.example', archived: true })]);
+  await backend.regions.AU.db.query(
+    `insert into accountant_links (user_id, accountant_email, revoked_at) values ($1, 'gone@home.example', now())`,
+    [people.owner.id],
+  );
+  for (const page of ['portal', 'accountant'] as const)
+    expect(await ask('gone@home.example', page)).toEqual({ success: true });
+  expect(await mailsTo('gone@home.example')).toEqual([]);
+});
+
+test('an old link opens nothing', async () => {
+  await backend.insert('clients', [aClient({ email: 'late@home.example' })]);
+  await ask('late@home.example');
+  const [mail] = await mailsTo('late@home.example');
+  await backend.regions.AU.db.query(
+    `update site_keys set expires_at = now() where email = 'late@home.example'`,
+  );
+  expect(await signIn({ action: 'open', key: keyIn(mail?.body) })).toMatchObject({ code: 'link_closed' });
+});
+
+test('one address gets no more than a few links', async () => {
+  await backend.insert('clients', [aClient({ email: 'busy@home.example' })]);
+  const answers = [];
+  for (let count = 0; count < 6; count++) answers.push((await ask('busy@home.example')).success);
+  expect(answers).toEqual([true, true, true, true, true, false]);
+});
+
+test('a session holds in all regions until it is ended in each', async () => {
+  await backend.insert('clients', [aClient({ email: 'both@home.example' })]);
+  await ask('both@home.example');
+  const [mail] = await mailsTo('both@home.example');
+  const { session, pass } = await signIn({ action: 'open', key: keyIn(mail?.body) });
+  const known = async (region: Region) =>
+    (await backend.regions[region].db.query(`select email from site_keys where kind = 'session'`)).rows;
+
+  expect(await signIn({ action: 'join', pass: `${pass}x` }, {}, 'US')).toMatchObject({ success: false });
+  expect(await known('US')).toEqual([]);
+  for (let tries = 0; tries < 2; tries++)
+    expect(await signIn({ action: 'join', pass }, {}, 'US')).toEqual({ success: true });
+  expect(await known('US')).toEqual([{ email: 'both@home.example' }]);
+  await signIn({ action: 'end' }, { 'x-site-session': session }, 'US');
+  expect(await known('US')).toEqual([]);
+});
+
+test('an accountant is told of the invitation once, and one business invites only so many a day', async () => {
+  const invite = (count: number) =>
+    backend.regions.AU.db.query(
+      `insert into accountant_links (user_id, accountant_email)
+       select $1, format('books%s@many.example', n) from generate_series(1, $2::int) n`,
+      [people.owner.id, count],
+    );
+  await invite(12);
+  await mailsTo('');
+  await mailsTo('');
+  const told = backend.regions.AU.outbox.list().filter(({ to }) => to?.endsWith('@many.example'));
+  expect(told).toHaveLength(10);
+  expect(new Set(told.map(({ to }) => to)).size).toBe(10);
+});

@@ -1,0 +1,113 @@
+-- Clients and accountants have no account. Our site lets in whoever follows a link that was mailed to their address, and
+-- their browser then stays signed in for some weeks.
+
+create table site_keys (
+  id uuid primary key default gen_random_uuid(),
+  -- In lower case
+  email text not null,
+  -- A link opens a session, once.
+  kind text not null check (kind in ('link', 'session')),
+  -- Of a link: where it leads
+  page text check (page in ('portal', 'accountant')),
+  language text,
+  -- Of the secret. A link has one when it is mailed.
+  hash text unique,
+  expires_at timestamptz not null
+);
+create index on site_keys (expires_at) where kind = 'link' and hash is null;
+-- Without a policy only the server reaches it.
+alter table site_keys enable row level security;
+select private.bound_values('site_keys');
+
+create index on clients (lower(trim(email)));
+create index on clients (lower(trim(invoice_email)));
+create index on clients (lower(trim(cc_email)));
+create index on accountant_links (lower(accountant_email)) where revoked_at is null;
+
+/** The clients, of any business, whose mails go to this address. */
+create function clients_at(p_email text) returns setof clients
+  language sql stable set search_path = '' as $$
+  select * from public.clients
+  where not archived and (lower(trim(email)) = p_email or lower(trim(invoice_email)) = p_email
+    or lower(trim(cc_email)) = p_email)
+$$;
+
+/**
+ * Has a link mailed to who may open the page. The caller is a stranger: whether anything was found must show in no answer,
+ * nor in how long it takes.
+ */
+create function ask_site_link(p_email text, p_page text, p_language text) returns void
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.site_keys (email, kind, page, language, expires_at)
+    select p_email, 'link', p_page, p_language, now() + interval '30 minutes'
+    where case p_page when 'portal' then exists (select from public.clients_at(p_email))
+      else exists (select from public.accountant_links where lower(accountant_email) = p_email and revoked_at is null)
+      end;
+  if found then
+    perform private.call_function('send-site-mails');
+  end if;
+end $$;
+
+/** The address of a link, which then has served: its browser keeps the session. Null for one that is old or used. */
+create function open_site_link(p_hash text, p_session_hash text, p_until timestamptz) returns text
+  language sql set search_path = '' as $$
+  with link as (
+    delete from public.site_keys where hash = p_hash and kind = 'link' and expires_at > now() returning email
+  )
+  insert into public.site_keys (email, kind, hash, expires_at)
+    select email, 'session', p_session_hash, p_until from link returning email
+$$;
+
+revoke execute on function clients_at, ask_site_link, open_site_link from public, anon, authenticated;
+grant execute on function clients_at, ask_site_link, open_site_link to service_role;
+
+/** The address at which the caller has signed in on our site; null for everybody else. */
+create function private.site_email() returns text
+  language sql stable security definer set search_path = '' as $$
+  select email from public.site_keys
+  where kind = 'session' and expires_at > now() and hash = encode(sha256(convert_to(
+    nullif(current_setting('request.headers', true), '')::json ->> 'x-site-session', 'utf8')), 'hex')
+$$;
+
+/** The businesses that let the caller read their books, as an accountant. */
+create function private.books_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select user_id from public.accountant_links
+  where lower(accountant_email) = private.site_email() and revoked_at is null
+$$;
+
+-- When the accountant was told of the invitation
+alter table accountant_links add column mailed_at timestamptz;
+create trigger accountant_links_server_columns before insert or update on accountant_links
+  for each row execute function private.keep_server_columns('mailed_at');
+
+/** Those who weren't told yet. A business that invites many waits, as all share our sending address. */
+create function invitations_to_mail() returns setof accountant_links
+  language sql stable set search_path = '' as $$
+  select invitation.* from public.accountant_links invitation
+  where revoked_at is null and mailed_at is null and 10 > (
+    select count(*) from public.accountant_links other
+    where other.user_id = invitation.user_id and (other.mailed_at > now() - interval '1 day'
+      or other.mailed_at is null and other.revoked_at is null
+        and (other.invited_at, other.id) < (invitation.invited_at, invitation.id)))
+  limit 100
+$$;
+revoke execute on function invitations_to_mail from public, anon, authenticated;
+grant execute on function invitations_to_mail to service_role;
+
+create function private.accountant_invited() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.call_function('send-site-mails');
+  return null;
+end $$;
+create trigger accountant_links_invited after insert on accountant_links
+  for each row execute function private.accountant_invited();
+
+select cron.schedule('send-site-mails', '* * * * *', $$
+  select private.call_function('send-site-mails')
+  where exists (select from public.site_keys where kind = 'link' and hash is null and expires_at > now())
+    or exists (select from public.invitations_to_mail())
+$$);
+select cron.schedule('forget-site-keys', '45 15 * * *', $$delete from public.site_keys where expires_at < now()$$);
