@@ -1,7 +1,8 @@
 import { addressOf, hostOf } from '../addresses.ts';
 import { forEachRegion, openBackend, type Hosts } from '../backend.ts';
 import { openDatabase } from '../databases.ts';
-import { businesses, DEMO_PASSWORD } from '../demo/businesses.ts';
+import { businesses, DEMO_ACCOUNTANT, DEMO_PASSWORD } from '../demo/businesses.ts';
+import { DEMO_CLIENT } from '../demo/clients.ts';
 import { loadDemo } from '../demo/loadDemo.ts';
 import { HOME, homeKeys } from '../home.ts';
 import { routeOwnHosts } from '../http.ts';
@@ -44,6 +45,10 @@ Tavrel runs at ${addressOf('app')}
 
 Demo logins, all with the password ${DEMO_PASSWORD}:
 ${logins.join('\n')}
+
+Pages of the web site, to which a link in an e-mail lets them in:
+  ${addressOf('app')}/portal  ${DEMO_CLIENT}, a client
+  ${addressOf('app')}/accountant  ${DEMO_ACCOUNTANT}
 
 The e-mails and texts that it sent: ${addressOf('outside')}/outbox
 The card payments, and the bank that settles them: ${addressOf('outside')}/card-pages

@@ -18,6 +18,9 @@ interface DemoBusiness {
 
 const at = (name: string) => `${name}@${DEMO_DOMAIN}`;
 
+/** Reads the books of all three businesses, without an account. */
+export const DEMO_ACCOUNTANT = at('accountant');
+
 // The phone numbers are of the ranges that each country keeps for fiction.
 export const businesses: Record<Region, DemoBusiness> = {
   AU: {

@@ -47,13 +47,17 @@ const CLIENTS: Record<Region, [name: string, address: string, lat: number, lng: 
   ],
 };
 
+/** Has AutoPay, and signs in on the clients' page. */
+export const DEMO_CLIENT = 'sophie.nguyen@mail.example';
+
 /** What else is known of some of them. */
 const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Margaret Ellison': { email: 'm.ellison@mail.example', invoice_delivery: 'email' },
   'Tom & Jess Barker': { notes: 'Two dogs: close the side gate.' },
   'Harold Finch': { usual_payment_method: 'cash' },
   'Sophie Nguyen': {
-    email: 'sophie.nguyen@mail.example',
+    email: DEMO_CLIENT,
+    cc_email: 'minh.nguyen@mail.example',
     invoice_delivery: 'both',
     notes: 'Mow around the veggie patch. The side gate sticks: lift it.',
   },

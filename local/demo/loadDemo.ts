@@ -3,7 +3,7 @@ import { inTransaction } from '../db.ts';
 import type { RegionSetup } from '../region.ts';
 import { sharedSender } from '../outside/sms.ts';
 import { insertRows } from '../rows.ts';
-import { businesses, DEMO_PASSWORD } from './businesses.ts';
+import { businesses, DEMO_ACCOUNTANT, DEMO_PASSWORD } from './businesses.ts';
 import { demoAuthorities, demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
@@ -53,6 +53,9 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'user_services', demoServices(setup.region, businessId));
     await insertRows(tx, 'user_schedules', demoWeek(businessId));
     if (setup.region === 'AU') await insertRows(tx, 'sms_senders', [sharedSender(businessId, 'AU')]);
+    await insertRows(tx, 'accountant_links', [
+      { user_id: businessId, accountant_email: DEMO_ACCOUNTANT, mailed_at: now.toString() },
+    ]);
     const clients = demoClients(setup.region, businessId);
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'payment_authorities', demoAuthorities(clients));
