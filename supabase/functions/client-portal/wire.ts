@@ -1,0 +1,112 @@
+import type { RefusalCode } from '../_shared/cards/wire.ts';
+
+// What the page where clients are signed in and the function tell each other. Sums, days and times are final, in the
+// request's language and as the business's country writes them. Everything else is worded by the page.
+
+export type PortalRequest =
+  | { action: 'read'; language: 'en' | 'es' }
+  /** Ends AutoPay at once. Stopping twice is a success. */
+  | { action: 'stop'; clientId: string }
+  /** Answers the address of the card processor's page, where a card or bank account is saved. */
+  | { action: 'set_up'; clientId: string };
+
+/** The businesses of this region that have the address among their clients, which may be none. */
+export interface PortalReadAnswer {
+  success: true;
+  businesses: PortalBusiness[];
+}
+
+export interface PortalBusiness {
+  id: string;
+  name: string;
+  phone: string | null;
+  /** The address of its logo. */
+  logo: string | null;
+  /** Mostly one, but a couple may be two, and a landlord many. */
+  clients: PortalClient[];
+}
+
+export interface PortalClient {
+  id: string;
+  name: string;
+  /** The one that is due first comes first. */
+  owed: PortalInvoice[];
+  /** The latest ones, newest first. */
+  paid: PortalInvoice[];
+  /** Those that can still be accepted. */
+  quotes: PortalQuote[];
+  /** The next ones, soonest first. */
+  visits: PortalVisit[];
+  autopay: PortalAutopay;
+}
+
+export type OwedStanding =
+  | 'due'
+  | 'overdue'
+  /** The last payment did not go through. */
+  | 'failed'
+  /** A payment is being processed: there is nothing more to do. */
+  | 'processing'
+  /** Money came for an earlier total. They should ask the business before they pay anything more. */
+  | 'ask_first';
+export type PaidStanding = 'paid' | 'refunded' | 'disputed';
+
+interface PortalDocument {
+  id: string;
+  /** "INV-1203", or "#12" of a quote. Empty for one without a number. */
+  number: string;
+  /** "10 April 2025" */
+  date: string;
+  /** "$1,250.00" */
+  amount: string;
+  /** Of its page: `/invoice?t=…`. */
+  token: string | null;
+}
+
+export interface PortalInvoice extends PortalDocument {
+  standing: OwedStanding | PaidStanding;
+  /** Its due day while it is owed, then the day on which it was paid. */
+  day: string | null;
+}
+
+export interface PortalQuote extends PortalDocument {
+  validUntil: string | null;
+}
+
+export interface PortalVisit {
+  id: string;
+  /** "Thursday, 10 April 2025" */
+  day: string;
+  /** "2:30 pm", which is always meant as "about". Null unless they were told a time. */
+  time: string | null;
+  service: string | null;
+  address: string | null;
+}
+
+export interface PortalAutopay {
+  /** "paused": by the business, which alone resumes it. "stopped": by the client. "off": never set up, or run out. */
+  state: 'on' | 'paused' | 'stopped' | 'off';
+  /** What is charged, while AutoPay is on or paused. */
+  method: PortalMethod | null;
+  /** The most that one charge may take: "$200.00". Null where there is no limit, or nothing to charge. */
+  limit: string | null;
+  /** Whether to offer "Set up", also to who has stopped it. Never while it is on. */
+  canSetUp: boolean;
+}
+
+export interface PortalMethod {
+  kind: 'card' | 'bank';
+  /** "Visa". Null for a bank account, and where it isn't known. */
+  brand: string | null;
+  /** Its last digits, where they are known. */
+  last4: string | null;
+}
+
+export type PortalStopAnswer = { success: true } | PortalRefusal;
+export type PortalSetUpAnswer = { success: true; url: string } | PortalRefusal;
+
+/** "access_denied": the client isn't, or no longer, under the caller's address. */
+export interface PortalRefusal {
+  success: false;
+  code: RefusalCode | 'access_denied' | 'not_signed_in';
+}
