@@ -1,19 +1,21 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
+import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
 import { EmailField } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
 import { Logo } from '@/app/ui/Logo';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Spacing } from '@/app/ui/theme';
-import { useLoad } from '@/app/ui/useLoad';
+import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t, type TextKey } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import type { SitePageName } from '../../../supabase/functions/site-sign-in/wire';
-import { askForLink, endSiteSession, openLink, readSiteSession } from './siteSession';
+import { askForLink, type AskOutcome, openLink } from './siteSession';
+import { useSiteSession } from './useSiteSession';
 
 const WORDS: Record<SitePageName, { title: TextKey; hint: TextKey }> = {
   portal: { title: 'siteSignIn.portalTitle', hint: 'siteSignIn.portalHint' },
@@ -29,75 +31,69 @@ interface Props {
 
 /** Shows a page to whoever has signed in by a link to their address, and to others the way in. */
 export function SignedIn({ page, query, children }: Props) {
-  const { data: stored, failure } = useLoad(readSiteSession, []);
-  const [opened, setOpened] = useState<string | null>();
+  const { session, begin, end } = useSiteSession();
   const [key, setKey] = useState(query.get('key'));
-  const session = opened === undefined ? stored : opened;
+  const styles = useThemedStyles(makeStyles);
   const texts = useTextStyles();
+  const title = t(WORDS[page].title);
 
+  useEffect(() => sitePage.setTitle(`${title} · Tavrel`), [title]);
+
+  /** So that neither a reload nor the browser's Back comes to a link that has served. */
   function leaveLink(): void {
     setKey(null);
     sitePage.rename(`/${page}`);
   }
 
-  if (stored === undefined && !failure) return <Loading />;
-  const head = (
-    <View style={styles.head}>
-      <Logo />
-      {session && !key ? (
-        <LinkButton
-          label={t('siteSignIn.signOut')}
-          onPress={() => {
-            setOpened(null);
-            void endSiteSession(session);
-          }}
-        />
-      ) : null}
-    </View>
-  );
+  if (session === undefined) return <Loading />;
   if (session && !key) {
+    const onEnded = () => end(session);
     return (
       <>
-        {head}
-        {children(session, () => {
-          setOpened(null);
-          void endSiteSession(session);
-        })}
+        <View style={styles.head}>
+          <Logo />
+          <LinkButton label={t('siteSignIn.signOut')} onPress={onEnded} />
+        </View>
+        {children(session, onEnded)}
       </>
     );
   }
   return (
-    <>
-      {head}
-      <View style={styles.form}>
-        <Text role="heading" style={texts.heading}>
-          {t(WORDS[page].title)}
+    <View style={styles.door}>
+      <View style={styles.head}>
+        <Logo />
+      </View>
+      <View style={styles.paper}>
+        <Text role="heading" aria-level={1} style={texts.heading}>
+          {title}
         </Text>
         {key ? (
           <FollowLink
             linkKey={key}
+            isSignedIn={!!session}
             onOpened={(opened) => {
-              setOpened(opened);
+              begin(opened);
               leaveLink();
             }}
-            onOther={leaveLink}
+            onLeave={leaveLink}
           />
         ) : (
           <AskForLink page={page} />
         )}
       </View>
-    </>
+    </View>
   );
 }
 
 interface FollowProps {
   linkKey: string;
+  isSignedIn: boolean;
   onOpened: (session: string) => void;
-  onOther: () => void;
+  onLeave: () => void;
 }
 
 /** A tap, as some mail services look at each link before its reader does, and it works only once. */
-function FollowLink({ linkKey, onOpened, onOther }: FollowProps) {
+function FollowLink({ linkKey, isSignedIn, onOpened, onLeave }: FollowProps) {
   const texts = useTextStyles();
   const [isBusy, whileBusy] = useBusy();
   const [problem, setProblem] = useState('');
@@ -109,9 +105,11 @@ function FollowLink({ linkKey, onOpened, onOther }: FollowProps) {
       try {
         const session = await openLink(linkKey);
         if (session) onOpened(session);
+        // Many come back by the same mail.
+        else if (isSignedIn) onLeave();
         else setIsClosed(true);
       } catch {
-        setProblem(t('clientPage.loadFailed'));
+        setProblem(t('siteSignIn.signInFailed'));
       }
     });
 
@@ -121,36 +119,50 @@ function FollowLink({ linkKey, onOpened, onOther }: FollowProps) {
         <Text role="alert" style={texts.body}>
           {t('siteSignIn.linkClosed')}
         </Text>
-        <Button label={t('siteSignIn.newLink')} onPress={onOther} />
+        <Button label={t('siteSignIn.newLink')} onPress={onLeave} />
       </>
     );
   return (
     <>
+      <Text style={texts.quiet}>{t('siteSignIn.stayHint')}</Text>
       <InlineError message={problem} />
       <Button label={t('siteSignIn.signIn')} busy={isBusy} onPress={() => void follow()} />
     </>
   );
 }
 
+const PROBLEMS = {
+  wrong_address: 'siteSignIn.wrongAddress',
+  too_many: 'siteSignIn.tooMany',
+  unsent: 'siteSignIn.unsent',
+} as const;
+
 function AskForLink({ page }: { page: SitePageName }) {
   const texts = useTextStyles();
   const [email, setEmail] = useState('');
-  const [sentTo, setSentTo] = useState('');
-  const [problem, setProblem] = useState('');
+  const [outcome, setOutcome] = useState<AskOutcome | 'unsent'>();
   const [isBusy, whileBusy] = useBusy();
+  const suggestion = suggestEmailCorrection(email);
 
   const ask = () =>
     whileBusy(async () => {
-      setProblem('');
-      setSentTo('');
-      try {
-        if (await askForLink(email, page)) setSentTo(email.trim());
-        else setProblem(t('siteSignIn.notTaken'));
-      } catch {
-        setProblem(t('clientPage.loadFailed'));
-      }
+      if (!email.trim()) return;
+      setOutcome(undefined);
+      setOutcome(await askForLink(email, page).catch(() => 'unsent'));
     });
 
+  if (outcome === 'asked' || outcome === 'partly')
+    return (
+      <>
+        <Text role="status" style={texts.body}>
+          {t('siteSignIn.sent', { email: email.trim() })}
+        </Text>
+        <Text style={texts.quiet}>
+          {t(outcome === 'partly' ? 'siteSignIn.sentPartly' : 'siteSignIn.spamHint')}
+        </Text>
+        <Button variant="quiet" label={t('siteSignIn.askAgain')} onPress={() => setOutcome(undefined)} />
+      </>
+    );
   return (
     <>
       <Text style={texts.quiet}>{t(WORDS[page].hint)}</Text>
@@ -158,25 +170,30 @@ function AskForLink({ page }: { page: SitePageName }) {
         label={t('siteSignIn.email')}
         value={email}
         onChangeText={setEmail}
+        enterKeyHint="send"
         onSubmitEditing={() => void ask()}
       />
-      <InlineError message={problem} />
+      {suggestion ? <EmailSuggestion suggestion={suggestion} onAccept={() => setEmail(suggestion)} /> : null}
+      <InlineError message={outcome && t(PROBLEMS[outcome])} />
       <Button
         label={t('siteSignIn.sendLink')}
         busy={isBusy}
         disabled={!email.trim()}
         onPress={() => void ask()}
       />
-      {sentTo ? (
-        <Text role="status" style={texts.body}>
-          {t('siteSignIn.sent', { email: sentTo })}
-        </Text>
-      ) : null}
     </>
   );
 }
 
-const styles = StyleSheet.create({
-  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', minHeight: 48 },
-  form: { alignSelf: 'center', width: '100%', maxWidth: 420, gap: Spacing.md, paddingTop: Spacing.xl },
-});
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', minHeight: 48 },
+    door: { alignSelf: 'center', width: '100%', maxWidth: 460, gap: Spacing.md },
+    paper: {
+      gap: Spacing.md,
+      padding: Spacing.lg,
+      borderRadius: Radius.lg,
+      backgroundColor: colors.bgCard,
+      ...Shadows.card,
+    },
+  });

@@ -14,11 +14,20 @@ export const sessionHeaders = (session: string) => ({ 'x-site-session': session 
 const signIn = <Answer = { success: boolean }>(url: string, request: SignInRequest, session?: string) =>
   callOpenFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
 
-/** Each region mails a link if it knows the address. Answers whether the request was taken. */
-export async function askForLink(email: string, page: SitePageName): Promise<boolean> {
+/** "partly": a region that didn't answer may be the one that knows the address. */
+export type AskOutcome = 'asked' | 'partly' | 'wrong_address' | 'too_many';
+
+/** Each region mails a link if it knows the address. */
+export async function askForLink(email: string, page: SitePageName): Promise<AskOutcome> {
   const request = { action: 'ask', email, page, language: getLanguage() } as const;
-  const answers = await Promise.all(backendUrls().map((url) => signIn(url, request)));
-  return answers.every(({ success }) => success);
+  const asked = await Promise.allSettled(
+    backendUrls().map((url) => signIn<{ success: boolean; code?: string }>(url, request)),
+  );
+  const answers = asked.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
+  if (!answers.length) throw new Error('No region answered');
+  const refusal = answers.find(({ success }) => !success);
+  if (refusal) return refusal.code === 'rate_limit' ? 'too_many' : 'wrong_address';
+  return answers.length < asked.length ? 'partly' : 'asked';
 }
 
 /** Null for a link that is old or has served. */
@@ -29,7 +38,8 @@ export async function openLink(key: string): Promise<string | null> {
   });
   if (!opened) return null;
   const { session, pass, url } = opened;
-  await storage.set(KEY, session);
+  // A browser that keeps nothing is signed in until the page is left.
+  await storage.set(KEY, session).catch(() => {});
   // A region that is down at this moment stays out until the next sign-in.
   const others = pass ? backendUrls().filter((other) => other !== url) : [];
   await Promise.allSettled(others.map((other) => signIn(other, { action: 'join', pass: pass! })));
@@ -38,19 +48,33 @@ export async function openLink(key: string): Promise<string | null> {
 
 /** Also for when a region can't be reached: this device forgets the session. */
 export async function endSiteSession(session: string): Promise<void> {
-  await storage.remove(KEY);
+  // Another tab may have signed in anew.
+  const stored = await readSiteSession().catch(() => null);
+  if (stored === session) await storage.remove(KEY);
   await Promise.allSettled(backendUrls().map((url) => signIn(url, { action: 'end' }, session)));
 }
 
-/** What each region that knows the session answers; null when none does any more. */
+interface FromRegions<Answer> {
+  answers: (Answer & { backendUrl: string })[];
+  /** A region is missing: it is down, or was when the session began. What it knows must not pass for nothing. */
+  isPartial: boolean;
+}
+
+/** What the regions answer; null when none knows the session any more. Throws when none can tell. */
 export async function askAllRegions<Answer extends { success: true }>(
   ask: (backendUrl: string) => Promise<Answer | { success: false; code: string }>,
-): Promise<(Answer & { backendUrl: string })[] | null> {
-  const answers = await Promise.all(
+): Promise<FromRegions<Answer> | null> {
+  const asked = await Promise.allSettled(
     backendUrls().map(async (backendUrl) => ({ ...(await ask(backendUrl)), backendUrl })),
   );
-  const refusal = answers.find((answer) => !answer.success && answer.code !== 'not_signed_in');
-  if (refusal) throw new Error('A region refused to answer');
-  const found = answers.filter((answer) => answer.success);
-  return found.length ? (found as (Answer & { backendUrl: string })[]) : null;
+  const answers = asked.flatMap((answer) =>
+    answer.status === 'fulfilled' && answer.value.success ? [answer.value] : [],
+  );
+  if (answers.length) return { answers, isPartial: answers.length < asked.length };
+  const isEnded = asked.every(
+    (answer) =>
+      answer.status === 'fulfilled' && !answer.value.success && answer.value.code === 'not_signed_in',
+  );
+  if (!isEnded) throw new Error('No region could answer');
+  return null;
 }
