@@ -198,29 +198,48 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   }
 }
 
+/** What the job no longer allows as it was made may still count. */
 async function updateOrComplete(action: QueuedAction, sender: Sender): Promise<Sent> {
   const sent = await sendUpdate(action, sender);
-  const { entityId, payload, baseUpdatedAt, timerGuard } = action;
+  const { payload, baseUpdatedAt, timerGuard } = action;
   const isLeftOut = sent.isConflict || (timerGuard && !sent.stands);
   if (!isLeftOut || !baseUpdatedAt) return sent;
+
   const isWorkAlone = Object.keys(workIn(action)).length === Object.keys(payload).length;
   const isDoneElsewhere = isWorkAlone && sent.row?.status === 'completed';
   // Whoever marked it done need not have been there, so a start or a stop counts as much as a Done.
-  if (!isDone(action) && (payload.status || !isDoneElsewhere)) {
-    if (timerGuard) return sent;
-    const version = await sender.ask(
-      sender.client.rpc('version_with_series', { p_job_id: entityId, p_version: baseUpdatedAt }),
-    );
-    return version
-      ? sendUpdate({ ...action, baseUpdatedAt: version }, sender)
-      : keepHours(action, sent, sender);
-  }
-  const times = { started_at: action.startedAt, ...toServerJobUpdate(payload) };
-  const job = await completeChangedJob(sender, entityId, baseUpdatedAt, times);
+  if (isDone(action) || (isDoneElsewhere && !payload.status))
+    return countWork(action, baseUpdatedAt, sent, isDoneElsewhere, sender);
+  return timerGuard ? sent : followSeries(action, baseUpdatedAt, sent, sender);
+}
+
+/** The work was done, whatever has become of the job. */
+async function countWork(
+  action: QueuedAction,
+  version: string,
+  sent: Sent,
+  isDoneElsewhere: boolean,
+  sender: Sender,
+): Promise<Sent> {
+  const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
+  const job = await completeChangedJob(sender, action.entityId, version, times);
   if (!job) return keepHours(action, sent, sender);
   if (isDoneElsewhere) return { row: job };
   // The change may hold more than that. Sent again, it goes on from there.
   return sendUpdate(action, sender);
+}
+
+/** The visit may have changed only with its series, by the member's own doing: then the change goes on from there. */
+async function followSeries(
+  action: QueuedAction,
+  version: string,
+  sent: Sent,
+  sender: Sender,
+): Promise<Sent> {
+  const baseUpdatedAt = await sender.ask(
+    sender.client.rpc('version_with_series', { p_job_id: action.entityId, p_version: version }),
+  );
+  return baseUpdatedAt ? sendUpdate({ ...action, baseUpdatedAt }, sender) : keepHours(action, sent, sender);
 }
 
 /** The change is dropped, but whoever has worked is paid for it. */
