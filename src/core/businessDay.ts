@@ -1,4 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
+import { monthOf } from '../../supabase/functions/_shared/businessDay';
 import { parseIsoDay } from '../../supabase/functions/_shared/contracts/days';
 import { isKnownZone, isUnsetTzid } from '../../supabase/functions/_shared/zone';
 import { getCachedTzid } from './identity';
@@ -6,7 +7,7 @@ import { getCachedTzid } from './identity';
 // Days are texts such as "2025-04-10", times of day such as "07:30". The business has its own zone, which
 // need not be the phone's.
 
-export { isKnownZone };
+export { isKnownZone, monthOf };
 
 export const zoneOrNone = (zone?: string | null) => (isUnsetTzid(zone) ? undefined : zone!);
 
@@ -87,9 +88,6 @@ export const isoDayWeekday = (day: string): number => Temporal.PlainDate.from(da
 
 /** The first day of its week. */
 export const mondayOf = (day: string): string => getBusinessDateOffset(day, -((isoDayWeekday(day) + 6) % 7));
-
-/** "2025-04" of "2025-04-10" */
-export const monthOf = (day: string): string => day.slice(0, 7);
 
 export const isValidTimeHHMM = (value: unknown): value is string =>
   typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value);

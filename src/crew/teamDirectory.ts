@@ -3,6 +3,7 @@ import type { Database } from '@/core/database';
 import { isMissingFunctionError } from '@/core/dbErrors';
 import { dataOf } from '@/core/net';
 import { canSeePay } from '@/core/permissions';
+import { rateOn } from '@/hours/sections';
 
 export type TeamMember = Pick<
   Database['public']['Tables']['business_members']['Row'],
@@ -29,12 +30,6 @@ export async function loadTeamDirectory(
 }
 
 type Paid = Pick<Database['public']['Tables']['business_members']['Row'], 'hourly_rate' | 'past_rates'>;
-
-/** What an hour of that day is paid. */
-export function rateOn(day: string, { hourly_rate, past_rates }: Paid): number | null {
-  const former = (past_rates as { until: string; rate: number | null }[]).find(({ until }) => day < until);
-  return former ? former.rate : hourly_rate;
-}
 
 /** Also of members who were switched off; none for a viewer who may not see pay. */
 async function readRates(businessId: string, timeoutMs?: number) {

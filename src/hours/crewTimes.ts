@@ -1,8 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { dataOf } from '@/core/net';
+import type { TimesheetJob } from '../../supabase/functions/_shared/hours/types';
 import { loadFormerStays } from './formerStays';
-import type { TimesheetJob } from './types';
 
 /** When the members worked on a day, apart from the times of its jobs. */
 export interface CrewTimes {

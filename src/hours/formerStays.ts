@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { readAllPages } from '@/core/readAllPages';
-import type { TimesheetJob } from './types';
+import type { TimesheetJob } from '../../supabase/functions/_shared/hours/types';
 
 /**
  * What was worked on jobs whose timer then began anew, for somebody else or after a stop. Each counts as a job of whoever

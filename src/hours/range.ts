@@ -1,4 +1,4 @@
-import { getBusinessDateOffset, mondayOf } from '@/core/businessDay';
+import { daysFrom, getBusinessDateOffset, isIsoDay, mondayOf } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
 
 /** The days of a time sheet. */
@@ -30,4 +30,12 @@ export function presetRanges(today: string): { labelKey: TextKey; range: Range }
     { labelKey: 'timesheets.lastWeek', range: lastWeek },
     { labelKey: 'timesheets.thisFortnight', range: { ...lastWeek, mode: 'fortnight' } },
   ];
+}
+
+const MOST_DAYS = 62;
+
+/** Every day from the first to the last, up to 62; none when either is no day. */
+export function rangeDays(first: string, last: string): string[] {
+  if (!isIsoDay(first) || !isIsoDay(last)) return [];
+  return daysFrom(first, MOST_DAYS).filter((day) => day <= last);
 }

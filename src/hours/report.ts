@@ -1,16 +1,15 @@
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
-import { type JobTimeVisit, type Span, unionMinutes } from '@/timer/visits';
-import { byPair } from './byPair';
-import { rateOn } from '@/crew/teamDirectory';
-import { plausibleSpan, sectionOf, sumOf, timeTotals } from './sections';
+import type { JobTimeVisit } from '@/timer/visits';
+import { type Span, unionMinutes } from '../../supabase/functions/_shared/hours/spans';
 import type {
-  ReportDay,
-  ReportSection,
   TimesheetDay,
   TimesheetJob,
   TimesheetMember,
   TimesheetSection,
-} from './types';
+} from '../../supabase/functions/_shared/hours/types';
+import { byPair } from './byPair';
+import { plausibleSpan, rateOn, sectionOf, sumOf, timeTotals } from './sections';
+import type { ReportDay, ReportSection } from './types';
 
 /** One member's work of one day. */
 interface DayWork {

@@ -7,8 +7,9 @@ import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
 import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
 import type { JobTimeVisit } from '@/timer/visits';
 import { loadFormerStays } from './formerStays';
+import { rangeDays } from './range';
 import { withTimesheetReportStats } from './report';
-import { buildSections, daysAround, rangeDays } from './sections';
+import { buildSections, daysAround } from './sections';
 import type { ReportSection } from './types';
 
 const READ_MS = 15_000;

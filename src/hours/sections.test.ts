@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { daysAfter } from '../../supabase/functions/_shared/businessDay';
+import type { ClockEntry, TimesheetDay } from '../../supabase/functions/_shared/hours/types';
 import { aJob, aMember } from '../../tests/support/records.ts';
-import { buildSections, rangeDays } from './sections';
-import type { ClockEntry, TimesheetDay } from './types';
+import { buildSections } from './sections';
 
 const MONDAY = '2025-01-06';
 const at = (time: string, day = MONDAY) => `${day}T${time}:00.000Z`;
@@ -254,7 +255,7 @@ test('each day is paid in whole cents, which add up to the total', () => {
 });
 
 test('who is listed, in which order, and which days are missing', () => {
-  const week = rangeDays('2025-01-06', '2025-01-12');
+  const week = [0, 1, 2, 3, 4, 5, 6].map((days) => daysAfter(MONDAY, days));
   const members = [
     aMember({ user_id: 'zoe', display_name: 'Zoë' }),
     tom,
@@ -269,11 +270,4 @@ test('who is listed, in which order, and which days are missing', () => {
     ['Tom', ['2025-01-08']],
     ['Zoë', ['2025-01-06', '2025-01-07', '2025-01-08']],
   ]);
-});
-
-test('a range has each of its days, but never more than 62', () => {
-  expect(rangeDays('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
-  expect(rangeDays('2025-01-01', '2025-04-10')).toHaveLength(62);
-  expect(rangeDays('2025-01-02', '2025-01-01')).toEqual([]);
-  expect(rangeDays('2025-01-02', 'soon')).toEqual([]);
 });

@@ -1,10 +1,10 @@
-import { daysFrom, getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
-import { compareNames } from '@/core/compareTexts';
-import { round2Money } from '@/core/money';
-import { rateOn } from '@/crew/teamDirectory';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
-import { type Span, unionMinutes } from '@/timer/visits';
-import { byPair } from './byPair';
+import { daysAfter } from '../../supabase/functions/_shared/businessDay';
+import {
+  LONGEST_VISIT_MS,
+  type Span,
+  unionMinutes,
+  wholeMinutes,
+} from '../../supabase/functions/_shared/hours/spans';
 import type {
   ClockEntry,
   PaySource,
@@ -12,23 +12,18 @@ import type {
   TimesheetJob,
   TimesheetMember,
   TimesheetSection,
-} from './types';
-
-const MOST_DAYS = 62;
-
-/** Every day from the first to the last, up to 62; none when either is no day. */
-export function rangeDays(first: string, last: string): string[] {
-  if (!isIsoDay(first) || !isIsoDay(last)) return [];
-  return daysFrom(first, MOST_DAYS).filter((day) => day <= last);
-}
+} from '../../supabase/functions/_shared/hours/types';
+import { round2Money } from '../../supabase/functions/_shared/money';
+import { compareNames } from '../../supabase/functions/_shared/names';
+import { byPair } from './byPair';
 
 /** How long after its day a job may still be caught up on. */
 const DAYS_LATE = 14;
 
 /** The first and last day of the records that say what these days are paid. */
 export const daysAround = (first: string, last: string): [first: string, last: string] => [
-  getBusinessDateOffset(first, -1),
-  getBusinessDateOffset(last, DAYS_LATE),
+  daysAfter(first, -1),
+  daysAfter(last, DAYS_LATE),
 ];
 
 /** What is known of one member's day. */
@@ -128,27 +123,33 @@ export const timeTotals = (days: readonly TimesheetDay[]) => ({
   totalBooked: sumOf(days, (day) => day.bookedMinutes),
 });
 
+type Paid = Pick<TimesheetMember, 'hourly_rate' | 'past_rates'>;
+
+/** What an hour of that day is paid. */
+export function rateOn(day: string, { hourly_rate, past_rates }: Paid): number | null {
+  const former = (past_rates as { until: string; rate: number | null }[]).find(({ until }) => day < until);
+  return former ? former.rate : hourly_rate;
+}
+
 export const sumOf = <Item>(items: readonly Item[], figure: (item: Item) => number | null): number =>
   items.reduce((sum, item) => sum + (figure(item) ?? 0), 0);
 
 /** Null for times that are missing, can't be read or don't lie in this order. */
 function spanOf(from: string | null, to: string | null): Span | null {
-  const [start, end] = [instantOf(from), instantOf(to)];
+  const [start, end] = [Date.parse(from ?? ''), Date.parse(to ?? '')];
   return end > start ? { start, end } : null;
 }
 
 /** Null also when a stay is too long to be true, as of a timer that was left running before the job was moved. */
 export function plausibleSpan(from: string | null, to: string | null): Span | null {
   const span = spanOf(from, to);
-  return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
+  return span && span.end - span.start <= LONGEST_VISIT_MS ? span : null;
 }
 
 type TimedJob = Pick<TimesheetJob, 'started_at' | 'completed_at'>;
 
 const spansOf = (jobs: readonly TimedJob[]): Span[] =>
   jobs.flatMap(({ started_at, completed_at }) => plausibleSpan(started_at, completed_at) ?? []);
-
-const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
 
 /** The whole minutes of a span that aren't paid as a part of these shifts. */
 const minutesOutside =
@@ -180,7 +181,7 @@ function dayOf(
     return otherShifts.find(({ start, end }) => middle >= start && middle < end);
   };
   const unpaid = spans.filter((span) => !paidIn(span));
-  const clockIn = instantOf(entry?.clock_in);
+  const clockIn = Date.parse(entry?.clock_in ?? '');
   const isOnClock = ({ start }: Span) => Math.abs(start - clockIn) <= LONGEST_SHIFT_MS;
   const shift = shiftOf(entry, entry ? unpaid.filter(isOnClock) : unpaid);
   // A job that was left over, and done on a day without a clock, comes on top of the clocked hours.
@@ -218,7 +219,7 @@ function shiftOf(entry: ClockEntry | undefined, jobs: readonly Span[]): Shift {
     const shiftMinutes = span && wholeMinutes(span);
     return { shiftStart: clockIn, shiftEnd: entry.clock_out, shiftDerived: false, shiftMinutes };
   }
-  const shifts = entry ? shiftSince(instantOf(clockIn), jobs) : shiftsIn(jobs);
+  const shifts = entry ? shiftSince(Date.parse(clockIn ?? ''), jobs) : shiftsIn(jobs);
   const span = shifts.sort((a, b) => b.end - b.start - (a.end - a.start))[0];
   if (!span) return { shiftStart: clockIn, shiftEnd: null, shiftDerived: false, shiftMinutes: null };
   return {
@@ -230,7 +231,7 @@ function shiftOf(entry: ClockEntry | undefined, jobs: readonly Span[]): Shift {
 }
 
 // A job of the day may have been done on the day before or after. Nobody worked through the night between.
-const LONGEST_SHIFT_MS = AUTOTIMER_RULES.maxRealVisitMs;
+const LONGEST_SHIFT_MS = LONGEST_VISIT_MS;
 
 /** Who forgot to clock off worked until the last job that they began in that shift. */
 function shiftSince(start: number, jobs: readonly Span[]): Span[] {

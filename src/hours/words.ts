@@ -1,8 +1,9 @@
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { hoursAndMinutes } from '@/jobs/job';
+import type { PaySource } from '../../supabase/functions/_shared/hours/types';
 import { hoursClock } from './requests/words';
-import type { PaySource, ReportDay, ReportSection } from './types';
+import type { ReportDay, ReportSection } from './types';
 
 export const duration = (minutes: number): string => hoursAndMinutes(Math.max(Math.round(minutes), 0));
 

@@ -1,9 +1,21 @@
-import { readAmount } from '@/core/money';
-import type { Expense } from '@/expenses/types';
-import type { TaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
+import { readNumber } from '../../supabase/functions/_shared/money';
+import type { TaxConfig } from '../../supabase/functions/_shared/tax';
 
-export type Taxed = Pick<Expense, 'amount' | 'gst_included' | 'gst_code' | 'gst_amount'>;
+export interface Taxed {
+  amount: number | null;
+  gst_included: boolean;
+  gst_code: string | null;
+  gst_amount: number | null;
+}
+
+export interface Reviewed {
+  needs_review: boolean | null;
+}
+
+/** Without those that are held for review, which count nowhere. */
+export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
+  expenses.filter(({ needs_review }) => needs_review !== true);
 
 /** The tax in an amount that the business can claim back. */
 export const claimableExpenseTax = (
@@ -15,8 +27,21 @@ export const claimableExpenseTax = (
 
 export function expenseClaimableTax(expense: Taxed, cfg: TaxConfig, isRegistered: boolean): number {
   const { gst_code, gst_amount, gst_included } = expense;
-  const amount = readAmount(expense.amount);
+  const amount = readNumber(expense.amount);
   if (gst_code && gst_code !== 'gst') return 0;
   if (!gst_code || gst_amount === null) return claimableExpenseTax(amount, gst_included, cfg, isRegistered);
   return cfg.taxReclaimable && isRegistered ? Math.max(0, Math.min(gst_amount, amount)) : 0;
 }
+
+/** With what it costs without the tax that is claimed back. */
+export type Costed<Item> = Item & { cost: number };
+
+export const costedExpenses = <Item extends Taxed & Reviewed>(
+  expenses: readonly Item[],
+  cfg: TaxConfig,
+  isRegistered: boolean,
+): Costed<Item>[] =>
+  countedExpenses(expenses).map((expense) => ({
+    ...expense,
+    cost: readNumber(expense.amount) - expenseClaimableTax(expense, cfg, isRegistered),
+  }));

@@ -7,14 +7,8 @@ import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
-import { expenseClaimableTax } from './claimableTax';
-import {
-  countedExpenses,
-  provincialTaxName,
-  receivedFor,
-  type TaxTerms,
-  uniqueIncomeRecords,
-} from './summaries';
+import { countedExpenses, expenseClaimableTax } from './claimableTax';
+import { provincialTaxName, receivedFor, type TaxTerms, uniqueIncomeRecords } from './summaries';
 import type { IncomeRow } from './types';
 
 // The files that a business hands to its accountant

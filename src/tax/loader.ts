@@ -12,16 +12,17 @@ import { daysAround } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { splitTax } from '../../supabase/functions/_shared/tax';
-import { estimateCrewPay } from './profitAndLoss';
+import { countedExpenses } from './claimableTax';
+import { estimateCrewPay } from './crewPay';
+import type { CrewEstimate } from './crewPay';
 import {
   CASH_RECEIPT_STATUSES,
-  countedExpenses,
   refundTaxShare,
   summariseExpenses,
   summariseIncome,
   uncoveredFullRefund,
 } from './summaries';
-import type { CrewEstimate, RefundRow, ReportMode, ReportProfile, TaxReport } from './types';
+import type { RefundRow, ReportMode, ReportProfile, TaxReport } from './types';
 
 const READ_MS = 15_000;
 

@@ -1,15 +1,9 @@
 import { expect, test } from 'vitest';
 import { aJob, aMember, anExpense } from '../../tests/support/records';
-import type { ClockEntry } from '@/hours/types';
 import { getTaxConfig } from '@/i18n/tax';
-import {
-  buildProfitAndLoss,
-  estimateCrewPay,
-  humaniseCategory,
-  isCrewPayCategory,
-  normaliseCategory,
-  type ProfitAndLossInput,
-} from './profitAndLoss';
+import type { ClockEntry } from '../../supabase/functions/_shared/hours/types';
+import { estimateCrewPay, isCrewPayCategory, normaliseCategory } from './crewPay';
+import { buildProfitAndLoss, humaniseCategory, type ProfitAndLossInput } from './profitAndLoss';
 
 const income = {
   gross: 1100,

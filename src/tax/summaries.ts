@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import type { TaxConfig } from '@/i18n/tax';
 import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
-import { expenseClaimableTax, type Taxed } from './claimableTax';
+import { countedExpenses, expenseClaimableTax, type Reviewed, type Taxed } from './claimableTax';
 import type {
   ExpenseStats,
   IncomeInvoice,
@@ -19,14 +19,6 @@ import type {
 } from './types';
 
 // The figures of the tax reports. Only what is shown is rounded, never what is summed.
-
-type Reviewed = Pick<Expense, 'needs_review'>;
-
-/** A receipt that is held for review counts nowhere. */
-const isCountedExpense = ({ needs_review }: Reviewed): boolean => needs_review !== true;
-
-export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
-  expenses.filter(isCountedExpense);
 
 export const lacksAmount = ({ amount }: Pick<Expense, 'amount'>): boolean =>
   amount === null || !Number.isFinite(Number(amount));

@@ -3,6 +3,7 @@ import type { Embedded } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
 import type { Expense } from '@/expenses/types';
 import type { TaxConfig } from '@/i18n/tax';
+import type { CrewEstimate, CrewMemberPay } from './crewPay';
 
 /** What a report reads of the business. */
 export interface ReportProfile {
@@ -98,31 +99,6 @@ export interface ExpenseStats {
   count: number;
   /** Saved without an amount, so they count as 0. */
   missingAmount: number;
-}
-
-export interface CrewMonth {
-  /** "2025-04" */
-  month: string;
-  hours: number;
-  /** Null when some of its hours have no rate. */
-  pay: number | null;
-}
-
-export interface CrewMemberPay {
-  userId: string;
-  name: string;
-  hours: number;
-  /** Of the months whose pay is known; null when none is. */
-  pay: number | null;
-  /** The earliest first. */
-  months: CrewMonth[];
-}
-
-/** What the crew's recorded hours cost at their hourly rates. */
-export interface CrewEstimate {
-  total: number;
-  members: CrewMemberPay[];
-  missingRateNames: string[];
 }
 
 export interface TaxReport {

@@ -1,3 +1,5 @@
+import { LONGEST_VISIT_MS } from '../../supabase/functions/_shared/hours/spans';
+
 export const MINUTE_MS = 60_000;
 
 /** What makes arrivals and departures a visit. */
@@ -12,8 +14,7 @@ export const AUTOTIMER_RULES = {
   geofenceRadiusM: 150,
   /** The longest stay whose missed end may be concluded from the arrival at another job. */
   maxInferredVisitMs: 4 * 60 * MINUTE_MS,
-  /** No real visit lasts longer: its end was missed. */
-  maxRealVisitMs: 12 * 60 * MINUTE_MS,
+  maxRealVisitMs: LONGEST_VISIT_MS,
 } as const;
 
 /** Phones' clocks differ: so far ahead, a time isn't in the future yet. */

@@ -1,6 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { compareNames, compareTexts } from '@/core/compareTexts';
+import { compareTexts } from '@/core/compareTexts';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { compareNames } from '../../../supabase/functions/_shared/names';
 import { stepWithoutCrew } from '../stepOrder';
 import type { CrewHome, CrewMember, Wizard } from '../types';
 import { fetchHomes, READ_MS } from './openingData';

@@ -1,7 +1,7 @@
 import type { TeamMember } from '@/crew/teamDirectory';
-import { compareNames } from '@/core/compareTexts';
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
+import { compareNames } from '../../../supabase/functions/_shared/names';
 import type { AssignPerson } from './types';
 
 export const canOpenAssignJobs = (hasCrew: boolean, isCrew: boolean): boolean => hasCrew && !isCrew;

@@ -1,6 +1,7 @@
 import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
-import { compareNames, compareTexts } from '@/core/compareTexts';
+import { compareTexts } from '@/core/compareTexts';
+import { compareNames } from '../../../supabase/functions/_shared/names';
 import { dateOptions, endsBefore, firstDate, type FirstDate } from './firstDate';
 import { intervalDays } from './intervals';
 import { crewAt, minutesAt, peopleOf } from './seriesVisits';

@@ -1,8 +1,8 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
-import { type MemberWithRate, rateOn } from '@/crew/teamDirectory';
+import type { MemberWithRate } from '@/crew/teamDirectory';
+import { payOfDay, rateOn, shiftOfJobs } from '@/hours/sections';
 import { shiftDisplayEnd } from '@/hours/clockEntry';
-import { payOfDay, shiftOfJobs } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 

@@ -3,8 +3,8 @@ import type { Insert, Update } from '@/core/database';
 import { isMissingRelationError } from '@/core/dbErrors';
 import { saveEdit, type Together } from '@/core/edits';
 import { dataOf } from '@/core/net';
+import type { ClockEntry } from '../../../supabase/functions/_shared/hours/types';
 import { isMissingClockColumn, withoutClockColumns } from '../clockColumns';
-import type { ClockEntry } from '../types';
 
 type EntryDay = Pick<Insert<'time_entries'>, 'business_id' | 'user_id' | 'scheduled_date'>;
 

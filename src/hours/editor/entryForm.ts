@@ -2,10 +2,11 @@ import { getBusinessDateOffset, isValidTimeHHMM } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
 import { instantOf, MINUTE_MS } from '@/timer/rules';
 import { businessDayOf } from '@/timer/visits';
+import type { ClockEntry } from '../../../supabase/functions/_shared/hours/types';
 import { shiftDisplayEnd } from '../clockEntry';
 import { resolveShiftInstant, type ShiftInstantResult, splitShiftInstant } from '../requests/shiftTime';
 import { hoursSpan } from '../requests/words';
-import type { ClockEntry, ReportDay, ReportSection } from '../types';
+import type { ReportDay, ReportSection } from '../types';
 
 type ShiftTimes = Pick<ClockEntry, 'clock_in' | 'clock_out'>;
 

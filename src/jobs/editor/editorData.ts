@@ -1,11 +1,12 @@
 import { fetchServices, type UserService } from '@/jobs/fields/services';
-import { compareNames, compareTexts } from '@/core/compareTexts';
+import { compareTexts } from '@/core/compareTexts';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
 import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
+import { compareNames } from '../../../supabase/functions/_shared/names';
 import type { Places } from './edit';
 
 /** Whom a job can be given to; empty for who works alone. */

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { compareNames } from '@/core/compareTexts';
 import { Keyboard, StyleSheet, Text, View } from 'react-native';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
@@ -12,6 +11,7 @@ import { QueryField } from '@/clients/address/ui/QueryField';
 import { filterClientsByQuery } from '@/clients/details/clientSearch';
 import { t } from '@/i18n/messages';
 import type { MapPoint } from '@/scheduling/mapPoint';
+import { compareNames } from '../../../supabase/functions/_shared/names';
 import { shortAddress } from './tripLabels';
 import { clientPlace, type PickerClient, type TripPlace } from './tripPlace';
 import { usePredictions } from './usePredictions';

@@ -5,8 +5,9 @@ import { sharePdf } from '@/platform/print';
 import { anExpense } from '../../../tests/support/records';
 import '../../../tests/support/screens';
 import { findAndPress, isOff, press } from '../../../tests/support/taps';
+import type { CrewMemberPay } from '../crewPay';
 import { readSetAsideLocal } from '../setAsideStore';
-import type { CrewMemberPay, TaxReport } from '../types';
+import type { TaxReport } from '../types';
 import { ProfitLossSection } from './ProfitLossSection';
 
 vi.mock('@/platform/print', () => ({ sharePdf: vi.fn(async () => 'shared') }));

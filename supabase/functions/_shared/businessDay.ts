@@ -31,3 +31,6 @@ export const daysApart = (a: string, b: string): number => Math.abs(daysBetween(
 
 export const daysAfter = (day: string, days: number): string =>
   new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);
+
+/** "2025-04" of "2025-04-10" */
+export const monthOf = (day: string): string => day.slice(0, 7);

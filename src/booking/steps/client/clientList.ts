@@ -1,8 +1,8 @@
 import { getClient } from '@/core/backend/state';
-import { compareNames } from '@/core/compareTexts';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { type CachedClient, getCachedClients, mergeServerClients } from '@/core/offline/caches';
+import { compareNames } from '../../../../supabase/functions/_shared/names';
 import type { BookingClient } from '../../types';
 
 const LIST_MS = 12_000;

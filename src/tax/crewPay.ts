@@ -1,0 +1,180 @@
+import { buildSections, payOf, sumOf } from '@/hours/sections';
+import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
+import { monthOf } from '../../supabase/functions/_shared/businessDay';
+import type {
+  ClockEntry,
+  TimesheetJob,
+  TimesheetMember,
+  TimesheetSection,
+} from '../../supabase/functions/_shared/hours/types';
+import { round2Money } from '../../supabase/functions/_shared/money';
+import type { Costed } from './claimableTax';
+
+export interface CrewMonth {
+  /** "2025-04" */
+  month: string;
+  hours: number;
+  /** Null when some of its hours have no rate. */
+  pay: number | null;
+}
+
+export interface CrewMemberPay {
+  userId: string;
+  name: string;
+  hours: number;
+  /** Of the months whose pay is known; null when none is. */
+  pay: number | null;
+  /** The earliest first. */
+  months: CrewMonth[];
+}
+
+/** What the crew's recorded hours cost at their hourly rates. */
+export interface CrewEstimate {
+  total: number;
+  members: CrewMemberPay[];
+  missingRateNames: string[];
+}
+
+// Pay of the crew, in our categories and in the words that people type or import, without their accents
+const WAGES = 'wages wage salaries salary payroll salarios salario sueldos sueldo nomina mano_de_obra'.split(
+  ' ',
+);
+const SUBCONTRACTORS = (
+  'contract_labor contract_labour contractor contractors subcontractor subcontractors contratistas contratista ' +
+  'subcontratistas'
+).split(' ');
+
+/** "Mano de obra" and "mano-de-óbra" are both "mano_de_obra". Null for a text without plain letters or digits. */
+export function normaliseCategory(value: string | null | undefined): string | null {
+  const words = withoutAccents(value)
+    .toLowerCase()
+    .match(/[a-z0-9]+/g);
+  return words && words.join('_');
+}
+
+const isSubcontractor = (category: string | null): boolean =>
+  SUBCONTRACTORS.includes(normaliseCategory(category) ?? '');
+
+export const isCrewPayCategory = (value: string | null | undefined): boolean =>
+  [...WAGES, ...SUBCONTRACTORS].includes(normaliseCategory(value) ?? '');
+
+type CostedExpense = Costed<{
+  category: string | null;
+  description: string | null;
+  vendor: string | null;
+  date_incurred: string;
+}>;
+
+/** The pay of the crew among the expenses. */
+export const payAmong = <Item extends CostedExpense>(expenses: readonly Item[]): Item[] =>
+  expenses.filter(({ category, cost }) => isCrewPayCategory(category) && cost > 0);
+
+/** What the recorded hours of all but the owner cost at their hourly rates; null for a business without a crew. */
+export function estimateCrewPay(
+  members: readonly TimesheetMember[],
+  jobs: readonly TimesheetJob[],
+  entries: readonly ClockEntry[],
+  ownerId: string,
+  isCounted?: (day: string) => boolean,
+): CrewEstimate | null {
+  const crew = members.filter((member) => member.user_id !== ownerId);
+  if (!crew.length) return null;
+  return estimateOf(
+    buildSections(crew, jobs, entries, [], undefined, isCounted)
+      .filter((section) => section.totalPayHours > 0)
+      .map(memberPay),
+  );
+}
+
+const estimateOf = (members: CrewMemberPay[]): CrewEstimate => ({
+  total: round2Money(sumOf(members, ({ pay }) => pay)),
+  members,
+  missingRateNames: members.flatMap(({ name, months }) =>
+    months.some(({ pay }) => pay === null) ? name : [],
+  ),
+});
+
+function memberPay({ userId, displayName, days }: TimesheetSection): CrewMemberPay {
+  const months = [...new Set(days.map(({ date }) => monthOf(date)))]
+    .map((month): CrewMonth => {
+      const ofMonth = days.filter(({ date }) => monthOf(date) === month);
+      const pay = payOf(ofMonth);
+      const hours = round2Money(sumOf(ofMonth, ({ payHours }) => payHours));
+      return { month, hours, pay: pay === null ? null : round2Money(pay) };
+    })
+    .filter(({ hours }) => hours > 0);
+  return { userId, name: displayName, ...totalsOf(months), months };
+}
+
+/**
+ * What is left of the estimate beside pay that was entered as an expense. That takes the place of the month's estimate:
+ * of the one member whom it names, else of the whole crew. A subcontractor's bill that names no member may be for other
+ * work: it takes the place of no more than its own amount.
+ */
+export function openPay(
+  members: readonly CrewMemberPay[],
+  payExpenses: readonly CostedExpense[],
+): CrewEstimate {
+  const covered = new Set<string>();
+  const billed = new Map<string, number>();
+  for (const expense of payExpenses) {
+    const month = monthOf(expense.date_incurred);
+    const named = memberNamedOn(expense, members);
+    if (named || !isSubcontractor(expense.category)) covered.add(coverage(month, named));
+    else billed.set(month, (billed.get(month) ?? 0) + expense.cost);
+  }
+  const open = members.map((member) => ({
+    ...member,
+    months: member.months.filter(
+      ({ month }) => !covered.has(coverage(month)) && !covered.has(coverage(month, member.userId)),
+    ),
+  }));
+  const allMonths = open.flatMap(({ months }) => months);
+  return estimateOf(
+    open.flatMap((member) => {
+      const months = member.months
+        .map((own) => {
+          const ofMonth = allMonths.filter(({ month }) => month === own.month);
+          return lessBilled(
+            own,
+            billed.get(own.month) ?? 0,
+            sumOf(ofMonth, ({ pay }) => pay),
+          );
+        })
+        .filter(({ hours }) => hours > 0);
+      return months.length ? { ...member, ...totalsOf(months), months } : [];
+    }),
+  );
+}
+
+/** What a member's month keeps, when a part of the whole crew's pay was billed. */
+function lessBilled(own: CrewMonth, billed: number, wholePay: number): CrewMonth {
+  if (!billed || own.pay === null) return own;
+  const share = Math.max(0, 1 - billed / wholePay);
+  return { ...own, hours: round2Money(own.hours * share), pay: round2Money(own.pay * share) };
+}
+
+const coverage = (month: string, userId = 'everybody') => `${month} ${userId}`;
+
+const totalsOf = (months: readonly CrewMonth[]): Pick<CrewMemberPay, 'hours' | 'pay'> => ({
+  hours: round2Money(sumOf(months, ({ hours }) => hours)),
+  pay: months.every(({ pay }) => pay === null) ? null : round2Money(sumOf(months, ({ pay }) => pay)),
+});
+
+/** Shorter names are too often a part of other words, or words themselves. */
+const SHORTEST_NAME = 3;
+
+/** The user id of the one member whose name the expense has as a word; none when there are several. */
+function memberNamedOn(
+  { description, vendor }: CostedExpense,
+  members: readonly CrewMemberPay[],
+): string | undefined {
+  const text = `${description ?? ''} ${vendor ?? ''}`.toLowerCase();
+  const named = members.filter(({ name }) => {
+    const word = name.trim().toLowerCase();
+    if (word.length < SHORTEST_NAME) return false;
+    const literally = word.replace(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`);
+    return new RegExp(String.raw`(^|\P{L})${literally}(?!\p{L})`, 'u').test(text);
+  });
+  return named.length === 1 ? named[0]!.userId : undefined;
+}

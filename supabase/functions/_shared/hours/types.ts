@@ -1,0 +1,83 @@
+/** What a time sheet reads of a member, a job and a clock entry. */
+export interface TimesheetMember {
+  user_id: string;
+  display_name: string | null;
+  role: 'admin' | 'office' | 'operator';
+  is_active: boolean;
+  hourly_rate: number | null;
+  /** Each with the day until which it held. */
+  past_rates: unknown;
+}
+
+export interface TimesheetJob {
+  id: string;
+  assigned_to: string | null;
+  helper_id: string | null;
+  status: 'pending' | 'completed' | 'skipped' | 'washed_out';
+  scheduled_date: string | null;
+  started_at: string | null;
+  completed_at: string | null;
+  duration_minutes: number | null;
+}
+
+export interface ClockEntry {
+  id: string;
+  user_id: string;
+  scheduled_date: string;
+  clock_in: string | null;
+  clock_out: string | null;
+  source: 'auto' | 'crew' | 'manual' | null;
+  auto_clock_out: boolean;
+}
+
+/** Where the paid hours of a day come from: the clock, the first and last job times, or the sum of the jobs' times. */
+export type PaySource = 'shift' | 'job_times' | 'on_site';
+
+/** One member's day. */
+export interface TimesheetDay {
+  date: string;
+  /** Null when nobody clocked on. */
+  entryId: string | null;
+  /** The job timer clocked the member on. */
+  entryAuto: boolean;
+  entryAutoOut: boolean;
+  shiftStart: string | null;
+  shiftEnd: string | null;
+  /** The end, or the whole shift, was taken from job times. */
+  shiftDerived: boolean;
+  shiftMinutes: number | null;
+  /** On the member's own jobs. */
+  onSiteMinutes: number;
+  /** On jobs that the member helped on. */
+  helperMinutes: number;
+  helpedJobs: number;
+  /** Planned for the member's completed jobs. */
+  bookedMinutes: number;
+  jobsCompleted: number;
+  /** On that day. Null when it isn't set, or the viewer may not see pay. */
+  hourlyRate: number | null;
+  payHours: number | null;
+  paySource: PaySource | null;
+  /** Null without paid hours or a rate. */
+  pay: number | null;
+}
+
+/** One member's days, the earliest first. */
+export interface TimesheetSection {
+  userId: string;
+  displayName: string;
+  role: TimesheetMember['role'];
+  /** That of the last day. */
+  hourlyRate: number | null;
+  days: TimesheetDay[];
+  totalPayHours: number;
+  /** Null without a rate. */
+  totalPay: number | null;
+  /** Minutes, as are the next two. */
+  totalOnSiteOwn: number;
+  /** With the time on jobs that the member helped on. */
+  totalOnSiteAll: number;
+  totalBooked: number;
+  /** Days on which something was expected, but nothing is recorded. */
+  missingDates: string[];
+}
