@@ -3,7 +3,7 @@ import type { Database } from '@/core/database';
 import { isMissingFunctionError } from '@/core/dbErrors';
 import { dataOf } from '@/core/net';
 import { canSeePay } from '@/core/permissions';
-import { rateOn } from '@/hours/sections';
+import { rateOn } from '../../supabase/functions/_shared/hours/sections';
 
 export type TeamMember = Pick<
   Database['public']['Tables']['business_members']['Row'],

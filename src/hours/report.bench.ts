@@ -1,10 +1,10 @@
 import { test } from 'vitest';
+import { buildSections } from '../../supabase/functions/_shared/hours/sections';
 import type { TimesheetJob } from '../../supabase/functions/_shared/hours/types';
 import { aMember } from '../../tests/support/records.ts';
 import { aVisit } from '../../tests/support/timeVisits.ts';
 import { rangeDays } from './range';
 import { withTimesheetReportStats } from './report';
-import { buildSections } from './sections';
 
 const DAYS = rangeDays('2025-01-06', '2025-01-19');
 const JOBS_A_DAY = 10;

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { aJob, aMember } from '../../tests/support/records.ts';
 import { aVisit } from '../../tests/support/timeVisits.ts';
 import type { AcceptedBreak } from '@/timer/breaks';
+import { buildSections } from '../../supabase/functions/_shared/hours/sections';
 import { withTimesheetReportStats } from './report';
-import { buildSections } from './sections';
 import type { ReportDay } from './types';
 
 const MONDAY = '2025-01-06';

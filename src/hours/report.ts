@@ -1,5 +1,13 @@
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import type { JobTimeVisit } from '@/timer/visits';
+import { byPair } from '../../supabase/functions/_shared/hours/byPair';
+import {
+  plausibleSpan,
+  rateOn,
+  sectionOf,
+  sumOf,
+  timeTotals,
+} from '../../supabase/functions/_shared/hours/sections';
 import { type Span, unionMinutes } from '../../supabase/functions/_shared/hours/spans';
 import type {
   TimesheetDay,
@@ -7,8 +15,6 @@ import type {
   TimesheetMember,
   TimesheetSection,
 } from '../../supabase/functions/_shared/hours/types';
-import { byPair } from './byPair';
-import { plausibleSpan, rateOn, sectionOf, sumOf, timeTotals } from './sections';
 import type { ReportDay, ReportSection } from './types';
 
 /** One member's work of one day. */

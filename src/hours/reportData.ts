@@ -6,10 +6,10 @@ import { loadTeamWithRates } from '@/crew/teamDirectory';
 import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
 import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
 import type { JobTimeVisit } from '@/timer/visits';
+import { buildSections, daysAround } from '../../supabase/functions/_shared/hours/sections';
 import { loadFormerStays } from './formerStays';
 import { rangeDays } from './range';
 import { withTimesheetReportStats } from './report';
-import { buildSections, daysAround } from './sections';
 import type { ReportSection } from './types';
 
 const READ_MS = 15_000;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { buildSections } from '../../supabase/functions/_shared/hours/sections';
 import { aJob, aMember } from '../../tests/support/records.ts';
 import { withTimesheetReportStats } from './report';
-import { buildSections } from './sections';
 import { timesheetCsv } from './timesheetCsv';
 
 const at = (time: string) => `2025-01-06T${time}:00Z`;

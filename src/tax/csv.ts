@@ -6,8 +6,8 @@ import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expens
 import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
+import { countedExpenses, expenseClaimableTax } from '../../supabase/functions/_shared/expenses';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
-import { countedExpenses, expenseClaimableTax } from './claimableTax';
 import { provincialTaxName, receivedFor, type TaxTerms, uniqueIncomeRecords } from './summaries';
 import type { IncomeRow } from './types';
 

@@ -8,13 +8,13 @@ import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { IncompleteListError, type Options, type Query, readAllPages } from '@/core/readAllPages';
 import { loadTeamWithRates } from '@/crew/teamDirectory';
 import { loadFormerStays } from '@/hours/formerStays';
-import { daysAround } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
+import { countedExpenses } from '../../supabase/functions/_shared/expenses';
+import { estimateCrewPay } from '../../supabase/functions/_shared/hours/crewPay';
+import type { CrewEstimate } from '../../supabase/functions/_shared/hours/crewPay';
+import { daysAround } from '../../supabase/functions/_shared/hours/sections';
 import { splitTax } from '../../supabase/functions/_shared/tax';
-import { countedExpenses } from './claimableTax';
-import { estimateCrewPay } from './crewPay';
-import type { CrewEstimate } from './crewPay';
 import {
   CASH_RECEIPT_STATUSES,
   refundTaxShare,

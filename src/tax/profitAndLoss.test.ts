@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
 import { aJob, aMember, anExpense } from '../../tests/support/records';
 import { getTaxConfig } from '@/i18n/tax';
+import {
+  estimateCrewPay,
+  isCrewPayCategory,
+  normaliseCategory,
+} from '../../supabase/functions/_shared/hours/crewPay';
 import type { ClockEntry } from '../../supabase/functions/_shared/hours/types';
-import { estimateCrewPay, isCrewPayCategory, normaliseCategory } from './crewPay';
 import { buildProfitAndLoss, humaniseCategory, type ProfitAndLossInput } from './profitAndLoss';
 
 const income = {

@@ -1,10 +1,16 @@
 import { round2Money } from '@/core/money';
 import type { Expense } from '@/expenses/types';
-import { sumOf } from '@/hours/sections';
 import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
-import { type Costed, costedExpenses } from './claimableTax';
-import { type CrewEstimate, isCrewPayCategory, normaliseCategory, openPay, payAmong } from './crewPay';
+import { type Costed, costedExpenses } from '../../supabase/functions/_shared/expenses';
+import {
+  type CrewEstimate,
+  isCrewPayCategory,
+  normaliseCategory,
+  openPay,
+  payAmong,
+} from '../../supabase/functions/_shared/hours/crewPay';
+import { sumOf } from '../../supabase/functions/_shared/hours/sections';
 import { lacksAmount } from './summaries';
 import type { IncomeStats, PnlCrew, PnlExpenseLine, ProfitAndLoss } from './types';
 

@@ -5,9 +5,14 @@ import { isOneOf, type PaymentStatus } from '@/core/states';
 import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
 import type { TaxConfig } from '@/i18n/tax';
-import { calculateTaxAmounts } from '@/payments/taxSplit';
+import {
+  countedExpenses,
+  expenseClaimableTax,
+  type Reviewed,
+  type Taxed,
+} from '../../supabase/functions/_shared/expenses';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
-import { countedExpenses, expenseClaimableTax, type Reviewed, type Taxed } from './claimableTax';
+import { calculateTaxAmounts } from '../../supabase/functions/_shared/taxSplit';
 import type {
   ExpenseStats,
   IncomeInvoice,

@@ -3,7 +3,7 @@ import type { Embedded } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
 import type { Expense } from '@/expenses/types';
 import type { TaxConfig } from '@/i18n/tax';
-import type { CrewEstimate, CrewMemberPay } from './crewPay';
+import type { CrewEstimate, CrewMemberPay } from '../../supabase/functions/_shared/hours/crewPay';
 
 /** What a report reads of the business. */
 export interface ReportProfile {

@@ -1,10 +1,10 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
 import type { MemberWithRate } from '@/crew/teamDirectory';
-import { payOfDay, rateOn, shiftOfJobs } from '@/hours/sections';
 import { shiftDisplayEnd } from '@/hours/clockEntry';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
+import { payOfDay, rateOn, shiftOfJobs } from '../../../supabase/functions/_shared/hours/sections';
 
 /** A member's shift on one day, and what their work has earned. */
 export interface DayClosureShiftRow {

@@ -4,7 +4,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { isOnPayroll, sumOf } from '../sections';
+import { isOnPayroll, sumOf } from '../../../supabase/functions/_shared/hours/sections';
 import type { ReportSection, Viewer } from '../types';
 import { duration } from '../words';
 

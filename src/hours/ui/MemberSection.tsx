@@ -6,7 +6,7 @@ import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/
 import { isOffice } from '@/core/identity';
 import { amountWithCents, currencySymbol } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
-import { isOnPayroll } from '../sections';
+import { isOnPayroll } from '../../../supabase/functions/_shared/hours/sections';
 import type { ReportDay, ReportSection, Viewer } from '../types';
 import { bookedWords, duration } from '../words';
 import { DayRow } from './DayRow';

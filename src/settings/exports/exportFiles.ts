@@ -3,11 +3,11 @@ import { compareTexts } from '@/core/compareTexts';
 import { readAmount, twoDecimals } from '@/core/money';
 import { quotedCell } from '@/core/spreadsheet';
 import { getTaxConfig } from '@/i18n/tax';
-import { calculateTaxAmounts } from '@/payments/taxSplit';
 import { dayCell } from '@/tax/csv';
 import { provincialTaxName } from '@/tax/summaries';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import { compareNames } from '../../../supabase/functions/_shared/names';
+import { calculateTaxAmounts } from '../../../supabase/functions/_shared/taxSplit';
 import type { ExportedClient, ExportedInvoice } from './exportData';
 
 // The titles are in English in each language: other programs import these files.

@@ -2,10 +2,10 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { sharePdf } from '@/platform/print';
+import type { CrewMemberPay } from '../../../supabase/functions/_shared/hours/crewPay';
 import { anExpense } from '../../../tests/support/records';
 import '../../../tests/support/screens';
 import { findAndPress, isOff, press } from '../../../tests/support/taps';
-import type { CrewMemberPay } from '../crewPay';
 import { readSetAsideLocal } from '../setAsideStore';
 import type { TaxReport } from '../types';
 import { ProfitLossSection } from './ProfitLossSection';

@@ -1,10 +1,10 @@
 import { HOUR_MS, type ShiftHours } from '@/closure/crewShiftHours';
 import type { PayRates, TeamMember } from '@/crew/teamDirectory';
 import type { CrewTimes } from '@/hours/crewTimes';
-import { shiftOfJobs } from '@/hours/sections';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { isToDo } from '@/jobs/status';
+import { shiftOfJobs } from '../../../../supabase/functions/_shared/hours/sections';
 import { type HomeJob, isInFilter } from '../types';
 
 /** What is known of the team beside its jobs, each by user id. */

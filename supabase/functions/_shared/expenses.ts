@@ -1,6 +1,6 @@
-import { calculateTaxAmounts } from '@/payments/taxSplit';
-import { readNumber } from '../../supabase/functions/_shared/money';
-import type { TaxConfig } from '../../supabase/functions/_shared/tax';
+import { readNumber } from './money.ts';
+import type { TaxConfig } from './tax.ts';
+import { calculateTaxAmounts } from './taxSplit.ts';
 
 export interface Taxed {
   amount: number | null;

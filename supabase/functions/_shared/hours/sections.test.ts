@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { daysAfter } from '../../supabase/functions/_shared/businessDay';
-import type { ClockEntry, TimesheetDay } from '../../supabase/functions/_shared/hours/types';
-import { aJob, aMember } from '../../tests/support/records.ts';
-import { buildSections } from './sections';
+import { aJob, aMember } from '../../../../tests/support/records.ts';
+import { daysAfter } from '../businessDay.ts';
+import { buildSections } from './sections.ts';
+import type { ClockEntry, TimesheetDay } from './types.ts';
 
 const MONDAY = '2025-01-06';
 const at = (time: string, day = MONDAY) => `${day}T${time}:00.000Z`;

@@ -1,10 +1,8 @@
-import { daysAfter } from '../../supabase/functions/_shared/businessDay';
-import {
-  LONGEST_VISIT_MS,
-  type Span,
-  unionMinutes,
-  wholeMinutes,
-} from '../../supabase/functions/_shared/hours/spans';
+import { daysAfter } from '../businessDay.ts';
+import { round2Money } from '../money.ts';
+import { compareNames } from '../names.ts';
+import { byPair } from './byPair.ts';
+import { LONGEST_VISIT_MS, type Span, unionMinutes, wholeMinutes } from './spans.ts';
 import type {
   ClockEntry,
   PaySource,
@@ -12,10 +10,7 @@ import type {
   TimesheetJob,
   TimesheetMember,
   TimesheetSection,
-} from '../../supabase/functions/_shared/hours/types';
-import { round2Money } from '../../supabase/functions/_shared/money';
-import { compareNames } from '../../supabase/functions/_shared/names';
-import { byPair } from './byPair';
+} from './types.ts';
 
 /** How long after its day a job may still be caught up on. */
 const DAYS_LATE = 14;

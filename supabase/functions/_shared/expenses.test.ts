@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { anExpense } from '../../tests/support/records';
-import { getTaxConfig } from '@/i18n/tax';
-import { claimableExpenseTax, expenseClaimableTax } from './claimableTax';
+import { getTaxConfig } from './tax.ts';
+import { anExpense } from '../../../tests/support/records.ts';
+import { claimableExpenseTax, expenseClaimableTax } from './expenses.ts';
 
 test.each([
   ['AU', 110, 10],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { splitTax } from '../../supabase/functions/_shared/tax';
-import { calculateTaxAmounts } from './taxSplit';
+import { splitTax } from './tax.ts';
+import { calculateTaxAmounts } from './taxSplit.ts';
 
 test.each([
   [115, 0.1, 0.05, true, { subtotal: 100, gst: 10, secondaryTax: 5, total: 115 }],

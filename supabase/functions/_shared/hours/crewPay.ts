@@ -1,14 +1,9 @@
-import { buildSections, payOf, sumOf } from '@/hours/sections';
-import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
-import { monthOf } from '../../supabase/functions/_shared/businessDay';
-import type {
-  ClockEntry,
-  TimesheetJob,
-  TimesheetMember,
-  TimesheetSection,
-} from '../../supabase/functions/_shared/hours/types';
-import { round2Money } from '../../supabase/functions/_shared/money';
-import type { Costed } from './claimableTax';
+import { withoutAccents } from '../bank/payerText.ts';
+import { monthOf } from '../businessDay.ts';
+import type { Costed } from '../expenses.ts';
+import { round2Money } from '../money.ts';
+import { buildSections, payOf, sumOf } from './sections.ts';
+import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from './types.ts';
 
 export interface CrewMonth {
   /** "2025-04" */

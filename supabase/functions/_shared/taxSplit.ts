@@ -1,4 +1,4 @@
-import type { TaxSplit } from '../../supabase/functions/_shared/tax';
+import type { TaxSplit } from './tax.ts';
 
 /** Unrounded, for sums over many amounts: round what is shown. */
 export function calculateTaxAmounts(
