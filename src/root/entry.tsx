@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { SiteFrame } from '@/app/site/SiteFrame';
+import { PortalPage } from '@/invoicing/portal/PortalPage';
 import { InvoicePage } from '@/invoicing/clientPage/InvoicePage';
 import { AutopayPage } from '@/payments/clientPage/AutopayPage';
 import { sitePage } from '@/platform/sitePage';
@@ -10,6 +11,7 @@ const CLIENT_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>(
   ['/invoice', InvoicePage],
   ['/contract', ContractPage],
   ['/autopay', AutopayPage],
+  ['/portal', PortalPage],
 ]);
 
 /** A client's page, whoever is signed in on this browser, or else the app. */

@@ -63,6 +63,7 @@ import { phaseB3 } from './en/phaseB3';
 import { phaseM1 } from './en/phaseM1';
 import { photosSheet } from './en/photosSheet';
 import { pnl } from './en/pnl';
+import { portal } from './en/portal';
 import { push } from './en/push';
 import { quickAdd } from './en/quickAdd';
 import { quoteExpiry } from './en/quoteExpiry';
@@ -136,6 +137,7 @@ export const en = {
   frequency,
   changeFrequency,
   whatCan,
+  portal,
   push,
   jobEnding,
   upNext,

@@ -63,6 +63,7 @@ import { phaseB3 } from './es/phaseB3';
 import { phaseM1 } from './es/phaseM1';
 import { photosSheet } from './es/photosSheet';
 import { pnl } from './es/pnl';
+import { portal } from './es/portal';
 import { push } from './es/push';
 import { quickAdd } from './es/quickAdd';
 import { quoteExpiry } from './es/quoteExpiry';
@@ -138,6 +139,7 @@ export const es: Translation<typeof en> = {
   frequency,
   changeFrequency,
   whatCan,
+  portal,
   push,
   jobEnding,
   upNext,

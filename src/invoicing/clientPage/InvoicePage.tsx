@@ -1,4 +1,5 @@
 import { LinkNotFound } from '@/app/site/LinkNotFound';
+import { PortalLink } from '@/app/site/PortalLink';
 import { StandingBanner } from '@/app/site/StandingBanner';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
@@ -30,6 +31,7 @@ export function InvoicePage({ query }: { query: URLSearchParams }) {
       </DocumentPaper>
       {photos.length > 0 && <SharedPhotos photos={photos} />}
       <Button label={t('clientPage.download')} variant="quiet" onPress={() => downloadPdf(page)} />
+      <PortalLink />
     </>
   );
 }

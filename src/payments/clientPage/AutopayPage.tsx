@@ -1,4 +1,5 @@
 import { LinkNotFound } from '@/app/site/LinkNotFound';
+import { PortalLink } from '@/app/site/PortalLink';
 import { StandingBanner } from '@/app/site/StandingBanner';
 import { t, type TextKey } from '@/i18n/messages';
 import type { AutopayOutcome } from '../../../supabase/functions/_shared/cards/wire';
@@ -15,5 +16,10 @@ export function AutopayPage({ query }: { query: URLSearchParams }) {
   const found = OUTCOMES.get(query.get('outcome') as AutopayOutcome);
   if (!found) return <LinkNotFound />;
   const [tone, key] = found;
-  return <StandingBanner standing={{ tone, text: t(key) }} />;
+  return (
+    <>
+      <StandingBanner standing={{ tone, text: t(key) }} />
+      <PortalLink />
+    </>
+  );
 }

@@ -33,6 +33,7 @@ export function documentLetter(
         { ...total, isBold: true },
       ]),
       ...sections.flatMap((section) => [heading(section.heading), ...section.paragraphs.map(paragraph)]),
+      paragraph(`All your invoices and visits: ${new URL('portal', viewUrl)}`),
       closing && paragraph(closing),
     ]),
   );

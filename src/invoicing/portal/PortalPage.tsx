@@ -1,0 +1,65 @@
+import { useEffect } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { SignedIn } from '@/app/site/SignedIn';
+import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { t } from '@/i18n/messages';
+import { sitePage } from '@/platform/sitePage';
+import { readPortal } from './portalData';
+import { BusinessPaper } from './ui/BusinessPaper';
+
+/** Where a business's clients see what they owe and have paid, their quotes and visits, and AutoPay. */
+export const PortalPage = ({ query }: { query: URLSearchParams }) => (
+  <DialogProvider>
+    <SignedIn page="portal" query={query}>
+      {(session, onEnded) => <Portal key={session} session={session} onEnded={onEnded} />}
+    </SignedIn>
+  </DialogProvider>
+);
+
+function Portal({ session, onEnded }: { session: string; onEnded: () => void }) {
+  const { data: portal, failure, reload } = useLoad(() => readPortal(session), [session]);
+  const texts = useTextStyles();
+  const isEnded = portal === null;
+
+  useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
+  useEffect(() => {
+    if (isEnded) onEnded();
+    // eslint-disable-next-line react/exhaustive-deps -- once
+  }, [isEnded]);
+
+  if (!portal)
+    return failure ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
+  const { businesses, isPartial } = portal;
+  if (!businesses.length)
+    return (
+      <View style={styles.nobody}>
+        <Text role="heading" style={[texts.heading, styles.centered]}>
+          {t('portal.noBusiness')}
+        </Text>
+        <Text style={[texts.quiet, styles.centered]}>{t('portal.noBusinessHint')}</Text>
+      </View>
+    );
+  return (
+    <>
+      {failure ? (
+        <RetryRow message={t('clientPage.refreshFailed')} action="" onRetry={reload} />
+      ) : isPartial ? (
+        <RetryRow message={t('siteSignIn.partMissing')} onRetry={reload} />
+      ) : null}
+      {businesses.map((business) => (
+        <BusinessPaper key={business.id} session={session} business={business} reload={reload} />
+      ))}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  nobody: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.sm },
+  centered: { textAlign: 'center' },
+});

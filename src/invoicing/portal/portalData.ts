@@ -1,0 +1,40 @@
+import { callOpenFunction } from '@/app/site/siteData';
+import { askAllRegions, sessionHeaders } from '@/app/site/siteSession';
+import { getLanguage } from '@/i18n/messages';
+import type {
+  PortalBusiness,
+  PortalReadAnswer,
+  PortalRefusal,
+  PortalRequest,
+  PortalSetUpAnswer,
+  PortalStopAnswer,
+} from '../../../supabase/functions/client-portal/wire';
+
+export interface FoundBusiness extends PortalBusiness {
+  /** Of the region that has it. */
+  backendUrl: string;
+}
+
+const call = <Answer>(session: string, backendUrl: string, request: PortalRequest) =>
+  callOpenFunction<Answer | PortalRefusal>(backendUrl, 'client-portal', request, sessionHeaders(session));
+
+/** Null when the session has ended. */
+export async function readPortal(session: string) {
+  const request = { action: 'read', language: getLanguage() } as const;
+  const found = await askAllRegions<PortalReadAnswer>((backendUrl) =>
+    call<PortalReadAnswer>(session, backendUrl, request),
+  );
+  if (!found) return null;
+  const businesses = found.answers.flatMap(({ businesses, backendUrl }) =>
+    businesses.map((business): FoundBusiness => ({ ...business, backendUrl })),
+  );
+  // Whoever can't be found may be in the region that is missing.
+  if (!businesses.length && found.isPartial) throw new Error('A region is missing');
+  return { businesses, isPartial: found.isPartial };
+}
+
+export const stopAutopay = (session: string, { backendUrl }: FoundBusiness, clientId: string) =>
+  call<PortalStopAnswer>(session, backendUrl, { action: 'stop', clientId });
+
+export const openAutopaySetup = (session: string, { backendUrl }: FoundBusiness, clientId: string) =>
+  call<PortalSetUpAnswer>(session, backendUrl, { action: 'set_up', clientId });

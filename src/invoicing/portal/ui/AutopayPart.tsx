@@ -1,0 +1,90 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { FigureRow } from '@/app/ui/FigureRow';
+import { InlineError } from '@/app/ui/InlineError';
+import { Section } from '@/app/ui/Section';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { confirmDialog } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { sitePage } from '@/platform/sitePage';
+import type { PortalClient } from '../../../../supabase/functions/client-portal/wire';
+import { type FoundBusiness, openAutopaySetup, stopAutopay } from '../portalData';
+
+const STATES = {
+  on: 'portal.pays',
+  paused: 'portal.paused',
+  stopped: 'portal.stopped',
+  off: 'portal.offer',
+} as const;
+
+interface Props {
+  session: string;
+  business: FoundBusiness;
+  client: PortalClient;
+  reload: () => Promise<void>;
+}
+
+export function AutopayPart({ session, business, client, reload }: Props) {
+  const texts = useTextStyles();
+  const { state, method, limit, canSetUp } = client.autopay;
+  const { name } = business;
+
+  async function stop(): Promise<string> {
+    const isSure = await confirmDialog({
+      title: t('portal.stopTitle', { business: name }),
+      message: t('portal.stopBody', { business: name }),
+      confirmText: t('portal.stop'),
+      destructive: true,
+    });
+    if (!isSure) return '';
+    const answer = await stopAutopay(session, business, client.id).catch(() => null);
+    await reload();
+    return answer?.success ? '' : t('portal.stopFailed');
+  }
+
+  async function setUp(): Promise<string> {
+    const answer = await openAutopaySetup(session, business, client.id).catch(() => null);
+    if (answer?.success) {
+      sitePage.goTo(answer.url);
+      return '';
+    }
+    await reload();
+    return t(answer ? 'clientPage.autopayUnavailable' : 'clientPage.payFailed');
+  }
+
+  if (state === 'off' && !canSetUp) return null;
+  const account = method && [method.brand, method.last4 && `•••• ${method.last4}`].filter(Boolean).join(' ');
+  return (
+    <Section title={t('portal.autopay')}>
+      <Text style={texts.body}>{t(STATES[state], { business: name })}</Text>
+      {account ? (
+        <FigureRow label={t(method.kind === 'card' ? 'portal.card' : 'portal.bankAccount')} value={account} />
+      ) : null}
+      {limit ? <FigureRow label={t('portal.limit')} value={t('portal.limitEach', { limit })} /> : null}
+      {state === 'on' || state === 'paused' ? (
+        <Action key="stop" label={t('portal.stop')} act={stop} />
+      ) : canSetUp ? (
+        <Action key="set up" label={t('portal.setUp')} act={setUp} />
+      ) : null}
+    </Section>
+  );
+}
+
+/** `act` answers what went wrong. Nobody reads that once AutoPay's new state has taken the button away. */
+function Action({ label, act }: { label: string; act: () => Promise<string> }) {
+  const [isBusy, whileBusy] = useBusy();
+  const [problem, setProblem] = useState('');
+  const onPress = () =>
+    whileBusy(async () => {
+      setProblem('');
+      setProblem(await act());
+    });
+  return (
+    <>
+      <InlineError message={problem} />
+      <Button variant="quiet" label={label} busy={isBusy} onPress={() => void onPress()} />
+    </>
+  );
+}
