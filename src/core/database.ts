@@ -1365,6 +1365,8 @@ export type Database = {
           agreed_cents: number | null;
           created_at: string;
           updated_at: string;
+          card_name: string | null;
+          last4: string | null;
         },
         'merchant_id' | 'client_id',
         [
@@ -2523,6 +2525,11 @@ export type Database = {
         Args: { p_connection_id: string | null };
         Returns: undefined;
       };
+      documents_of_clients: {
+        Args: { p_client_ids: string[] | null };
+        Returns: Database['public']['Tables']['invoices']['Row'][];
+        SetofOptions: { from: '*'; to: 'invoices'; isSetofReturn: true };
+      };
       drop_booking_mail: {
         Args: { p_mail_id: string | null };
         Returns: undefined;
@@ -2966,6 +2973,10 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      stop_autopay: {
+        Args: { p_client_id: string | null };
+        Returns: boolean | null;
+      };
       suggest_expense_category: {
         Args: { p_vendor: string | null };
         Returns: { category: string; source: string }[];
@@ -3033,6 +3044,18 @@ export type Database = {
         Args: { p_service_name: string | null; p_old_price: number | null; p_new_price: number | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
         SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
+      };
+      visits_to_clients: {
+        Args: { p_client_ids: string[] | null };
+        Returns: {
+          id: string;
+          client_id: string;
+          scheduled_date: string;
+          fixed_start_time: string;
+          told_arrival: string;
+          service_type: string;
+          address: string;
+        }[];
       };
       visits_to_notify: {
         Args: { p_business_ids: string[] | null; p_job_ids: string[] | null; p_asked_at?: string | null };

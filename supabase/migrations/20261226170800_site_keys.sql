@@ -79,6 +79,7 @@ $$;
 
 -- When the accountant was told of the invitation
 alter table accountant_links add column mailed_at timestamptz;
+select private.bound_values('accountant_links');
 create trigger accountant_links_server_columns before insert or update on accountant_links
   for each row execute function private.keep_server_columns('mailed_at');
 

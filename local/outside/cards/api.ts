@@ -58,6 +58,11 @@ const NewSession = z.object({
 });
 const Details = z.object({ name: z.string(), email: z.string(), phone: z.string() }).partial();
 
+/** Everybody has the same card and the same bank account. */
+const accountOf = (type: string) => ({
+  [type]: type === 'card' ? { brand: 'visa', last4: '4242' } : { last4: '6789' },
+});
+
 /** The card processor's REST API, as far as our functions call it. */
 export function cardService({ region, cards, banks }: RegionSetup): Service {
   const { ledger } = cards;
@@ -69,12 +74,11 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   function withCharge(intent: PaymentIntent, expand = '') {
     if (!expand.includes('latest_charge')) return intent;
     const type = intent.payment_method_types[0]!;
-    const details = type === 'card' ? { brand: 'visa', last4: '4242' } : { last4: '6789' };
     const application_fee =
       intent.status === 'succeeded' && intent.application_fee_amount
         ? { id: `fee_${intent.id}`, amount_refunded: cards.feeRefunded(intent.id) }
         : null;
-    const latest_charge = { payment_method_details: { type, [type]: details }, application_fee };
+    const latest_charge = { payment_method_details: { type, ...accountOf(type) }, application_fee };
     return { ...intent, latest_charge };
   }
 
@@ -84,7 +88,8 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   );
   app.get('/setup_intents/:id', (c) => {
     const intent = ledger.get('setup_intent', c.req.param('id'));
-    return c.json({ ...intent, payment_method: ledger.get('payment_method', intent.payment_method) });
+    const method = ledger.get('payment_method', intent.payment_method);
+    return c.json({ ...intent, payment_method: { ...method, ...accountOf(method.type) } });
   });
 
   app.post('/payment_intents', async (c) => {

@@ -27,6 +27,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.autopayEnded':
       'They cancelled it at their bank. Send them a new AutoPay link to charge them again.',
     'push.autopayEndedTitle': "{client}'s AutoPay has ended",
+    'push.autopayStopped': 'They stopped it on their client page. They can set it up again there.',
     'push.briefing.one': '{count} job today, worth {amount}.',
     'push.briefing.other': '{count} jobs today, worth {amount}.',
     'push.contractCancelled': '{client} cancelled their contract',
@@ -79,6 +80,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.autopayEnded':
       'El cliente canceló la autorización en su banco. Envíale un nuevo enlace de AutoPay para volver a cobrarle.',
     'push.autopayEndedTitle': 'Terminó el AutoPay de {client}',
+    'push.autopayStopped': 'El cliente lo detuvo en su página. Puede volver a activarlo allí.',
     'push.briefing.one': '{count} trabajo hoy, por {amount}.',
     'push.briefing.other': '{count} trabajos hoy, por {amount}.',
     'push.contractCancelled': '{client} canceló su contrato',

@@ -84,7 +84,10 @@ export interface PortalVisit {
 }
 
 export interface PortalAutopay {
-  /** "paused": by the business, which alone resumes it. "stopped": by the client. "off": never set up, or run out. */
+  /**
+   * "paused": by the business, which alone resumes it; the client can still stop it. "stopped": by the client. "off": never
+   * set up, or run out.
+   */
   state: 'on' | 'paused' | 'stopped' | 'off';
   /** What is charged, while AutoPay is on or paused. */
   method: PortalMethod | null;

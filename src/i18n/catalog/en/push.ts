@@ -1,6 +1,7 @@
 export const push = {
   autopayEnded: 'They cancelled it at their bank. Send them a new AutoPay link to charge them again.',
   autopayEndedTitle: "{client}'s AutoPay has ended",
+  autopayStopped: 'They stopped it on their client page. They can set it up again there.',
   briefing: {
     one: '{count} job today, worth {amount}.',
     other: '{count} jobs today, worth {amount}.',

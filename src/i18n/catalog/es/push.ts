@@ -5,6 +5,7 @@ export const push: Translation<typeof english> = {
   autopayEnded:
     'El cliente canceló la autorización en su banco. Envíale un nuevo enlace de AutoPay para volver a cobrarle.',
   autopayEndedTitle: 'Terminó el AutoPay de {client}',
+  autopayStopped: 'El cliente lo detuvo en su página. Puede volver a activarlo allí.',
   briefing: {
     one: '{count} trabajo hoy, por {amount}.',
     other: '{count} trabajos hoy, por {amount}.',

@@ -111,6 +111,12 @@ async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnsw
     return refused(obstacle);
   }
 
+  // The client may have stopped AutoPay meanwhile. Whoever stops it from now on finds the charge, and cancels it.
+  await authorityFor(cards, invoice, merchant).catch(async (error: unknown) => {
+    await closePayment(cards, payment);
+    throw error;
+  });
+
   // From here on the money may have moved. The processor's event, or `check-card-payments`, finds out.
   return confirm(cards, payment, authority).catch((error: Error) => {
     console.error(`The outcome of ${intent.id} is not known yet: ${error.message}`);

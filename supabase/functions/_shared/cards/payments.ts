@@ -74,6 +74,9 @@ const CARD_NAMES = new Map<unknown, string>([
   ['eftpos_au', 'Eftpos card'],
 ]);
 
+/** Undefined of a card whose brand we don't know by name. */
+export const cardName = (brand: unknown): string | undefined => CARD_NAMES.get(brand);
+
 /** As the client reads it on the receipt. The intent was read with `latest_charge`. */
 function paidWith({ latest_charge }: Stripe.PaymentIntent): string | undefined {
   const details = (latest_charge as Stripe.Charge | null)?.payment_method_details;
@@ -81,7 +84,7 @@ function paidWith({ latest_charge }: Stripe.PaymentIntent): string | undefined {
   const { brand, last4 }: { brand?: string; last4?: string } =
     (details && Object(details)[details.type]) ?? {};
   if (!last4) return undefined;
-  return `${brand ? (CARD_NAMES.get(brand) ?? 'Card') : 'Bank account'} ending in ${last4}`;
+  return `${brand ? (cardName(brand) ?? 'Card') : 'Bank account'} ending in ${last4}`;
 }
 
 export function statusOfIntent({ status }: Stripe.PaymentIntent, via: CardPayment['via']): PaymentStatus {

@@ -7,6 +7,7 @@ import { fromCents, toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
 import { autopayPageUrl, cardLinkUrl } from './links.ts';
+import { cardName, closePayment, type PaymentRef } from './payments.ts';
 import { type Cards, hasProcessor, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
   amountText,
@@ -81,20 +82,27 @@ export async function createSetupLink(
   return { url, cardUrl };
 }
 
-interface Authority {
+export interface Authority {
   mandate_status: 'active' | 'revoked';
   paused_by: 'client' | 'card_swap' | null;
 }
 
 /** Cards that the business has swapped for bank debits aren't charged, so their clients need AutoPay anew. */
-const hasOrStopped = ({ mandate_status, paused_by }: Authority): boolean =>
-  paused_by === 'client' || (mandate_status === 'active' && paused_by !== 'card_swap');
+export const hasAutopay = ({ mandate_status, paused_by }: Authority): boolean =>
+  mandate_status === 'active' && !paused_by;
+const hasOrStopped = (authority: Authority): boolean =>
+  authority.paused_by === 'client' || hasAutopay(authority);
 
 /**
  * The link with which invoices and e-mails offer AutoPay, the same for all of some weeks. Null for clients who have
- * AutoPay, have stopped it themselves or are archived, and while their business takes no payments online.
+ * AutoPay, have stopped it themselves or are archived, and while their business takes no payments online. Those who have
+ * stopped it get one too when it `isAskedFor`.
  */
-export async function setupLinkToOffer(cards: Cards, clientId: string): Promise<string | null> {
+export async function setupLinkToOffer(
+  cards: Cards,
+  clientId: string,
+  { isAskedFor = false } = {},
+): Promise<string | null> {
   const { server, env } = cards;
   if (!hasProcessor(env)) return null;
   const read = server
@@ -107,7 +115,8 @@ export async function setupLinkToOffer(cards: Cards, clientId: string): Promise<
     .gt('setup_links.created_at', daysAgo(OFFERED_DAYS));
   const { data: client } = await read.eq('id', clientId).single().throwOnError();
   const authority: Authority | null = client.payment_authorities;
-  if (client.archived || whyNotOnline(client.business) || (authority && hasOrStopped(authority))) return null;
+  const isSettled = authority && (isAskedFor ? hasAutopay : hasOrStopped)(authority);
+  if (client.archived || whyNotOnline(client.business) || isSettled) return null;
   const limitCents = await setupLimitCents(cards, client, client.business);
   const links: { url: string; max_amount_cents: number | null }[] = client.setup_links;
   const known = links.find(({ max_amount_cents }) => max_amount_cents === limitCents);
@@ -174,7 +183,7 @@ interface EndedAuthority {
   client: { id: string; name: string };
 }
 
-/** A client can end a bank debit's mandate at their bank, which is for good. Only their business can then invite them. */
+/** A client can end a bank debit's mandate at their bank, which is for good. Only a new setup brings AutoPay back. */
 export async function endWithMandate(
   cards: Cards,
   { status, payment_method }: Stripe.Mandate,
@@ -190,17 +199,39 @@ export async function endWithMandate(
     .select('merchant_id, client:clients(id, name)')
     .overrideTypes<EndedAuthority[], { merge: false }>()
     .throwOnError();
-  for (const { merchant_id, client } of ended) {
-    await sendPush(cards, merchant_id, {
-      category: 'autopay',
-      data: { screen: 'ClientDetails', params: { clientId: client.id } },
-      wordsIn: (language) => ({
-        title: textIn(language, 'push.autopayEndedTitle', { client: client.name })!,
-        body: textIn(language, 'push.autopayEnded')!,
-      }),
-    });
+  for (const authority of ended) await tellOwner(cards, authority, 'push.autopayEnded');
+}
+
+/** The client stops AutoPay on our site. It can be repeated, such as when the processor couldn't be reached. */
+export async function stopAutopay(cards: Cards, client: PayingClient): Promise<void> {
+  const stop = cards.server.rpc('stop_autopay', { p_client_id: client.id });
+  const { data: hasStopped } = await stop.throwOnError();
+  try {
+    await cancelCharges(cards, client);
+  } finally {
+    if (hasStopped) await tellOwner(cards, { merchant_id: client.user_id, client }, 'push.autopayStopped');
   }
 }
+
+/** Those that are prepared. What a bank has begun to settle stays. */
+async function cancelCharges(cards: Cards, client: PayingClient): Promise<void> {
+  const read = cards.server
+    .from('card_payments')
+    .select('intent_id, via, invoices!inner()')
+    .match({ via: 'charge', status: 'open', 'invoices.client_id': client.id });
+  const charges = (await read.throwOnError()).data as PaymentRef[];
+  await Promise.all(charges.map((charge) => closePayment(cards, charge))).catch(refuseUnreachable);
+}
+
+const tellOwner = (cards: Cards, { merchant_id, client }: EndedAuthority, body: string) =>
+  sendPush(cards, merchant_id, {
+    category: 'autopay',
+    data: { screen: 'ClientDetails', params: { clientId: client.id } },
+    wordsIn: (language) => ({
+      title: textIn(language, 'push.autopayEndedTitle', { client: client.name })!,
+      body: textIn(language, body)!,
+    }),
+  });
 
 /** Takes the processor's report of a setup that succeeded at `at`. */
 export async function finishSetup(
@@ -223,4 +254,16 @@ export async function finishSetup(
     p_limit_cents: Number(metadata?.limit_cents),
   });
   await save.throwOnError();
+  await cards.server
+    .from('payment_authorities')
+    .update(accountOf(method))
+    .match({ platform_payment_method_id: method.id })
+    .throwOnError();
+}
+
+/** As the client recognises it. */
+function accountOf(method: Stripe.PaymentMethod) {
+  // The details stand under the name of their type, such as "card".
+  const { brand, last4 }: { brand?: string; last4?: string } = Object(Object(method)[method.type]);
+  return { card_name: cardName(brand) ?? null, last4: last4 ?? null };
 }

@@ -7,7 +7,7 @@ import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
 import { linesOf, totalsOf } from './amounts.ts';
-import { addresseeOf, businessNameOf, type DocumentRecords } from './records.ts';
+import { addresseeOf, businessNameOf, type DocumentRecords, type Invoice } from './records.ts';
 import { sectionsOf } from './sections.ts';
 import type { ClientDocument, Entry, Party, Standing } from './wire.ts';
 import { present, trimmed, type Words, wordsOf } from './words.ts';
@@ -20,36 +20,33 @@ export function documentOf(
   const { invoice, business } = records;
   const words = wordsOf(business.country);
   const isQuote = invoice.type === 'quote';
-  const isOwed =
-    !isQuote &&
-    invoiceAsksForPayment(invoice.status, !!invoice.paid_at) &&
-    !invoice.processing_at &&
-    (invoice.total_amount ?? 0) > 0;
+  const isOwed = !isQuote && asksForPayment(invoice);
   const number = invoice.invoice_number === null ? '' : `${isQuote ? '#' : 'INV-'}${invoice.invoice_number}`;
   const isTaxInvoice = !isQuote && saysTax(records);
   const invoiceTitle = isTaxInvoice ? getTaxConfig(business.country).taxInvoiceTitle : 'INVOICE';
-  const canAccept =
-    isQuote &&
-    invoice.status === 'sent' &&
-    !invoice.accepted_at &&
-    !isExpiredOn(invoice, today) &&
-    !missedStart(invoice, today);
   const canPay =
     isOwed && invoice.status !== 'draft' && !records.unmatched && getInvoicingCapability(business).stripe;
   return {
     kind: isQuote ? 'quote' : 'invoice',
     title: isQuote ? 'QUOTE' : invoiceTitle,
     name: `${isQuote ? 'Quote' : 'Invoice'} ${number}`.trim(),
-    standing: isQuote ? quoteStanding(records, words, today) : invoiceStanding(records, words, today, isOwed),
+    standing: isQuote ? quoteStanding(records, words, today) : invoiceStanding(records, words, today),
     from: sellerOf(records, isTaxInvoice),
     to: { label: isQuote ? 'Prepared for' : 'Bill to', ...buyerOf(records) },
     facts: present([number && { label: 'Number', value: number }, ...factsOf(records, words)]),
     lines: linesOf(invoice.items, words),
     ...totalsOf(records, words),
     sections: sectionsOf(records, words, isOwed),
-    action: canAccept ? 'accept' : canPay ? 'pay' : null,
+    action: canAccept(invoice, today) ? 'accept' : canPay ? 'pay' : null,
   };
 }
+
+export const canAccept = (invoice: Invoice, today: string): boolean =>
+  invoice.type === 'quote' &&
+  invoice.status === 'sent' &&
+  !invoice.accepted_at &&
+  !isExpiredOn(invoice, today) &&
+  !missedStart(invoice, today);
 
 /** The row tells, as far as it can: the business may have registered for tax since, or given that up. */
 const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
@@ -133,38 +130,64 @@ function quoteStanding(
     : null;
 }
 
-const CLOSED: Record<string, Standing> = {
-  void: { tone: 'warning', text: 'This invoice has been cancelled. There is nothing to pay.' },
-  refunded: { tone: 'plain', text: 'This invoice was paid and has been refunded.' },
-  disputed: { tone: 'warning', text: 'The payment of this invoice is disputed.' },
-};
+const asksForPayment = ({ status, paid_at, processing_at, total_amount }: Invoice): boolean =>
+  invoiceAsksForPayment(status, !!paid_at) && !processing_at && (total_amount ?? 0) > 0;
 
-function invoiceStanding(
-  records: DocumentRecords,
-  { day, money }: Words,
+export type InvoiceState =
+  | 'void'
+  | 'refunded'
+  | 'disputed'
+  | 'paid'
+  | 'processing'
+  /** Money came for an earlier total, or before it was cancelled. */
+  | 'unmatched'
+  | 'failed'
+  | 'overdue'
+  | 'due';
+
+/** How an invoice stands for its client. */
+export function invoiceStateOf(
+  { invoice, unmatched }: Pick<DocumentRecords, 'invoice' | 'unmatched'>,
   today: string,
-  isOwed: boolean,
-): Standing | null {
-  const { status, paid_at, processing_at, due_date } = records.invoice;
-  const unmatched = records.unmatched && {
-    tone: 'warning' as const,
-    text: `Your payment of ${money(fromCents(records.unmatched.amount_cents))} was received, but the invoice had just changed. Ask ${businessNameOf(records.business)} before you pay anything more.`,
-  };
+): InvoiceState {
+  const { status, paid_at, processing_at } = invoice;
   // It was cancelled while the client was paying it.
-  if (status === 'void' && unmatched) return unmatched;
-  if (CLOSED[status]) return CLOSED[status];
-  if (status === 'paid' || paid_at) {
-    const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
-    const refunded = (records.refunds ?? []).reduce((sum, { amount }) => sum + amount, 0);
-    const returned = refunded > 0 ? ` ${money(refunded)} of it has been refunded.` : '';
-    return { tone: 'good', text: `Paid${when}.${returned} Thank you.` };
+  if (status === 'void') return unmatched ? 'unmatched' : status;
+  if (status === 'refunded' || status === 'disputed') return status;
+  if (status === 'paid' || paid_at) return 'paid';
+  if (status === 'processing' || processing_at) return 'processing';
+  if (unmatched) return 'unmatched';
+  if (status === 'failed') return status;
+  return asksForPayment(invoice) && isOverdue(invoice, today) ? 'overdue' : 'due';
+}
+
+function invoiceStanding(records: DocumentRecords, { day, money }: Words, today: string): Standing | null {
+  const { paid_at, due_date } = records.invoice;
+  switch (invoiceStateOf(records, today)) {
+    case 'void':
+      return { tone: 'warning', text: 'This invoice has been cancelled. There is nothing to pay.' };
+    case 'refunded':
+      return { tone: 'plain', text: 'This invoice was paid and has been refunded.' };
+    case 'disputed':
+      return { tone: 'warning', text: 'The payment of this invoice is disputed.' };
+    case 'paid': {
+      const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
+      const refunded = (records.refunds ?? []).reduce((sum, { amount }) => sum + amount, 0);
+      const returned = refunded > 0 ? ` ${money(refunded)} of it has been refunded.` : '';
+      return { tone: 'good', text: `Paid${when}.${returned} Thank you.` };
+    }
+    case 'processing':
+      return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };
+    case 'unmatched':
+      return {
+        tone: 'warning',
+        text: `Your payment of ${money(fromCents(records.unmatched!.amount_cents))} was received, but the invoice had just changed. Ask ${businessNameOf(records.business)} before you pay anything more.`,
+      };
+    case 'failed':
+      return { tone: 'warning', text: 'The last payment did not go through.' };
+    case 'overdue':
+      return { tone: 'warning', text: `Overdue: it was due on ${day(due_date!)}.` };
+    case 'due':
+      return null;
   }
-  if (status === 'processing' || processing_at) {
-    return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };
-  }
-  if (unmatched) return unmatched;
-  if (status === 'failed') return { tone: 'warning', text: 'The last payment did not go through.' };
-  return isOwed && due_date && isOverdue(records.invoice, today)
-    ? { tone: 'warning', text: `Overdue: it was due on ${day(due_date)}.` }
-    : null;
 }

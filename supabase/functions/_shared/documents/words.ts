@@ -11,11 +11,14 @@ export interface Words {
   time: (time: string) => string;
 }
 
-/** Figures and dates as they are written in the business's country. */
-export function wordsOf(country: string | null): Words {
+/** Figures and dates as they are written in the business's country. In Spanish only the days are others. */
+export function wordsOf(country: string | null, language: 'en' | 'es' = 'en'): Words {
   const locale = getTaxConfig(country).currencyLocale;
   const figures = new Intl.NumberFormat(locale, { minimumFractionDigits: 2 });
-  const days = new Intl.DateTimeFormat(locale, { dateStyle: 'long', timeZone: 'UTC' });
+  const days = new Intl.DateTimeFormat(language === 'en' ? locale : language, {
+    dateStyle: 'long',
+    timeZone: 'UTC',
+  });
   return {
     money(amount) {
       const rounded = round2Money(amount);

@@ -40,7 +40,7 @@ function worded(type: MessageTemplateType, { business, clientName }: Addressing,
 }
 
 /** "2:15 pm - 2:30 pm" of "14:15 - 14:30". Other words stay. */
-const spokenTimes = (arrival: string, localeTag: string): string =>
+export const spokenTimes = (arrival: string, localeTag: string): string =>
   arrival.replace(/\b(\d?\d:\d\d)(:\d\d)?\b(?!\s*[ap]\.?m)/gi, (_, time: string) =>
     clockTime(time.padStart('HH:MM'.length, '0'), localeTag),
   );

@@ -1,0 +1,198 @@
+import { expect, test } from 'vitest';
+import type { Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { sendQueuedMails } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { signedInAt } from '../../../tests/support/site.ts';
+import type { PortalReadAnswer, PortalRequest } from './wire.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+const region = () => backend.regions.AU;
+
+/** The page of somebody who has signed in at this address. */
+async function pageOf(email: string) {
+  const headers = await signedInAt(backend, email);
+  const ask = async (request: PortalRequest) => {
+    const url = `${region().url}/functions/v1/client-portal`;
+    return (await fetch(url, { method: 'POST', headers, body: JSON.stringify(request) })).json();
+  };
+  const read = async (language: 'en' | 'es' = 'en') =>
+    ((await ask({ action: 'read', language })) as PortalReadAnswer).businesses;
+  return { ask, read, autopay: async () => (await read())[0]?.clients[0]?.autopay };
+}
+
+/** Somebody at an address of their own, whose finished visit is invoiced, with a saved card. */
+async function aPayingClient(authority?: Parameters<typeof anOwedInvoice>[2]) {
+  const owed = await anOwedInvoice(backend, {}, authority);
+  const email = `${owed.clientId}@home.example`;
+  await region().db.query('update clients set email = $1 where id = $2', [email, owed.clientId]);
+  const page = await pageOf(email);
+  return {
+    ...owed,
+    ...page,
+    stop: () => page.ask({ action: 'stop', clientId: owed.clientId }),
+    setUp: () => page.ask({ action: 'set_up', clientId: owed.clientId }),
+    charge: () => callFunction(backend, 'owner', 'stripe-charge-client', owed),
+  };
+}
+
+test('a client reads what they were told by each business, and nothing else', async () => {
+  await setBusiness(backend, { business_name: 'Olive Lawns', phone: '0400 000 001' });
+  const ada = aClient({ email: ' Ada@Home.example', address_text: '1 Fern St', notes: 'SECRET' });
+  const bo = aClient({ name: 'Bo Fern', email: 'bo@home.example', cc_email: 'ada@home.example' });
+  const elsewhere = aClient({ user_id: people.stranger.id, invoice_email: 'ada@home.example' });
+  const other = aClient({ name: 'SECRET', email: 'other@home.example' });
+  const former = aClient({ name: 'SECRET', email: 'ada@home.example', archived: true });
+  await backend.insert('clients', [ada, bo, elsewhere, other, former]);
+
+  let number = 99;
+  const bill = (fields: Partial<Row<'invoices'>>) =>
+    anInvoice({ client_id: ada.id, invoice_number: ++number, issue_date: '2025-04-01', ...fields });
+  const told = { last_sent_at: '2025-04-01T00:00:00Z' };
+  const queued = bill({ status: 'sent' });
+  await backend.insert('invoices', [
+    bill({ due_date: '2025-04-10', share_token: 'overdue', total_amount: 1250 }),
+    bill({ due_date: '2040-04-10', share_token: 'due' }),
+    bill({ due_date: '2040-05-10', status: 'failed', ...told }),
+    bill({ status: 'paid', paid_at: '2025-04-03T02:00:00Z', share_token: null }),
+    bill({ type: 'quote', valid_until: '2040-04-10', share_token: 'quote' }),
+    queued,
+    bill({ status: 'draft' }),
+    bill({ status: 'void', ...told }),
+    bill({ status: 'failed' }),
+    bill({ type: 'quote', valid_until: '2025-04-10' }),
+    bill({ type: 'quote', accepted_at: '2025-04-02T00:00:00Z' }),
+    bill({ client_id: other.id }),
+  ]);
+  await backend.insert('invoices_to_collect', [
+    { invoice_id: queued.id, user_id: people.owner.id, way: 'email' },
+  ]);
+
+  const visit = (day: string, fields: Partial<Row<'jobs'>> = {}) =>
+    aJob({ client_id: ada.id, scheduled_date: day, notes: 'SECRET', price: 777, ...fields });
+  const [estimated, moved] = [visit('2040-04-12'), visit('2040-04-13')];
+  await backend.insert('jobs', [
+    estimated,
+    moved,
+    visit('2040-04-11', { fixed_start_time: '8:00', location_address: '2 Moss St' }),
+    visit('2040-04-16', { start_time: '10:00' }),
+    visit('2040-04-17', { archived: true }),
+    visit('2040-04-18', { status: 'skipped' }),
+    visit('2025-04-18'),
+    visit('2040-04-19', { client_id: other.id }),
+  ]);
+  const jobIds = [estimated.id, moved.id];
+  const etas = { [estimated.id]: '14:30', [moved.id]: '15:30' };
+  await callFunction(backend, 'owner', 'batch-notify', { jobIds, etas });
+  await sendQueuedMails(backend);
+  await region().db.query(`update jobs set scheduled_date = '2040-04-15' where id = $1`, [moved.id]);
+
+  const { read } = await pageOf('ada@home.example');
+  const businesses = await read();
+  expect(JSON.stringify(businesses)).not.toMatch(/SECRET|777/);
+  expect(businesses.map(({ name, clients }) => [name, clients.length])).toContainEqual(['Olive Lawns', 2]);
+  expect(businesses).toHaveLength(2);
+  const { phone, clients } = businesses.find(({ id }) => id === people.owner.id)!;
+  expect(phone).toBe('0400 000 001');
+  const [own, partners] = clients;
+  expect(partners).toMatchObject({ id: bo.id, name: 'Bo Fern', owed: [], paid: [], quotes: [], visits: [] });
+
+  const pick = (rows: object[]) => rows.map((row) => Object.values({ ...row, id: undefined }).slice(1));
+  expect(own!.owed.map((one) => [one.number, one.amount, one.standing, one.day, one.token])).toEqual([
+    ['INV-101', '$1,250.00', 'overdue', '10 April 2025', 'overdue'],
+    ['INV-102', '$60.00', 'due', '10 April 2040', 'due'],
+    ['INV-103', '$60.00', 'failed', '10 May 2040', null],
+  ]);
+  expect(own!.paid.map((one) => [one.number, one.date, one.standing, one.day, one.token])).toEqual([
+    ['INV-104', '1 April 2025', 'paid', '3 April 2025', null],
+  ]);
+  expect(own!.quotes.map((one) => [one.number, one.validUntil, one.token])).toEqual([
+    ['#105', '10 April 2040', 'quote'],
+  ]);
+  expect(pick(own!.visits)).toEqual([
+    ['Wednesday, 11 April 2040', '8:00 am', 'Lawn mowing', '2 Moss St'],
+    ['Thursday, 12 April 2040', '2:30 pm', 'Lawn mowing', '1 Fern St'],
+    ['Sunday, 15 April 2040', null, 'Lawn mowing', '1 Fern St'],
+    ['Monday, 16 April 2040', null, 'Lawn mowing', '1 Fern St'],
+  ]);
+
+  const spanish = (await read('es')).find(({ id }) => id === people.owner.id)!.clients[0]!;
+  expect(spanish.owed[0]).toMatchObject({ amount: '$1,250.00', day: '10 de abril de 2025' });
+  expect(spanish.visits[0]!.day).toBe('miércoles, 11 de abril de 2040');
+});
+
+test.each([
+  ['an address that the business has changed', `update clients set email = 'new@home.example' where id = $1`],
+  ['a client who was archived', 'update clients set archived = true where id = $1'],
+])('%s opens nothing any more', async (_case, change) => {
+  const client = await aPayingClient();
+  expect(await client.read()).toHaveLength(1);
+  await region().db.query(change, [client.clientId]);
+  expect(await client.read()).toEqual([]);
+  const refused = { success: false, code: 'access_denied' };
+  expect([await client.stop(), await client.setUp()]).toEqual([refused, refused]);
+  expect(await client.charge()).toMatchObject({ success: true });
+});
+
+test('AutoPay that the client stops charges nothing, as the owner is told once, until the client sets it up again', async () => {
+  await setBusiness(backend, { push_token: 'ExponentPushToken[olive]', card_payments_disabled: false });
+  const client = await aPayingClient({ max_amount_cents: 20_000, agreed_cents: 20_000 });
+  expect(await client.autopay()).toMatchObject({ state: 'on', limit: '$200.00', canSetUp: false });
+
+  expect([await client.stop(), await client.stop()]).toEqual([{ success: true }, { success: true }]);
+  expect(await client.autopay()).toEqual({ state: 'stopped', method: null, limit: null, canSetUp: true });
+  const notices = region()
+    .outbox.list()
+    .filter(({ data }) => JSON.stringify(data ?? '').includes(client.clientId));
+  expect(notices.map(({ subject }) => subject)).toEqual(["Ada Fern's AutoPay has ended"]);
+  expect(await client.charge()).toMatchObject({ code: 'setup_required' });
+  // Nor can the business resume it.
+  const resume = (await backend.clientFor('owner')).from('payment_authorities').update({ is_paused: false });
+  expect((await resume.eq('client_id', client.clientId)).error?.message).toBe('autopay_paused_by_client');
+
+  const { url } = await client.setUp();
+  await region().cards.finishPage(await follow(url), 'card');
+  expect(await client.autopay()).toMatchObject({
+    state: 'on',
+    method: { kind: 'card', brand: 'Visa', last4: '4242' },
+    canSetUp: false,
+  });
+  expect(await client.charge()).toMatchObject({ success: true });
+});
+
+test.each([
+  ['prepared', /payment_intents$/],
+  ['about to be confirmed', /payment_intents\/\w+\/confirm$/],
+])('a charge that is %s takes no money once the client has stopped AutoPay', async (_case, path) => {
+  const client = await aPayingClient();
+  const request = { at: 'outside', path } as const;
+  const held = backend.faults.next(request, 'stall');
+  const charging = client.charge();
+  await expect.poll(() => backend.faults.requests(request), { timeout: 20_000 }).not.toEqual([]);
+  expect(await client.stop()).toEqual({ success: true });
+  held.release();
+  expect(await charging).toMatchObject({ success: false });
+  expect(client.payments()).toEqual([]);
+  // The invoice can be paid in another way.
+  expect(await client.now()).toMatchObject({ status: 'failed', processing_at: null });
+});
+
+test('a late report of an earlier setup does not undo a stop', async () => {
+  const client = await aPayingClient(null);
+  await region().cards.finishPage(await follow((await client.setUp()).url), 'card');
+  await region().db.query(`update payment_authorities set paused_by = 'card_swap' where client_id = $1`, [
+    client.clientId,
+  ]);
+  region().cards.events.hold(true);
+  await region().cards.finishPage(await follow((await client.setUp()).url), 'card');
+  const late = region()
+    .cards.events.list()
+    .findLast(({ type }) => type === 'setup_intent.succeeded')!;
+  await client.stop();
+  await region().cards.events.deliver({ ...late, created: late.created - 60 });
+  expect(await client.autopay()).toMatchObject({ state: 'stopped' });
+});

@@ -1,0 +1,42 @@
+import { z } from 'zod';
+import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { type Cards, refusal } from '../_shared/cards/processor.ts';
+import { type PayingClient, setupLinkToOffer, stopAutopay } from '../_shared/cards/setup.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { signedInAddress } from '../_shared/siteSession.ts';
+import { readPortal } from './portal.ts';
+import type { PortalReadAnswer, PortalRequest, PortalSetUpAnswer, PortalStopAnswer } from './wire.ts';
+
+const clientId = z.guid();
+const Body = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('read'), language: z.enum(['en', 'es']) }),
+  z.object({ action: z.literal('stop'), clientId }),
+  z.object({ action: z.literal('set_up'), clientId }),
+]) satisfies z.ZodType<PortalRequest>;
+
+/** Serves the page where clients see what concerns them. They have no account: the address that they signed in at says who they are. */
+export const handler: Handler = async (request, env) => {
+  const cards = { server: serverClient(env), env };
+  const email = await signedInAddress(request, cards.server);
+  const body = await bodyOf(request, Body, 4096);
+  if (body.action === 'read') {
+    const businesses = await readPortal(cards, email, body.language);
+    return Response.json({ success: true, businesses } satisfies PortalReadAnswer);
+  }
+  const client = await clientAt(cards, email, body.clientId);
+  if (body.action === 'stop') {
+    await stopAutopay(cards, client);
+    return Response.json({ success: true } satisfies PortalStopAnswer);
+  }
+  const url = await setupLinkToOffer(cards, client.id, { isAskedFor: true });
+  // The business has switched payments off since the page was read, or AutoPay is on already.
+  if (!url) throw refusal('server_misconfigured');
+  return Response.json({ success: true, url } satisfies PortalSetUpAnswer);
+};
+
+async function clientAt({ server }: Cards, p_email: string, id: string): Promise<PayingClient> {
+  const read = server.rpc('clients_at', { p_email }).select().eq('id', id);
+  const { data } = await read.maybeSingle().throwOnError();
+  if (!data) throw new Refusal('access_denied');
+  return data as PayingClient;
+}

@@ -1,0 +1,174 @@
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { type Cards, hasProcessor } from '../_shared/cards/processor.ts';
+import { type Authority, hasAutopay } from '../_shared/cards/setup.ts';
+import { whyNotOnline } from '../_shared/cards/terms.ts';
+import { totalsOf } from '../_shared/documents/amounts.ts';
+import { canAccept, invoiceStateOf } from '../_shared/documents/document.ts';
+import { logoUrlOf } from '../_shared/documents/logo.ts';
+import { type Business, businessNameOf, type Client, type Invoice } from '../_shared/documents/records.ts';
+import { trimmed, type Words, wordsOf } from '../_shared/documents/words.ts';
+import { isBankDebit } from '../_shared/fees/fees.ts';
+import { lockedTimeOf } from '../_shared/mail/notices.ts';
+import { fromCents } from '../_shared/money.ts';
+import { spokenTimes } from '../_shared/sms/wording.ts';
+import { clientDateLocaleTag } from '../_shared/templates/dates.ts';
+import type {
+  OwedStanding,
+  PaidStanding,
+  PortalAutopay,
+  PortalBusiness,
+  PortalClient,
+  PortalInvoice,
+  PortalVisit,
+} from './wire.ts';
+
+/** An address can stand at many clients, such as that of a landlord, or one that a business gives to all without one. */
+const MOST_CLIENTS = 50;
+
+type Language = 'en' | 'es';
+
+interface SavedAuthority extends Authority {
+  is_paused: boolean;
+  brand: string | null;
+  card_name: string | null;
+  last4: string | null;
+  max_amount_cents: number | null;
+}
+
+type ClientRow = Client & { business: Business; payment_authorities: SavedAuthority | null };
+
+type InvoiceRow = Invoice & { card_payments: { amount_cents: number }[] };
+
+/** As `visits_to_clients` answers it. */
+interface VisitRow {
+  id: string;
+  client_id: string;
+  scheduled_date: string;
+  fixed_start_time: string | null;
+  told_arrival: string | null;
+  service_type: string | null;
+  address: string | null;
+}
+
+export async function readPortal(
+  cards: Cards,
+  p_email: string,
+  language: Language,
+): Promise<PortalBusiness[]> {
+  const { server } = cards;
+  const found = await server
+    .rpc('clients_at', { p_email })
+    .select('*, business:profiles!clients_user_id_fkey(*), payment_authorities(*)')
+    .order('name')
+    .order('id')
+    .limit(MOST_CLIENTS)
+    .throwOnError();
+  const clients = found.data as ClientRow[];
+  const p_client_ids = clients.map(({ id }) => id);
+  const documents = server
+    .rpc('documents_of_clients', { p_client_ids })
+    .select('*, card_payments(amount_cents)')
+    .eq('card_payments.is_unmatched', true);
+  const ahead = server.rpc('visits_to_clients', { p_client_ids });
+  const [invoices, visits] = (await Promise.all([documents.throwOnError(), ahead.throwOnError()])).map(
+    ({ data }) => data,
+  ) as [InvoiceRow[], VisitRow[]];
+
+  const businesses = new Map<string, PortalBusiness>();
+  for (const client of clients) {
+    const { business } = client;
+    const known = businesses.get(business.id) ?? {
+      id: business.id,
+      name: businessNameOf(business),
+      phone: trimmed(business.phone) || null,
+      logo: logoUrlOf(server, business),
+      clients: [],
+    };
+    businesses.set(business.id, known);
+    const isOwn = ({ client_id }: { client_id: string | null }) => client_id === client.id;
+    const words = wordsOf(business.country, language);
+    known.clients.push({
+      id: client.id,
+      name: client.name,
+      ...documentsOf(client, invoices.filter(isOwn), words),
+      visits: visits.filter(isOwn).map((visit) => visitOf(visit, business, language)),
+      autopay: autopayOf(cards, client, words),
+    });
+  }
+  return [...businesses.values()].toSorted((a, b) => a.name.localeCompare(b.name));
+}
+
+const PAID: string[] = ['paid', 'refunded', 'disputed'] satisfies PaidStanding[];
+
+function documentsOf(
+  client: ClientRow,
+  rows: InvoiceRow[],
+  words: Words,
+): Pick<PortalClient, 'owed' | 'paid' | 'quotes'> {
+  const { business } = client;
+  const today = businessDayOf(business);
+  const dayOf = (moment: string) => businessDayOf(business, new Date(moment));
+  const dated = (day: string | null) => day && words.day(day);
+  const documentOf = (invoice: Invoice) => ({
+    id: invoice.id,
+    date: words.day(invoice.issue_date ?? dayOf(invoice.created_at)),
+    amount: totalsOf({ invoice, business, client }, words).total.value,
+    token: invoice.share_token,
+  });
+
+  const invoices = rows
+    .filter(({ type }) => type === 'invoice')
+    .map((invoice): PortalInvoice => {
+      const state = invoiceStateOf({ invoice, unmatched: invoice.card_payments[0] }, today);
+      const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
+      return {
+        ...documentOf(invoice),
+        number: invoice.invoice_number === null ? '' : `INV-${invoice.invoice_number}`,
+        standing: state === 'unmatched' ? 'ask_first' : (state as OwedStanding | PaidStanding),
+        day: dated(PAID.includes(state) ? paidOn : invoice.due_date),
+      };
+    });
+  return {
+    owed: invoices.filter(({ standing }) => !PAID.includes(standing)),
+    paid: invoices.filter(({ standing }) => PAID.includes(standing)),
+    quotes: rows
+      .filter((quote) => canAccept(quote, today))
+      .map((quote) => ({
+        ...documentOf(quote),
+        number: quote.invoice_number === null ? '' : `#${quote.invoice_number}`,
+        validUntil: dated(quote.valid_until),
+      })),
+  };
+}
+
+function visitOf(visit: VisitRow, { country }: Business, language: Language): PortalVisit {
+  const locale = clientDateLocaleTag(country);
+  const time = lockedTimeOf(visit) ?? visit.told_arrival;
+  return {
+    id: visit.id,
+    day: new Date(visit.scheduled_date).toLocaleDateString(language === 'en' ? locale : language, {
+      dateStyle: 'full',
+      timeZone: 'UTC',
+    }),
+    time: time && spokenTimes(time, locale),
+    service: trimmed(visit.service_type) || null,
+    address: trimmed(visit.address) || null,
+  };
+}
+
+function autopayOf(
+  { env }: Cards,
+  { business, payment_authorities: authority }: ClientRow,
+  { money }: Words,
+): PortalAutopay {
+  const canSetUp = hasProcessor(env) && !whyNotOnline(business) && !(authority && hasAutopay(authority));
+  if (authority?.paused_by === 'client') return { state: 'stopped', method: null, limit: null, canSetUp };
+  if (authority?.mandate_status !== 'active') return { state: 'off', method: null, limit: null, canSetUp };
+  const { is_paused, brand, card_name, last4, max_amount_cents } = authority;
+  return {
+    state: is_paused ? 'paused' : 'on',
+    method: { kind: isBankDebit(brand) ? 'bank' : 'card', brand: card_name, last4 },
+    limit: max_amount_cents === null ? null : money(fromCents(max_amount_cents)),
+    canSetUp,
+  };
+}

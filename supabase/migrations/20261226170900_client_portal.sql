@@ -1,0 +1,88 @@
+-- Clients read on our site what they owe and when somebody comes, and end or begin AutoPay there.
+
+-- What AutoPay charges, such as "Visa" and "4242". Null where the setup didn't tell, as before this column.
+alter table payment_authorities add column card_name text, add column last4 text;
+create trigger payment_authorities_account_columns before update on payment_authorities
+  for each row execute function private.keep_server_columns('card_name', 'last4');
+
+/**
+ * The client ends AutoPay. Answers whether it ran until now, or was paused by the business. The late report of a setup that
+ * they had finished before doesn't undo this: `save_payment_authority` looks for newer ones. The processor's times are
+ * whole seconds.
+ */
+create function stop_autopay(p_client_id uuid) returns boolean
+  language plpgsql set search_path = '' as $$
+begin
+  update public.setup_links set used_at = date_trunc('second', now())
+    where client_id = p_client_id and used_at < date_trunc('second', now());
+  update public.payment_authorities set is_paused = true, paused_by = 'client'
+    where client_id = p_client_id and mandate_status = 'active' and paused_by is distinct from 'client';
+  return found;
+end $$;
+
+/** Whether a client knows of it. One that waits to be sent counts as "sent" already, and a refused charge tells nobody. */
+create function private.is_with_client(invoice public.invoices) returns boolean
+  language sql stable set search_path = '' as $$
+  select invoice.last_sent_at is not null or case invoice.status
+    when 'sent' then not exists (select from public.invoices_to_collect where invoice_id = invoice.id)
+    else invoice.status <> 'failed' end
+$$;
+
+/** What each of these clients owes, the first due first, has paid, the newest first, and may still accept. */
+create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
+  language sql stable set search_path = '' as $$
+  select document.* from unnest(p_client_ids) client, lateral (
+    (select * from public.invoices
+      where client_id = client and type = 'invoice' and status in ('sent', 'failed', 'processing') and total_amount > 0
+        and private.is_with_client(invoices)
+      order by due_date, created_at limit 100)
+    union all
+    (select * from public.invoices
+      where client_id = client and type = 'invoice' and status in ('paid', 'refunded', 'disputed')
+      order by coalesce(paid_at, created_at) desc limit 60)
+    union all
+    (select * from public.invoices
+      where client_id = client and type = 'quote' and status = 'sent' and accepted_at is null
+        and private.is_with_client(invoices)
+      order by created_at desc limit 20)
+  ) document
+$$;
+
+/**
+ * The arrival that the client was told for the visit's present day, as "HH:MM" or in the words of a text. A text that had
+ * waited, or only reminds of the day, named none.
+ */
+create function private.told_arrival(visit public.jobs) returns text
+  language sql stable set search_path = '' as $$
+  select case when day = visit.scheduled_date then arrival end from (
+    select fingerprint::date as day, details ->> 'eta' as arrival, coalesce(sent_at, private.told_at(mail)) as told_at
+      from public.email_queue mail
+      where job_id = visit.id and kind = 'booking' and status not in ('pending', 'bounced', 'failed')
+    union all
+    select visit_date, eta, sent_at from public.sms_messages
+      where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
+        and (visit_date <> visit.scheduled_date or eta is not null and sent_at < created_at + interval '1 hour')
+  ) notice order by told_at desc limit 1
+$$;
+
+/** The next visits of each of these clients, with what a booking notice would tell of them. */
+create function visits_to_clients(p_client_ids uuid[])
+  returns table (id uuid, client_id uuid, scheduled_date date, fixed_start_time text, told_arrival text,
+    service_type text, address text)
+  language sql stable set search_path = '' as $$
+  select job.id, client.id, job.scheduled_date, job.fixed_start_time, private.told_arrival(job), job.service_type,
+    coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text)
+  from public.clients client
+  cross join lateral (
+    select * from public.jobs
+    where jobs.client_id = client.id and status = 'pending' and not archived
+      and scheduled_date >= private.today_of(client.user_id)
+    order by scheduled_date, sort_order, jobs.id limit 20
+  ) job
+  left join public.client_properties property on property.id = job.property_id
+  where client.id = any (p_client_ids)
+  order by job.scheduled_date, job.sort_order, job.id
+$$;
+
+revoke execute on function stop_autopay, documents_of_clients, visits_to_clients from public, anon, authenticated;
+grant execute on function stop_autopay, documents_of_clients, visits_to_clients to service_role;
