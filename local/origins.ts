@@ -4,7 +4,7 @@ import type { Service } from './region.ts';
 
 const ALLOWED_HEADERS =
   'authorization apikey content-type x-client-info x-supabase-api-version prefer accept-profile ' +
-  'content-profile x-upsert cache-control x-retry-count x-region x-site-session';
+  'content-profile x-upsert cache-control x-retry-count x-region x-site-session x-site-business';
 
 /**
  * Lets pages of this machine read the answers: the app's page lies on another host name than its backend.

@@ -2306,6 +2306,10 @@ export type Database = {
         Args: { p_business_id: string | null; p_job_ids: string[] | null };
         Returns: number | null;
       };
+      books_to_read: {
+        Args: Record<PropertyKey, never>;
+        Returns: { id: string; business_name: string; country: string; tzid: string }[];
+      };
       bulk_assign_helper: {
         Args: {
           p_business_id: string | null;

@@ -69,6 +69,7 @@ const NOBODY: Identity = {
 
 let identity = { ...NOBODY };
 let clearings = 0;
+let isGuest = false;
 let writes = Promise.resolve();
 
 export const getCachedUserId = () => identity.userId;
@@ -112,6 +113,15 @@ export function setCachedMemberPermissions({ canSeePay, canSeeFinances }: Member
 export const beginOfficePermissionsRefresh = () =>
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
 
+/**
+ * For a page of our site whose reader is no member of the business that it shows. What this device keeps of who is signed
+ * in stays as it is.
+ */
+export function setGuestOf(business: Pick<Identity, 'businessId' | 'country' | 'tzid'>): void {
+  isGuest = true;
+  identity = { ...NOBODY, ...business };
+}
+
 let isChangeWaiting = false;
 
 /** Changes come in bursts: those that wait are stored together. */
@@ -127,6 +137,7 @@ function change(fields: Partial<Identity>): void {
 
 /** One after another, so that an older record never lands after a newer one. */
 function write(task: () => Promise<void>): void {
+  if (isGuest) return;
   writes = writes.then(task).catch(() => {});
 }
 

@@ -3,13 +3,12 @@ import { embeddedRow } from '@/core/embedded';
 import { readAmount, twoDecimals } from '@/core/money';
 import { textCell } from '@/core/spreadsheet';
 import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
-import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { countedExpenses, expenseClaimableTax } from '../../supabase/functions/_shared/expenses';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
 import { provincialTaxName, receivedFor, type TaxTerms, uniqueIncomeRecords } from './summaries';
-import type { IncomeRow } from './types';
+import type { IncomeRow, ReportExpense } from './types';
 
 // The files that a business hands to its accountant
 
@@ -59,7 +58,7 @@ function feeAndNet(row: IncomeRow, total: number, { country }: TaxTerms): { fee:
 }
 
 export function generateExpenseCSV(
-  expenses: readonly Expense[],
+  expenses: readonly ReportExpense[],
   country?: string | null,
   customTaxRate?: number | null,
   isRegistered = false,

@@ -169,6 +169,11 @@ const INVOICE_COLUMNS =
   `id, total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee, created_at,
   paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
+/** Each by its name, as accountants on our site may read no others. */
+const EXPENSE_COLUMNS =
+  `id, description, vendor, category, amount, gst_included, gst_code, gst_amount, is_capital,
+  date_incurred, receipt_url, needs_review` as const;
+
 async function readRows(request: ReportRequest, mode: ReportMode) {
   const { businessId, isCurrent, profile } = request;
   const isLive = mode === 'live';
@@ -205,7 +210,7 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
   const expenses = () =>
     getClient()
       .from('expenses')
-      .select('*')
+      .select(EXPENSE_COLUMNS)
       .eq('user_id', businessId)
       .gte('date_incurred', request.startKey ?? '-infinity')
       .lte('date_incurred', request.endKey ?? 'infinity')

@@ -1,5 +1,4 @@
 import { round2Money } from '@/core/money';
-import type { Expense } from '@/expenses/types';
 import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
 import { type Costed, costedExpenses } from '../../supabase/functions/_shared/expenses';
@@ -12,7 +11,7 @@ import {
 } from '../../supabase/functions/_shared/hours/crewPay';
 import { sumOf } from '../../supabase/functions/_shared/hours/sections';
 import { lacksAmount } from './summaries';
-import type { IncomeStats, PnlCrew, PnlExpenseLine, ProfitAndLoss } from './types';
+import type { IncomeStats, PnlCrew, PnlExpenseLine, ProfitAndLoss, ReportExpense } from './types';
 
 /** "Contract labor" for "contract_labor" */
 export function humaniseCategory(key: string | null | undefined): string {
@@ -21,7 +20,7 @@ export function humaniseCategory(key: string | null | undefined): string {
 
 export interface ProfitAndLossInput {
   income: IncomeStats;
-  expenses: readonly Expense[];
+  expenses: readonly ReportExpense[];
   cfg: TaxConfig;
   isRegistered: boolean;
   crewEstimate: CrewEstimate | null;
@@ -60,7 +59,7 @@ export function buildProfitAndLoss(input: ProfitAndLossInput): ProfitAndLoss {
 }
 
 /** A line for each category, the dearest first; those without one come last. */
-function linesOf(expenses: readonly Costed<Expense>[], grouped: boolean): PnlExpenseLine[] {
+function linesOf(expenses: readonly Costed<ReportExpense>[], grouped: boolean): PnlExpenseLine[] {
   const lines = new Map<string | null, PnlExpenseLine>();
   for (const { category, cost } of expenses) {
     const key = grouped ? normaliseCategory(category) : null;
@@ -72,7 +71,7 @@ function linesOf(expenses: readonly Costed<Expense>[], grouped: boolean): PnlExp
     .sort((a, b) => Number(a.key === null) - Number(b.key === null) || b.amount - a.amount);
 }
 
-function crewCost(payExpenses: readonly Costed<Expense>[], input: ProfitAndLossInput): PnlCrew {
+function crewCost(payExpenses: readonly Costed<ReportExpense>[], input: ProfitAndLossInput): PnlCrew {
   const { crewEstimate, crewUnavailable, includeCrewEstimate } = input;
   const uncovered = openPay(crewEstimate?.members ?? [], payExpenses);
   const actual = round2Money(sumOf(payExpenses, ({ cost }) => cost));

@@ -92,6 +92,23 @@ export interface IncomeSummary {
   stats: IncomeStats;
 }
 
+/** What a report reads of an expense. */
+export type ReportExpense = Pick<
+  Expense,
+  | 'id'
+  | 'description'
+  | 'vendor'
+  | 'category'
+  | 'amount'
+  | 'gst_included'
+  | 'gst_code'
+  | 'gst_amount'
+  | 'is_capital'
+  | 'date_incurred'
+  | 'receipt_url'
+  | 'needs_review'
+>;
+
 export interface ExpenseStats {
   totalExGst: number;
   /** The tax in them that the business can claim. */
@@ -106,7 +123,7 @@ export interface TaxReport {
   isRegistered: boolean;
   income: IncomeSummary;
   /** Without those that wait for review. */
-  expenses: Expense[];
+  expenses: ReportExpense[];
   expenseStats: ExpenseStats;
   /** Null when it wasn't asked for, when there is no crew, and when it couldn't be loaded. */
   crew: CrewEstimate | null;

@@ -1,9 +1,11 @@
-import { escapeIdentifier } from 'pg';
+import { escapeIdentifier, type PoolClient, type QueryResult } from 'pg';
 import { beforeAll, expect, test } from 'vitest';
 import { asCaller } from '../../local/db.ts';
 import type { Table } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
+import { aClient, aJob } from '../../tests/support/records.ts';
+import { signedInAt } from '../../tests/support/site.ts';
 import { seedDemo, type DemoIds } from './seeds.ts';
 
 // The tables are read from the database's catalog, so a new one is tested without being listed here.
@@ -104,4 +106,98 @@ test('every function that passes row security refuses a caller who is signed out
   }
   expect(rows).not.toEqual([]);
   expect(open).toEqual([]);
+});
+
+/** All that an accountant reads on our site, once a business has invited them. */
+const BOOKS: Partial<Record<Table, string>> = {
+  clients: 'id user_id name pass_fees',
+  expenses: `id user_id description vendor category amount gst_included gst_code gst_amount is_capital date_incurred
+    receipt_url needs_review`,
+  invoice_refunds: 'id user_id invoice_id amount fee_reversal refunded_at status',
+  invoices: `id user_id client_id seasonal_plan_id type status invoice_number issue_date due_date items created_at
+    total_amount net_amount stripe_fee gst_amount secondary_tax_amount secondary_tax_label fees_passed
+    stripe_payment_intent_id paid_at refunded_at`,
+  jobs: `id user_id client_id service_type price completed_at archived payment_status stripe_payment_intent_id paid_at
+    paid_taxes invoice_id pass_fees_to_client`,
+  profiles: 'id business_name tzid country is_gst_registered custom_tax_rate',
+};
+
+/** By the session of whom the seeds have invited, unless told otherwise. */
+async function asAccountant(
+  work: (tx: PoolClient) => Promise<QueryResult>,
+  { email = 'ada@books.example', business = demo.business } = {},
+) {
+  const headers = { ...(await signedInAt(backend, email)), 'x-site-business': business };
+  return asCaller(backend.regions.AU.db, { role: 'anon' }, work, headers);
+}
+
+test('an accountant reads these columns of the books, and nothing else', async () => {
+  const read: typeof BOOKS = {};
+  for (const { name } of tables) {
+    if (PUBLIC_BY_DESIGN[name] === 'everybody') continue;
+    const { rowCount } = await asAccountant((tx) =>
+      tx.query(`select from ${escapeIdentifier(name)} limit 1`),
+    );
+    if (!rowCount) continue;
+    const { rows } = await backend.regions.AU.db.query<{ attname: string }>(
+      `select attname from pg_attribute where attrelid = $1::regclass and attnum > 0 and not attisdropped
+        and has_column_privilege('anon', attrelid, attnum, 'select')`,
+      [name],
+    );
+    read[name] = rows
+      .map(({ attname }) => attname)
+      .sort()
+      .join(' ');
+  }
+  const sorted = Object.entries(BOOKS).map(([name, columns]) => [
+    name,
+    columns.split(/\s+/).sort().join(' '),
+  ]);
+  expect(read).toEqual(Object.fromEntries(sorted));
+});
+
+test('of clients and visits, an accountant reads those that money came from or is asked of', async () => {
+  const [billed, waiting] = [aClient({ name: 'Billed' }), aClient({ name: 'Waiting' })];
+  const own = <Row extends object>(row: Row) => ({ ...row, user_id: demo.business });
+  await backend.insert('clients', [billed, waiting].map(own));
+  await backend.insert('jobs', [
+    own(aJob({ client_id: billed.id, service_type: 'Paid', payment_status: 'paid' })),
+    own(aJob({ client_id: billed.id, service_type: 'Undone' })),
+    own(aJob({ client_id: waiting.id, service_type: 'Unpaid', status: 'completed' })),
+    own(aJob({ client_id: waiting.id, service_type: 'Deleted', payment_status: 'paid', archived: true })),
+  ]);
+  const { rows } = await asAccountant((tx) =>
+    tx.query(
+      `select name from clients where id = any ($1) union all select service_type from jobs where client_id = any ($1)`,
+      [[billed.id, waiting.id]],
+    ),
+  );
+  expect(rows).toEqual([{ name: 'Billed' }, { name: 'Paid' }]);
+});
+
+test('an accountant changes nothing', async () => {
+  for (const name of Object.keys(BOOKS)) {
+    const { rowCount } = await asAccountant((tx) => tx.query(`delete from ${name}`));
+    expect(rowCount, name).toBe(0);
+  }
+});
+
+test('books open to the invited address alone, until the invitation is revoked', async () => {
+  await backend.regions.AU.db.query(
+    `insert into accountant_links (user_id, accountant_email, revoked_at)
+      values ($1, 'Bo@Books.example', null), ($1, 'cy@books.example', now()), ($2, 'di@books.example', null)`,
+    [demo.business, people.owner.id],
+  );
+  const open = async (email: string, business = demo.business) => {
+    const reading = asAccountant((tx) => tx.query('select id from profiles'), { email, business });
+    return reading.then(
+      ({ rows }) => rows,
+      (error: Error) => error.message,
+    );
+  };
+  expect(await open('bo@books.example')).toEqual([{ id: demo.business }]);
+  for (const email of ['cy@books.example', 'di@books.example', 'bo@books.example.org'])
+    expect(await open(email)).toBe('Access denied');
+  expect(await open('di@books.example', people.owner.id)).toEqual([{ id: people.owner.id }]);
+  expect(await open('bo@books.example', people.owner.id)).toBe('Access denied');
 });

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { hashOf } from '../../supabase/functions/_shared/siteSession.ts';
 import type { Region } from '../../local/region.ts';
-import type { TestBackend } from './backend.ts';
+import type { Backend } from '../../local/backend.ts';
 
 /** The headers of somebody who has signed in on our site at this address, without an account. */
-export async function signedInAt({ regions }: TestBackend, email: string, region: Region = 'AU') {
+export async function signedInAt({ regions }: Backend, email: string, region: Region = 'AU') {
   const session = randomUUID();
   await regions[region].db.query(
     `insert into site_keys (email, kind, hash, expires_at) values ($1, 'session', $2, now() + interval '1 hour')`,

@@ -88,7 +88,7 @@ export const bundledConfig = (region: Region): RegionConfig => ({ region, ...set
 /** Where the device keeps the session of a project. */
 export const sessionKeyOf = (url: string) => `sb-${new URL(url).hostname.split('.')[0]}-auth-token`;
 
-// For `client.ts` alone.
+// For `client.ts`, and `guest.ts` on our site
 
 export const setRegionConfigInForce = (next: RegionConfig) => void (config = next);
 

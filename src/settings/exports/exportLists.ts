@@ -17,8 +17,8 @@ export const exportDataAsCSV = (): Promise<void> =>
     return shareCsv(`Tavrel_Clients_${toDateKey()}.csv`, csv, t('clients.exportDialogTitle'));
   });
 
-/** Hands on a file of all invoices, for the accountant. */
-export const exportInvoicesAsCSV = (): Promise<void> =>
+/** Hands on a file of all invoices, for the accountant. Without a business it is that of the signed-in member. */
+export const exportInvoicesAsCSV = (ofBusiness?: string): Promise<void> =>
   exportList(async (businessId) => {
     const [business, invoices] = await Promise.all([
       fetchTaxedBusiness(businessId),
@@ -29,13 +29,14 @@ export const exportInvoicesAsCSV = (): Promise<void> =>
     const name = (business.business_name || 'MyBusiness').replace(/[^a-z0-9]/gi, '_');
     const file = `Tavrel_Invoices_${name}_${toDateKey()}.csv`;
     return shareCsv(file, invoicesCsv(invoices, business), t('invoices.exportAccountantDialogTitle'));
-  });
+  }, ofBusiness);
 
 async function exportList(
   share: (businessId: string) => Promise<Awaited<ReturnType<typeof shareCsv>> | void>,
+  ofBusiness?: string,
 ): Promise<void> {
   try {
-    const businessId = await signedInBusinessId();
+    const businessId = ofBusiness ?? (await signedInBusinessId());
     const outcome = businessId && (await share(businessId));
     if (outcome === 'unavailable') toastError(t('invoices.sharingUnavailable'));
   } catch (failure) {

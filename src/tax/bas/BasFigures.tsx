@@ -21,13 +21,15 @@ interface Props {
   start: string;
   end: string;
   canLodge: boolean;
+  canUnlodge: boolean;
   revision: number;
   /** Whether the fields that few businesses fill in are shown too. */
   isFull: boolean;
   onToggleFull: () => void;
 }
 
-export function BasFigures({ businessId, start, end, canLodge, revision, isFull, onToggleFull }: Props) {
+export function BasFigures(props: Props) {
+  const { businessId, start, end, canLodge, canUnlodge, revision, isFull, onToggleFull } = props;
   const texts = useTextStyles();
   const styles = useThemedStyles(makeStyles);
   const { report, failure, retry, run, running, actionFailure } = useBas(businessId, start, end, revision);
@@ -77,7 +79,7 @@ export function BasFigures({ businessId, start, end, canLodge, revision, isFull,
         <>
           <Text style={texts.body}>{lodgedLine(lodgement)}</Text>
           <ChangesSinceLodgement changes={report.since_lodgement} />
-          {canLodge ? (
+          {canUnlodge ? (
             <LinkButton label={t('bas.unlodge')} disabled={running !== null} onPress={() => run('unlodge')} />
           ) : null}
         </>

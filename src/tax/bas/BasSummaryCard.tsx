@@ -15,6 +15,8 @@ interface Props {
   country?: string;
   /** Whether the member may mark the period as lodged. */
   canLodge: boolean;
+  /** Whether they may take that back. */
+  canUnlodge?: boolean;
   /** The figures are loaded again when it changes. */
   revision?: number;
 }
@@ -23,7 +25,8 @@ interface Props {
 const MAX_BAS_PERIOD_DAYS = 731;
 
 /** The activity statement of a period, for Australian businesses alone. */
-export function BasSummaryCard({ businessId, startKey, endKey, country, canLodge, revision = 0 }: Props) {
+export function BasSummaryCard(props: Props) {
+  const { businessId, startKey, endKey, country, canLodge, canUnlodge = canLodge, revision = 0 } = props;
   useLanguage();
   const texts = useTextStyles();
   const [isFull, setIsFull] = useState(false);
@@ -38,6 +41,7 @@ export function BasSummaryCard({ businessId, startKey, endKey, country, canLodge
           start={startKey}
           end={endKey}
           canLodge={canLodge}
+          canUnlodge={canUnlodge}
           revision={revision}
           isFull={isFull}
           onToggleFull={() => setIsFull(!isFull)}

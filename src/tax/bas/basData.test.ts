@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../local/faults';
-import { signInApp } from '../../../tests/support/app';
+import { readAsAccountant, signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { setBusiness } from '../../../tests/support/cards';
 import { people } from '../../../tests/support/people';
@@ -270,6 +270,15 @@ test('a lodged period keeps its figures, and tells what changed since', async ()
   await markBasLodged(businessId, start, end, 'cash');
   expect((await load()).lodgement!.lodged_by_kind).toBe('office');
   expect((await sql('select from bas_lodgements')).rowCount).toBe(2);
+});
+
+test('an accountant whom the owner has invited marks a period as lodged, and takes no mark back', async () => {
+  await readAsAccountant(backend, businessId);
+  await markBasLodged(businessId, start, end, 'cash');
+  const { lodgement } = await load();
+  expect(lodgement).toMatchObject({ lodged_by_kind: 'accountant' });
+  await expect(unlodgeBas(businessId, lodgement!.id)).rejects.toThrow('Access denied');
+  await expect(loadBasReport(people.stranger.id, start, end)).rejects.toThrow('Access denied');
 });
 
 test('only who may see the finances reads or lodges a statement', async () => {

@@ -30,14 +30,14 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
   const money = (amount: number) => amountWithCents(amount, getCurrencySymbol(country));
   const tax = { tax: taxName(country) };
   const chargesTax = profile.isRegistered && cfg.hasTaxFeatures;
-  const collected = <FigureRow label={t('tax.taxCollected', tax)} value={money(pnl.taxCollected)} />;
-  const reclaimed = cfg.taxReclaimable ? report.expenseStats.gstPaid : 0;
 
   return (
     <SettingsGroup padded>
       {report.ledgerUnavailable ? <ReportLedgerWarning periodHasRefunds={report.periodHasRefunds} /> : null}
       <FigureRow label={t('phase7.incomeReceived')} value={money(pnl.income)} />
-      {chargesTax && country === 'AU' ? collected : null}
+      {chargesTax && country === 'AU' ? (
+        <FigureRow label={t('tax.taxCollected', tax)} value={money(pnl.taxCollected)} />
+      ) : null}
       <FigureRow label={t('pnl.cardFees')} value={money(-pnl.cardFees)} />
       {pnl.refunds > 0 ? <FigureRow label={t('pnl.refunds', tax)} value={money(-pnl.refunds)} /> : null}
       <ExpenseLines pnl={pnl} money={money} isOpen={isOpen} onToggle={onToggleExpenses} />
@@ -51,15 +51,7 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
         <FigureRow label={crewLineLabel(pnl)} value={money(-pnl.crew.amount)} />
       ) : null}
       {seePay ? <FigureRow label={netProfitLabel(pnl)} value={money(pnl.netProfit)} /> : null}
-      {chargesTax && country !== 'AU' ? (
-        <>
-          {collected}
-          {cfg.taxReclaimable ? (
-            <FigureRow label={t('tax.taxPaidOnPurchases', tax)} value={money(reclaimed)} />
-          ) : null}
-          <FigureRow label={t('tax.netTaxPayable', tax)} value={money(pnl.taxCollected - reclaimed)} />
-        </>
-      ) : null}
+      {chargesTax && country !== 'AU' ? <TaxFigures loaded={loaded} pnl={pnl} /> : null}
       {pnl.provincialTax ? (
         <FigureRow
           label={t('tax.taxCollected', { tax: pnl.provincialTax.name })}
@@ -68,5 +60,22 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
       ) : null}
       {pnl.complete ? null : <Text style={texts.hint}>{t('pnl.exportBlocked')}</Text>}
     </SettingsGroup>
+  );
+}
+
+/** What the business owes of its country's tax on sales, of which an activity statement tells in Australia. */
+export function TaxFigures({ loaded, pnl }: Pick<Props, 'loaded' | 'pnl'>) {
+  const { cfg, country } = loaded.profile;
+  const money = (amount: number) => amountWithCents(amount, getCurrencySymbol(country));
+  const tax = { tax: taxName(country) };
+  const reclaimed = cfg.taxReclaimable ? loaded.report.expenseStats.gstPaid : 0;
+  return (
+    <>
+      <FigureRow label={t('tax.taxCollected', tax)} value={money(pnl.taxCollected)} />
+      {cfg.taxReclaimable ? (
+        <FigureRow label={t('tax.taxPaidOnPurchases', tax)} value={money(reclaimed)} />
+      ) : null}
+      <FigureRow label={t('tax.netTaxPayable', tax)} value={money(pnl.taxCollected - reclaimed)} />
+    </>
   );
 }

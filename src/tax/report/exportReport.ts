@@ -26,7 +26,7 @@ export async function exportReport(
   pnl: ProfitAndLoss,
   periodLabel: string,
 ): Promise<void> {
-  if (kind === 'invoices') return exportInvoicesAsCSV();
+  if (kind === 'invoices') return exportInvoicesAsCSV(loaded.businessId);
   const { profile, report, range } = loaded;
   if (kind === 'pnl') {
     if (!canSeePay()) throw new Error('pnl_not_allowed');

@@ -10,6 +10,7 @@ import { type DayRange, periodRange, type ReportPeriod, validRange } from './per
 import type { ReportProfile, TaxReport } from '../types';
 
 export interface LoadedReport {
+  businessId: string;
   /** As the business was in the period. */
   profile: ReportProfile;
   report: TaxReport;
@@ -22,11 +23,18 @@ interface Known {
   loaded?: LoadedReport;
 }
 
+/** The report of a period, loaded anew whenever the screen comes back. */
+export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
+  const result = usePeriodReport(...period);
+  useOnReturn(result.reload);
+  return result;
+}
+
 /**
- * The report of a period, loaded anew whenever the screen comes back. `first` and `last` are typed: until they are
- * two whole dates in their order, nothing is loaded for "custom".
+ * The same until it is told to reload. `first` and `last` are typed: until they are two whole dates in their order,
+ * nothing is loaded for "custom".
  */
-export function useTaxReport(period: ReportPeriod, first: string, last: string) {
+export function usePeriodReport(period: ReportPeriod, first: string, last: string) {
   const businessId = useBusinessId();
   const { seePay } = useOfficePermissions();
   const [revision, setRevision] = useState(0);
@@ -46,7 +54,10 @@ export function useTaxReport(period: ReportPeriod, first: string, last: string) 
     const report = await loadTaxReport({ businessId, profile, ...range, includeCrew: seePay, isCurrent });
     if (report) {
       const { isRegistered } = report;
-      known.current = { profile, loaded: { profile: { ...profile, isRegistered }, report, range } };
+      known.current = {
+        profile,
+        loaded: { businessId, profile: { ...profile, isRegistered }, report, range },
+      };
     }
     return result();
   }
@@ -54,7 +65,6 @@ export function useTaxReport(period: ReportPeriod, first: string, last: string) 
   // eslint-disable-next-line react/exhaustive-deps -- a new month only asks for another load
   const { data, latest, failure } = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
   const reload = () => setRevision((before) => before + 1);
-  useOnReturn(reload);
 
   const { profile, loaded } = data ?? latest ?? {};
   const range = profile && rangeOf(profile, period, first, last);

@@ -1,0 +1,28 @@
+import { z } from 'zod';
+import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { requireBooksOf } from '../_shared/siteSession.ts';
+import type { ReceiptAnswer, ReceiptRequest } from './wire.ts';
+
+const LINK_SECONDS = 300;
+
+const Body = z.object({ business: z.uuid(), expense: z.uuid() }) satisfies z.ZodType<ReceiptRequest>;
+
+/** Shows an accountant the receipt of an expense. The store of files doesn't know who is signed in on our site. */
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const { business, expense } = await bodyOf(request, Body, 1024);
+  await requireBooksOf(request, server, business);
+  const { data } = await server
+    .from('expenses')
+    .select('receipt_url')
+    .match({ id: expense, user_id: business })
+    .maybeSingle()
+    .throwOnError();
+  const path = data?.receipt_url;
+  // Members write that column, and may name a file of another business.
+  if (!path?.startsWith(`${business}/`)) throw new Refusal('not_found');
+  const file = await server.storage.from('expense-receipts').createSignedUrl(path, LINK_SECONDS);
+  if (!file.data) throw new Refusal('not_found');
+  return Response.json({ success: true, link: file.data.signedUrl } satisfies ReceiptAnswer);
+};

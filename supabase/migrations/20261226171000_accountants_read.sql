@@ -1,0 +1,96 @@
+-- On our site accountants read the books of the businesses that have invited them. Their browser calls as `anon`, with the
+-- session of `site_keys` in one header and the business in another.
+
+/** Whose books the caller may open, by name. */
+create function books_to_read() returns table (id uuid, business_name text, country text, tzid text)
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.require(private.site_email() is not null);
+  return query
+    select p.id, p.business_name, p.country, p.tzid from public.profiles p
+    where p.id in (select private.books_of()) order by lower(p.business_name), p.id;
+end $$;
+
+/**
+ * The business whose books the caller has open. It refuses those who may not read them, or not any more: without rows, the
+ * books would look empty.
+ */
+create function private.open_books() returns uuid
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  business uuid := nullif(current_setting('request.headers', true), '')::json ->> 'x-site-business';
+begin
+  if business is not null then
+    perform private.require(business in (select private.books_of()));
+  end if;
+  return business;
+end $$;
+
+-- Nobody else reads as `anon`. The app reads whole rows of these tables, but always as a member.
+revoke select on profiles, clients, invoices, invoice_refunds, jobs, expenses from anon;
+
+grant select (id, business_name, country, tzid, is_gst_registered, custom_tax_rate) on profiles to anon;
+create policy "accountant" on profiles for select to anon using (id = (select private.open_books()));
+
+grant select (
+  id, user_id, client_id, seasonal_plan_id, type, status, invoice_number, items, created_at, issue_date, due_date, paid_at,
+  refunded_at, total_amount, net_amount, gst_amount, secondary_tax_amount, secondary_tax_label, fees_passed, stripe_fee,
+  stripe_payment_intent_id
+) on invoices to anon;
+create policy "accountant" on invoices for select to anon
+  using (user_id = (select private.open_books()) and type = 'invoice');
+
+grant select (id, user_id, invoice_id, amount, fee_reversal, refunded_at, status) on invoice_refunds to anon;
+create policy "accountant" on invoice_refunds for select to anon using (user_id = (select private.open_books()));
+
+-- Visits that were paid, and of them what the income is made of
+grant select (
+  id, user_id, client_id, invoice_id, service_type, price, completed_at, archived, payment_status, paid_at, paid_taxes,
+  stripe_payment_intent_id, pass_fees_to_client
+) on jobs to anon;
+create policy "accountant" on jobs for select to anon using (
+  user_id = (select private.open_books()) and not archived
+  and payment_status in ('paid', 'refunded', 'refund_pending', 'disputed')
+);
+
+-- Those whom the rows above name. The crew's policy asks for columns of jobs that `anon` can't read.
+alter policy "crew, of the visits that they lead or help on" on clients to authenticated;
+grant select (id, user_id, name, pass_fees) on clients to anon;
+create policy "accountant" on clients for select to anon using (
+  user_id = (select private.open_books()) and (
+    exists (select from invoices where client_id = clients.id) or exists (select from jobs where client_id = clients.id)
+  )
+);
+
+grant select (
+  id, user_id, description, vendor, category, amount, gst_included, gst_code, gst_amount, is_capital, date_incurred,
+  receipt_url, needs_review
+) on expenses to anon;
+create policy "accountant" on expenses for select to anon using (user_id = (select private.open_books()));
+
+/** Where the caller may see the finances, as a member or as an accountant. */
+create function private.reads_finances_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select private.sees_finances_of() union all select private.books_of()
+$$;
+
+-- The activity statement is as it was, for accountants too.
+do $$
+begin
+  execute replace(pg_get_functiondef('bas_report'::regproc), 'private.sees_finances_of()', 'private.reads_finances_of()');
+end $$;
+
+/** Keeps the period's figures, so that later changes show. A repeat changes nothing. */
+create or replace function bas_mark_lodged(p_business uuid, p_start date, p_end date, p_basis text default null,
+    p_note text default null)
+  returns void
+  language sql security definer set search_path = '' as $$
+  -- The report checks the caller.
+  insert into public.bas_lodgements (user_id, start_on, end_on, basis, lodged_by_kind, note, labels)
+    select p_business, p_start, p_end, report -> 'period' ->> 'basis',
+      case when auth.uid() = p_business then 'owner'
+        when p_business in (select private.sees_finances_of()) then 'office' else 'accountant' end,
+      p_note, report -> 'labels'
+    from public.bas_report(p_business, p_start, p_end, p_basis) report
+    on conflict do nothing
+$$;
