@@ -20,7 +20,7 @@ const SETUP_FAILED: Outcome = { error: 'setup_failed' };
 export const handler: Handler = async (request, env) => {
   const query = new URL(request.url).searchParams;
   // The checkout of text credits leaves nothing to finish: the processor's event credits them.
-  if (query.has('pack')) return backToApp(env, query.get('pack') === 'site');
+  if (query.has('pack')) return backToApp(env, false);
 
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
   const setup = await takeSetup(cards.server, query.get('state'));

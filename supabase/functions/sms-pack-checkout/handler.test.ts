@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people } from '../../../tests/support/people.ts';
@@ -38,6 +38,27 @@ test('a pack counts once it is paid, lets a waiting text go, and ends when it ex
   expect(await status()).toMatchObject({ usage: { left: 0 }, packs: { last_day: null } });
 });
 
+test('the buyer learns how it stands before the processor’s event has come, and others learn nothing', async () => {
+  const { cards, db } = backend.regions.AU;
+  const { url, pack } = await checkout('owner');
+  const outcome = (who: 'owner' | 'office' | 'stranger') =>
+    callFunction(backend, who, 'sms-pack-checkout', { action: 'outcome', pack });
+  expect(await outcome('owner')).toEqual({ ok: true, outcome: 'unpaid' });
+
+  cards.events.hold();
+  onTestFinished(() => cards.events.hold(false));
+  const before = (await status()).packs.left;
+  const { payment_intent } = await cards.finishPage(url, 'card', 'settles_later');
+  expect(await outcome('owner')).toEqual({ ok: true, outcome: 'underway' });
+  await cards.settle(payment_intent!);
+  for (const _again of [1, 2]) expect(await outcome('owner')).toEqual({ ok: true, outcome: 'paid' });
+  expect((await status()).packs.left).toBe(before + 250);
+
+  expect(await outcome('office')).toEqual({ ok: false, error: 'forbidden' });
+  await db.query('update sms_packs set user_id = $1 where id = $2', [people.stranger.id, pack]);
+  expect(await outcome('owner')).toEqual({ ok: false, error: 'bad_request' });
+});
+
 test.each(['phone', 'browser'])('the checkout page leads back to the %s without an error', async (device) => {
   const { cards, settings } = backend.regions.AU;
   const site = settings.SITE_URL!;
@@ -46,8 +67,9 @@ test.each(['phone', 'browser'])('the checkout page leads back to the %s without 
     body: { action: 'checkout' },
     headers: device === 'browser' ? { origin: new URL(site).origin } : {},
   });
-  const back = await fetch(cards.session(data.url.split('/').at(-1)).success_url, { redirect: 'manual' });
-  expect(back.headers.get('location')).toBe(
-    device === 'browser' ? `${site}/auth-callback.html` : 'tavrel://stripe-return',
-  );
+  const { success_url, cancel_url } = cards.session(data.url.split('/').at(-1));
+  expect(cancel_url).toBe(success_url);
+  if (device === 'browser') return expect(success_url).toBe(`${site}/account/texts`);
+  const back = await fetch(success_url, { redirect: 'manual' });
+  expect(back.headers.get('location')).toBe('tavrel://stripe-return');
 });

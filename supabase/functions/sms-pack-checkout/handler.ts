@@ -4,14 +4,25 @@ import { returnUrlOf } from '../_shared/cards/accountSetup.ts';
 import { processorOf, refuseUnreachable } from '../_shared/cards/processor.ts';
 import { limit } from '../_shared/limits.ts';
 import { isFromSite } from '../_shared/site.ts';
-import { packOffer } from '../_shared/sms/packs.ts';
-import { smsRefusal, textingHandler } from '../_shared/sms/texting.ts';
+import { creditPack, packOffer } from '../_shared/sms/packs.ts';
+import { smsRefusal, type TextingCaller, textingHandler } from '../_shared/sms/texting.ts';
 
-/** Opens the card processor's page on which the owner buys a pack of credits. `stripe-webhook` credits it. */
+const Question = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('checkout') }),
+  z.object({ action: z.literal('outcome'), pack: z.guid() }),
+]);
+
+/** Sells the owner packs of credits. */
 export const handler = textingHandler(async (request, caller) => {
-  const { server, env, business } = caller;
-  await bodyOf(request, z.object({ action: z.literal('checkout') }));
+  const question = await bodyOf(request, Question);
   if (!caller.isOwner) throw smsRefusal('forbidden');
+  if (question.action === 'outcome') return { outcome: await outcomeOf(question.pack, caller) };
+  return openCheckout(caller, isFromSite(request, caller.env));
+});
+
+/** Opens the card processor's page on which a pack is bought. */
+async function openCheckout(caller: TextingCaller, fromSite: boolean) {
+  const { server, env, business } = caller;
   if (business.sender?.step !== 'approved') throw smsRefusal('no_sender');
   const offer = packOffer(env, business.country);
   if (!offer) throw smsRefusal('not_configured');
@@ -19,7 +30,7 @@ export const handler = textingHandler(async (request, caller) => {
 
   const { credits, currency, amount_cents: unit_amount } = offer;
   const name = `${credits} SMS credits`;
-  const back = `${returnUrlOf(env)}?pack=${isFromSite(request, env) ? 'site' : 'app'}`;
+  const back = fromSite ? `${env('SITE_URL')}/account/texts` : `${returnUrlOf(env)}?pack`;
   const page = await processorOf(caller)
     .checkout.sessions.create({
       mode: 'payment',
@@ -30,9 +41,22 @@ export const handler = textingHandler(async (request, caller) => {
       cancel_url: back,
     })
     .catch(refuseUnreachable);
-  await server
+  const { data: pack } = await server
     .from('sms_packs')
     .insert({ ...offer, user_id: business.id, checkout_id: page.id })
+    .select('id')
+    .single()
     .throwOnError();
-  return { url: page.url };
-});
+  return { url: page.url, pack: pack.id };
+}
+
+/** The processor's event also credits a pack, but it can come after the buyer is back. */
+async function outcomeOf(id: string, caller: TextingCaller) {
+  const read = caller.server
+    .from('sms_packs')
+    .select('checkout_id')
+    .match({ id, user_id: caller.business.id });
+  const { data: pack } = await read.maybeSingle().throwOnError();
+  if (!pack) throw smsRefusal('bad_request');
+  return creditPack(caller, pack.checkout_id).catch(refuseUnreachable);
+}

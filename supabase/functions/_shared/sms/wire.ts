@@ -40,3 +40,10 @@ export const SMS_REFUSALS = [
   'visit_moved',
 ] as const;
 export type SmsRefusal = (typeof SMS_REFUSALS)[number];
+
+/** So long a bought pack of credits lasts. */
+export const PACK_DAYS = 180;
+
+/** "underway": the buyer is done, and the bank isn't. */
+export const PACK_OUTCOMES = ['paid', 'underway', 'unpaid'] as const;
+export type PackOutcome = (typeof PACK_OUTCOMES)[number];
