@@ -46,13 +46,19 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
   }
 }
 
-/** Mails a link to set a new password. Answers what to tell the user when that failed, else null. */
-export async function sendResetPassword(typedEmail: string): Promise<string | null> {
+/**
+ * Mails a link to set a new password, which then leads to `page` of our web site. Answers what to tell the user when
+ * that failed, else null.
+ */
+export async function sendResetPassword(
+  typedEmail: string,
+  page = '/reset-password',
+): Promise<string | null> {
   const email = typedEmail.trim();
   if (!email) return t('auth.emailRequiredBody');
   try {
     const { configs, resolved } = await candidatesFor(email);
-    const redirectTo = `${settings.siteUrl()}/reset-password`;
+    const redirectTo = settings.siteUrl() + page;
     const answers = await Promise.all(
       configs.map(async (config) => {
         const { auth } = buildRegionalClient(config);

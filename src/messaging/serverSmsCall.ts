@@ -5,7 +5,7 @@ const CALL_MS = 30_000;
 
 /** What one of the texting functions answered, a refusal too. Null when no answer came. */
 export async function callSms(
-  name: 'sms-send' | 'sms-sender-setup',
+  name: 'sms-send' | 'sms-sender-setup' | 'sms-pack-checkout',
   body: object,
 ): Promise<{ status: number; answer: unknown } | null> {
   try {

@@ -20,6 +20,7 @@ import { NeedsYouProvider } from '@/app/attention/needsYou';
 import { MenuProvider } from '@/app/menu/menu';
 import { MenuModal } from '@/app/menu/MenuModal';
 import { Navigator } from './Navigator';
+import { pathOf, pageRoute } from '@/app/navigation/pageAddress';
 import { navigationRef } from '@/app/navigation/ref';
 import { isHomeRoute } from '@/app/navigation/routes';
 import { SessionHealthBanner } from '@/app/resume';
@@ -68,7 +69,7 @@ function Screens({ root, state }: Props) {
       <NavigationContainer
         ref={navigationRef}
         theme={THEME}
-        linking={backButton}
+        linking={LINKING}
         documentTitle={{ enabled: false }}
         onReady={() => {
           noteRoute(root);
@@ -92,6 +93,7 @@ function Screens({ root, state }: Props) {
   );
 }
 
+const LINKING = backButton(pathOf);
 const THEME = { ...DefaultTheme, colors: { ...DefaultTheme.colors, background: 'white' } };
 
 function ThemedStatusBar({ lightSurface }: { lightSurface: boolean }) {
@@ -103,7 +105,7 @@ function noteRoute(root: Root): void {
   const state = navigationRef.getRootState();
   const route = state?.routes[state.index]?.name;
   if (!route) return;
-  if (isHomeRoute(route)) root.set({ homeReachedBy: userOf(root.get()) });
+  if (isHomeRoute(route) || route === pageRoute()) root.set({ homeReachedBy: userOf(root.get()) });
   logger.setRoute(route);
   breadcrumb('navigation', route);
   logger.logStatusUpdated({

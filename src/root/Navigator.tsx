@@ -7,6 +7,7 @@ import { SignUpScreen } from '@/auth/SignUpScreen';
 import { BankFeedScreen } from '@/bankfeed/BankFeedScreen';
 import { BushJournalScreen } from '@/booking/BushJournalScreen';
 import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
+import { ImportClientsPage } from '@/clients/import/ImportClientsPage';
 import { ClientsScreen } from '@/clients/list/ClientsScreen';
 import { AdminDayClosureScreen } from '@/closure/admin/AdminDayClosureScreen';
 import { getBusinessToday } from '@/core/businessDay';
@@ -20,6 +21,7 @@ import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
 import { useLanguage } from '@/i18n/language';
 import { QuotesScreen } from '@/payments/quotes/QuotesScreen';
 import { JobHistoryScreen } from '@/payments/workspace/JobHistoryScreen';
+import { BuyTextsPage } from '@/messaging/credits/BuyTextsPage';
 import { BulkEmailScreen } from '@/messaging/notify/wizard/BulkEmailScreen';
 import { ClientRepliesScreen } from '@/messaging/history/ClientRepliesScreen';
 import { MileageScreen } from '@/mileage/MileageScreen';
@@ -35,6 +37,7 @@ import { Gallery } from './Gallery';
 import type { RootState } from './root';
 import { useTheme, withLightTheme } from '@/app/ui/theme';
 import { useGalleryAddress } from '@/app/navigation/galleryAddress';
+import { pageRoute } from '@/app/navigation/pageAddress';
 import { type RouteName, type Routes, routesFor, type ScreenProps } from '@/app/navigation/routes';
 import { initialRoute } from './startRoute';
 
@@ -98,6 +101,8 @@ const SCREENS: Omit<Screens, 'ResetPassword'> = {
   MyHours: lightScreen(MyHoursScreen),
   WhatCanTavrelDo: lightScreen(WhatCanTavrelDoScreen),
   BankFeed: lightScreen(BankFeedScreen),
+  ImportClients: lightScreen(ImportClientsPage),
+  BuyTexts: lightScreen(BuyTextsPage),
   Gallery: lightScreen(Gallery),
 };
 const LightResetPassword = lightScreen(ResetPasswordScreen);
@@ -117,7 +122,10 @@ export function Navigator({ state, onPasswordChanged }: Props) {
     (route === 'Settings' && role !== 'admin' ? MemberSettings : SCREENS[route]) as ComponentType<object>;
 
   return (
-    <Stack.Navigator initialRouteName={initialRoute(state)} screenOptions={{ headerShown: false }}>
+    <Stack.Navigator
+      initialRouteName={initialRoute(state, pageRoute())}
+      screenOptions={{ headerShown: false }}
+    >
       {routes.map((route) =>
         route === 'ResetPassword' ? (
           <Stack.Screen key={route} name={route}>

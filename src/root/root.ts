@@ -15,7 +15,7 @@ export interface RootState {
   role: string;
   /** Whether the business has active field crew. */
   hasOperators: boolean;
-  /** The user who has come to a home screen since the app started. */
+  /** The user who has come to a home screen, or to a page of our web site, since the app started. */
   homeReachedBy: string | null;
   /** The start route that the screens are built for. */
   builtFor: RouteName;

@@ -95,11 +95,15 @@ export const learnOwnProfile = sharedRead(async (userId): Promise<boolean> => {
 const CREW_STARTS: RouteName[] = ['OperatorHome', 'Settings'];
 const OFFICE_STARTS: RouteName[] = ['Onboarding', 'Home', 'AdminHome', 'OperatorHome'];
 
-/** The route on which new screens begin. */
-export function initialRoute({ authGate, role, passwordChangePending, startRoute }: RootState): RouteName {
+/** The route on which new screens begin. `page` is that of our web site at which the browser was opened. */
+export function initialRoute(
+  { authGate, role, passwordChangePending, startRoute }: RootState,
+  page?: RouteName,
+): RouteName {
   if (authGate === 'signedOut') return 'Auth';
   if (role === 'deactivated') return 'Deactivated';
   if (passwordChangePending) return 'ResetPassword';
+  if (page && startRoute !== 'Onboarding') return page;
   const possible = role === 'operator' ? CREW_STARTS : OFFICE_STARTS;
   return possible.includes(startRoute) ? startRoute : routeForRole(role);
 }

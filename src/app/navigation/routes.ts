@@ -64,6 +64,9 @@ export type Routes = {
   MyHours: ({ date?: string } & FromAlert) | undefined;
   WhatCanTavrelDo: undefined;
   BankFeed: { entry?: 'sample'; focus?: string } | undefined;
+  /** The next two are pages of our web site, at addresses of their own. */
+  ImportClients: undefined;
+  BuyTexts: undefined;
   Gallery: undefined;
 };
 
@@ -84,6 +87,9 @@ declare global {
     interface RootParamList extends Routes {}
   }
 }
+
+/** Who may do nothing there reads why. */
+const PAGE_ROUTES = ['ImportClients', 'BuyTexts'] as const satisfies RouteName[];
 
 const OFFICE_ROUTES = [
   'ResetPassword',
@@ -111,12 +117,15 @@ const OFFICE_ROUTES = [
   'MyHours',
   'WhatCanTavrelDo',
   'BankFeed',
+  ...PAGE_ROUTES,
 ] as const satisfies RouteName[];
 
 /** The routes that the navigator holds; no other can be opened. */
 export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
-  if (role === 'operator') return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage'];
+  if (role === 'operator') {
+    return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...PAGE_ROUTES];
+  }
   return settings.hasGallery() ? [...OFFICE_ROUTES, 'Gallery'] : OFFICE_ROUTES;
 }

@@ -1,13 +1,13 @@
 import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold';
 import { type ReactNode, useEffect, useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
-import { Colors, Fonts, Spacing } from '@/app/ui/theme';
+import { Fonts } from '@/app/ui/theme';
 import { hydrateLanguage } from '@/i18n/language';
 import { loadFonts } from '@/platform/fonts';
 import { sitePage } from '@/platform/sitePage';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
+import { SiteColumn } from './SiteColumn';
 
-/** What a client's page stands in: one column, on a phone and on a desktop. It needs no session. */
+/** What a client's page stands in. It needs no session. */
 export function SiteFrame({ children }: { children: ReactNode }) {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {
@@ -17,17 +17,5 @@ export function SiteFrame({ children }: { children: ReactNode }) {
       setIsReady(true),
     );
   }, []);
-  return (
-    <ScrollView style={styles.canvas} contentContainerStyle={styles.content}>
-      <View role="main" style={styles.column}>
-        {isReady && children}
-      </View>
-    </ScrollView>
-  );
+  return <SiteColumn>{isReady && children}</SiteColumn>;
 }
-
-const styles = StyleSheet.create({
-  canvas: { backgroundColor: Colors.bgCanvas },
-  content: { flexGrow: 1, alignItems: 'center', padding: Spacing.md },
-  column: { flexGrow: 1, width: '100%', maxWidth: 720, gap: Spacing.md },
-});

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { __registerToastHost } from '@/core/dialogs';
-import { setCachedUserId } from '@/core/identity';
+import { setCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
 import { button, isOff, press } from '../../../tests/support/taps.ts';
@@ -26,7 +26,7 @@ beforeEach(() => {
     return call.promise;
   });
   __registerToastHost(({ message }) => told(message));
-  setCachedUserId('sam');
+  setCachedBusinessId('sam');
   render(<ImportClientsModal visible onClose={onClose} onImported={onImported} />);
 });
 

@@ -1,6 +1,6 @@
 import { toast } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedUserId } from '@/core/identity';
+import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -28,15 +28,15 @@ const showing = (groups: ImportGroup[], revision: string | null) => ({
 });
 
 export async function handleExtract(store: ImportStore): Promise<void> {
-  const userId = getCachedUserId();
+  const businessId = getCachedBusinessId();
   const { phase, sources: added } = store.get();
-  if (!userId || !added.length || phase !== 'input') return;
+  if (!businessId || !added.length || phase !== 'input') return;
   const sources = added.map(({ format, content, label }) => ({ format, data: content, label }));
   const hasLeft = store.watchLeaving();
   store.set({ phase: 'processing', message: null });
   logger.logEvent('import_native_extract', { sources: added.length, visual: visualCount(added) });
   try {
-    const reply = await callImport({ action: 'extract', target_user_id: userId, sources }, EXTRACT_MS);
+    const reply = await callImport({ action: 'extract', target_user_id: businessId, sources }, EXTRACT_MS);
     if (hasLeft()) return;
     const { session_id: sessionId, preview, empty_sources: empty } = extractReply.parse(reply);
     if (!sessionId || !preview.groups?.length) throw new Error(t('clients.importNoClientsRead'));

@@ -1,9 +1,7 @@
-import { useEffect, useState } from 'react';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { t } from '@/i18n/messages';
-import { onAppStateChange } from '@/platform/appState';
-import { fetchServerSmsStatus, useServerSmsStatus, useServerSmsUnavailable } from '../serverSms';
+import { useFreshSmsStatus } from '../useFreshSmsStatus';
 import { ComingSoon } from './ui/ComingSoon';
 import { TextingStatus } from './ui/TextingStatus';
 
@@ -11,27 +9,10 @@ import { TextingStatus } from './ui/TextingStatus';
 export const ServerSmsSection = ({ enabled }: { enabled: boolean }) => (enabled ? <Texting /> : null);
 
 function Texting() {
-  const status = useServerSmsStatus(true);
-  const unavailable = useServerSmsUnavailable();
-  const [isLoaded, setIsLoaded] = useState(false);
-
-  useEffect(() => {
-    void fetchServerSmsStatus().then(() => setIsLoaded(true));
-    // Credits may have been bought in the browser meanwhile.
-    return onAppStateChange((state) => {
-      if (state === 'active') void fetchServerSmsStatus(true);
-    });
-  }, []);
-
-  async function retry(): Promise<void> {
-    setIsLoaded(false);
-    await fetchServerSmsStatus(true);
-    setIsLoaded(true);
-  }
-
+  const { status, unavailable, isLoaded, retry } = useFreshSmsStatus();
   if (status) return <TextingStatus status={status} />;
   if (!isLoaded) return <Loading />;
   if (unavailable === 'not_open') return <ComingSoon />;
   if (unavailable !== 'error') return null;
-  return <RetryRow message={t('sms.loadFailed')} onRetry={() => void retry()} />;
+  return <RetryRow message={t('sms.loadFailed')} onRetry={retry} />;
 }

@@ -1,8 +1,8 @@
 import type { BackButton } from './types';
 
-/** The browser counts the screens, all at one address: a reload starts the app anew. */
-export const backButton: BackButton = {
+/** The browser counts the screens, which share few addresses: a reload starts the app anew. */
+export const backButton: BackButton = (pathOf) => ({
   prefixes: [],
-  getPathFromState: () => '/',
+  getPathFromState: ({ routes, index = routes.length - 1 }) => pathOf(routes[index]!.name),
   getStateFromPath: () => undefined,
-};
+});

@@ -5,6 +5,8 @@ export const sitePage: SitePage = {
   setTitle: () => {},
   goTo: () => {},
   rename: () => {},
+  keep: () => {},
+  kept: () => null,
   print: () => {},
   printWhole: () => {},
   onReturn: () => () => {},

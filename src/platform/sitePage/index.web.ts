@@ -5,6 +5,8 @@ export const sitePage: SitePage = {
   setTitle: (title) => void (document.title = title),
   goTo: (url) => window.location.assign(url),
   rename: (address) => window.history.replaceState(null, '', address),
+  keep: (key, text) => (text === null ? sessionStorage.removeItem(key) : sessionStorage.setItem(key, text)),
+  kept: (key) => sessionStorage.getItem(key),
   print: () => window.print(),
   printWhole() {
     const style = document.createElement('style');

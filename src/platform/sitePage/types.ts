@@ -7,6 +7,9 @@ export interface SitePage {
   goTo(url: string): void;
   /** Shows another path and query for the same page, such as one without a key that has served. */
   rename(address: string): void;
+  /** Keeps a text for this tab, also while it shows pages of others. Null removes it. */
+  keep(key: string, text: string | null): void;
+  kept(key: string): string | null;
   /** Opens the browser's own way to print the page or save it as a PDF. */
   print(): void;
   /** The page scrolls within the window, and paper would show only the part in view. */

@@ -77,6 +77,7 @@ export const clients = {
   importNoAddress: "No address: won't be on the map or a run",
   importNoClientsIn: 'No clients were found in {sources}. The list below is from the rest.',
   importNoClientsRead: 'No clients could be read from that. Try a clearer photo or check the file.',
+  importNotForCrew: 'Only the owner and the office staff can import clients.',
   importPartlyUndone:
     "Removed {hardDeleted} and archived {archived}, but some couldn't be cleaned up. Check your client list — the rest may need removing by hand.",
   importPastePlaceholder: 'Name, phone, address… one client per line, any format',

@@ -82,6 +82,7 @@ export const clients: Translation<typeof english> = {
   importNoClientsIn: 'No se encontraron clientes en {sources}. La lista de abajo viene del resto.',
   importNoClientsRead:
     'No se pudo leer ningún cliente ahí. Prueba con una foto más clara o revisa el archivo.',
+  importNotForCrew: 'Solo el dueño y el personal de oficina pueden importar clientes.',
   importPartlyUndone:
     'Eliminados: {hardDeleted}, archivados: {archived}, pero algunos no se pudieron quitar. Revisa tu lista de clientes — quizá tengas que quitar el resto a mano.',
   importPastePlaceholder: 'Nombre, teléfono, dirección… un cliente por línea, en cualquier formato',

@@ -20,25 +20,33 @@ export function TextCredits({ status }: { status: ServerSmsStatus }) {
   const warning = creditsWarning(status);
   return (
     <>
-      <Text style={texts.body}>{t('sms.usage', { used: usage.used, limit: usage.limit })}</Text>
-      <Meter usage={usage} />
-      <Text style={texts.hint}>{t('sms.longTextNote')}</Text>
-      {packs.left > 0 ? (
-        <>
-          <Text style={texts.body}>
-            {t('sms.packLeft', { count: packs.left, date: dayAndMonth(packs.lastDay) })}
-          </Text>
-          <Text style={texts.body}>{t('sms.leftAll', { left: usage.left })}</Text>
-        </>
-      ) : null}
-      {packs.waiting > 0 ? (
-        <TonedLine tone="warning" text={tPlural('sms.waitingForCredits', packs.waiting)} />
-      ) : null}
+      <CreditsUsed status={status} />
+      {packs.left > 0 ? <Text style={texts.body}>{t('sms.leftAll', { left: usage.left })}</Text> : null}
       {warning ? (
         <>
           <TonedLine {...warning} />
           <MoreCredits isOffered={!!status.packOffer} />
         </>
+      ) : null}
+    </>
+  );
+}
+
+/** How much of the month's credits is used, and what there is beside them. */
+export function CreditsUsed({ status: { usage, packs } }: { status: ServerSmsStatus }) {
+  const texts = useTextStyles();
+  return (
+    <>
+      <Text style={texts.body}>{t('sms.usage', { used: usage.used, limit: usage.limit })}</Text>
+      <Meter usage={usage} />
+      <Text style={texts.hint}>{t('sms.longTextNote')}</Text>
+      {packs.left > 0 ? (
+        <Text style={texts.body}>
+          {t('sms.packLeft', { count: packs.left, date: dayAndMonth(packs.lastDay) })}
+        </Text>
+      ) : null}
+      {packs.waiting > 0 ? (
+        <TonedLine tone="warning" text={tPlural('sms.waitingForCredits', packs.waiting)} />
       ) : null}
     </>
   );

@@ -1,0 +1,26 @@
+import { sitePage } from '@/platform/sitePage';
+import type { RouteName } from './routes';
+
+// The screens that are also pages of our web site, at addresses to which the app and its mails lead members.
+
+const PAGES = new Map<string, RouteName>([
+  ['/import', 'ImportClients'],
+  ['/account/texts', 'BuyTexts'],
+]);
+
+/** Whoever has to pass them first comes to the page afterwards. */
+const BEFORE_PAGES: RouteName[] = ['Auth', 'SignUp', 'Deactivated', 'ResetPassword', 'Onboarding'];
+
+/** The path of the page that the browser was opened at. */
+export function pagePath(): string | undefined {
+  const path = sitePage.address()?.pathname.replace(/\/$/, '');
+  return path !== undefined && PAGES.has(path) ? path : undefined;
+}
+
+export const pageRoute = (): RouteName | undefined => PAGES.get(pagePath() ?? '');
+
+/** What the browser shows as the address of a screen. */
+export function pathOf(route: string): string {
+  const asked = (BEFORE_PAGES as string[]).includes(route) ? pagePath() : undefined;
+  return asked ?? [...PAGES].find(([, page]) => page === route)?.[0] ?? '/';
+}

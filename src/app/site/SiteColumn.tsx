@@ -1,0 +1,18 @@
+import type { ReactNode } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Colors, Spacing } from '@/app/ui/theme';
+
+/** What a page of the web site stands in: one column, on a phone and on a desktop. */
+export const SiteColumn = ({ children }: { children: ReactNode }) => (
+  <ScrollView style={styles.canvas} contentContainerStyle={styles.content}>
+    <View role="main" style={styles.column}>
+      {children}
+    </View>
+  </ScrollView>
+);
+
+const styles = StyleSheet.create({
+  canvas: { backgroundColor: Colors.bgCanvas },
+  content: { flexGrow: 1, alignItems: 'center', padding: Spacing.md },
+  column: { flexGrow: 1, width: '100%', maxWidth: 720, gap: Spacing.md },
+});

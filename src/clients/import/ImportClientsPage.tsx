@@ -1,0 +1,27 @@
+import { StyleSheet, Text, View } from 'react-native';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { MemberPage } from '@/app/site/MemberPage';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Colors } from '@/app/ui/theme';
+import { isOperator } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { ImportClientsModal } from './ImportClientsModal';
+
+/** The import at an address of its own, to which the phone app sends office staff. It ends in the client list. */
+export function ImportClientsPage({ navigation }: ScreenProps<'ImportClients'>) {
+  const texts = useTextStyles();
+  if (isOperator()) {
+    return (
+      <MemberPage title={t('clients.importModalTitle')}>
+        <Text style={texts.body}>{t('clients.importNotForCrew')}</Text>
+      </MemberPage>
+    );
+  }
+  return (
+    <View style={styles.behind}>
+      <ImportClientsModal visible onClose={() => navigation.replace('Clients')} onImported={() => {}} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ behind: { flex: 1, backgroundColor: Colors.bgCanvas } });

@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react';
+import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
+import { sitePage } from '@/platform/sitePage';
+import { fetchServerSmsStatus } from '../serverSms';
+import { setupFailure } from '../settings/smsCredits';
+import { goToCheckout, isPurchaseOpen, type PurchaseEnd, purchaseEnd } from './packPurchase';
+
+/** Buys a pack, and tells how the purchase ended from which the buyer is back. */
+export function usePackPurchase() {
+  const [news, setNews] = useState<PurchaseEnd | 'checking' | null>(null);
+  const [failure, setFailure] = useState('');
+  const [isOpening, whileOpening] = useBusy();
+
+  const followPurchase = useOneAtATime(async () => {
+    if (!isPurchaseOpen()) return;
+    setNews('checking');
+    const end = await purchaseEnd();
+    if (end === 'paid') await fetchServerSmsStatus(true);
+    setNews(end);
+  });
+  useEffect(() => {
+    void followPurchase();
+    return sitePage.onReturn(() => void followPurchase());
+  }, [followPurchase]);
+
+  const buy = () =>
+    whileOpening(async () => {
+      setNews(null);
+      setFailure('');
+      const refusal = await goToCheckout();
+      if (refusal) setFailure(setupFailure(refusal));
+    });
+
+  return { news, failure, isOpening, buy: () => void buy() };
+}
