@@ -1,12 +1,5 @@
-import type { PostgrestSingleResponse } from '@supabase/supabase-js';
+import type { Query } from '../../supabase/functions/_shared/query';
 import { countedOf, dataOf } from './net';
-
-interface Page<Row> extends PromiseLike<PostgrestSingleResponse<Row[]>> {
-  setHeader(name: string, value: string): PromiseLike<PostgrestSingleResponse<Row[]>>;
-}
-
-/** Builds the query anew for each page. It needs an order without ties, so end it with `.order('id')`. */
-export type Query<Row> = () => { range(first: number, last: number): Page<Row> };
 
 export interface Options {
   /** The time limit of each page. */

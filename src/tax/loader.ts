@@ -5,15 +5,15 @@ import type { Row } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { readAmount } from '@/core/money';
 import { dataOf, messageOf, withTimeout } from '@/core/net';
-import { IncompleteListError, type Options, type Query, readAllPages } from '@/core/readAllPages';
+import { IncompleteListError, type Options, readAllPages } from '@/core/readAllPages';
 import { loadTeamWithRates } from '@/crew/teamDirectory';
-import { loadFormerStays } from '@/hours/formerStays';
+import { hoursReader } from '@/hours/formerStays';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { countedExpenses } from '../../supabase/functions/_shared/expenses';
-import { estimateCrewPay } from '../../supabase/functions/_shared/hours/crewPay';
 import type { CrewEstimate } from '../../supabase/functions/_shared/hours/crewPay';
-import { daysAround } from '../../supabase/functions/_shared/hours/sections';
+import { MOST_REPORT_ROWS, readCrewEstimate } from '../../supabase/functions/_shared/hours/records';
+import type { Query } from '../../supabase/functions/_shared/query';
 import { splitTax } from '../../supabase/functions/_shared/tax';
 import {
   CASH_RECEIPT_STATUSES,
@@ -51,7 +51,7 @@ export async function readReportPages<Row>(
   isWanted?: Options['isWanted'],
 ): Promise<Row[]> {
   try {
-    return await readAllPages(query, { isWanted, ms: READ_MS, pageRows: 500, mostRows: 10_000 });
+    return await readAllPages(query, { isWanted, ms: READ_MS, pageRows: 500, mostRows: MOST_REPORT_ROWS });
   } catch (failure) {
     throw failure instanceof IncompleteListError ? new Error('report_incomplete') : failure;
   }
@@ -65,6 +65,8 @@ export interface ReportRequest {
   endKey: string | null;
   /** Whether to estimate what the crew's hours cost. */
   includeCrew: boolean;
+  /** Finds out what the crew costs, for a reader who may not see its hours. */
+  crewOf?: (request: ReportRequest, figures: Promise<Figures>) => Promise<TaxReport['crew']>;
   /** Answers no once a newer load has taken this one's place. */
   isCurrent?: () => boolean;
 }
@@ -73,7 +75,8 @@ export interface ReportRequest {
 export async function loadTaxReport(request: ReportRequest): Promise<TaxReport | null> {
   const { isCurrent = () => true } = request;
   try {
-    const [figures, crew] = await Promise.all([loadFigures(request), loadCrew(request)]);
+    const loading = loadFigures(request);
+    const [figures, crew] = await Promise.all([loading, loadCrew(request, loading)]);
     return isCurrent() ? { ...figures, ...crew } : null;
   } catch (failure) {
     if (isCurrent()) throw failure;
@@ -335,49 +338,23 @@ async function hasRefundIndicators(request: ReportRequest): Promise<boolean> {
 type CrewFigures = Pick<TaxReport, 'crew' | 'crewUnavailable'>;
 
 /** Without the crew's pay the report still stands. */
-async function loadCrew(request: ReportRequest): Promise<CrewFigures> {
+async function loadCrew(request: ReportRequest, figures: Promise<Figures>): Promise<CrewFigures> {
+  const { includeCrew, crewOf = loadCrewEstimate } = request;
   try {
-    const crew = request.includeCrew ? await loadCrewEstimate(request) : null;
+    const crew = includeCrew ? await crewOf(request, figures) : null;
     return { crew, crewUnavailable: false };
   } catch {
     return { crew: null, crewUnavailable: true };
   }
 }
 
-async function loadCrewEstimate(request: ReportRequest): Promise<CrewEstimate | null> {
-  const { businessId, isCurrent } = request;
-  const [first, last] = [request.startKey ?? '2000-01-01', request.endKey ?? '2999-12-31'];
-  const [firstDay, lastDay] = daysAround(first, last);
+async function loadCrewEstimate({
+  businessId,
+  startKey,
+  endKey,
+  isCurrent,
+}: ReportRequest): Promise<CrewEstimate | null> {
+  const reader = hoursReader((query) => readReportPages(query, isCurrent));
   const members = await loadTeamWithRates(businessId);
-  const crewIds = members.map(({ user_id }) => user_id).filter((userId) => userId !== businessId);
-  if (!crewIds.length) return null;
-
-  const entries = () =>
-    getClient()
-      .from('time_entries')
-      .select('*')
-      .eq('business_id', businessId)
-      .in('user_id', crewIds)
-      .gte('scheduled_date', firstDay)
-      .lte('scheduled_date', lastDay)
-      .order('id');
-  const jobs = () =>
-    getClient()
-      .from('jobs')
-      .select(
-        'id, assigned_to, helper_id, status, scheduled_date:worked_on, started_at, completed_at, duration_minutes',
-      )
-      .eq('user_id', businessId)
-      .not('archived', 'is', true)
-      .or(`assigned_to.in.(${crewIds.join()}),helper_id.in.(${crewIds.join()})`)
-      .gte('worked_on', firstDay)
-      .lte('worked_on', lastDay)
-      .order('id');
-  const [entryRows, jobRows, formerStays] = await Promise.all([
-    readReportPages(entries, isCurrent),
-    readReportPages(jobs, isCurrent),
-    loadFormerStays(businessId, firstDay, lastDay),
-  ]);
-  const isCounted = (day: string) => day >= first && day <= last;
-  return estimateCrewPay(members, [...jobRows, ...formerStays], entryRows, businessId, isCounted);
+  return readCrewEstimate(reader, members, businessId, startKey, endKey);
 }

@@ -3,7 +3,6 @@ import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
 import { type Costed, costedExpenses } from '../../supabase/functions/_shared/expenses';
 import {
-  type CrewEstimate,
   isCrewPayCategory,
   normaliseCategory,
   openPay,
@@ -11,7 +10,7 @@ import {
 } from '../../supabase/functions/_shared/hours/crewPay';
 import { sumOf } from '../../supabase/functions/_shared/hours/sections';
 import { lacksAmount } from './summaries';
-import type { IncomeStats, PnlCrew, PnlExpenseLine, ProfitAndLoss, ReportExpense } from './types';
+import type { IncomeStats, PnlCrew, PnlExpenseLine, ProfitAndLoss, ReportExpense, TaxReport } from './types';
 
 /** "Contract labor" for "contract_labor" */
 export function humaniseCategory(key: string | null | undefined): string {
@@ -23,7 +22,7 @@ export interface ProfitAndLossInput {
   expenses: readonly ReportExpense[];
   cfg: TaxConfig;
   isRegistered: boolean;
-  crewEstimate: CrewEstimate | null;
+  crewEstimate: TaxReport['crew'];
   crewUnavailable: boolean;
   /** Whether the estimate counts as a cost. */
   includeCrewEstimate: boolean;
@@ -73,18 +72,17 @@ function linesOf(expenses: readonly Costed<ReportExpense>[], grouped: boolean): 
 
 function crewCost(payExpenses: readonly Costed<ReportExpense>[], input: ProfitAndLossInput): PnlCrew {
   const { crewEstimate, crewUnavailable, includeCrewEstimate } = input;
-  const uncovered = openPay(crewEstimate?.members ?? [], payExpenses);
+  const open = crewEstimate?.members ? openPay(crewEstimate.members, payExpenses) : crewEstimate;
   const actual = round2Money(sumOf(payExpenses, ({ cost }) => cost));
-  const hasEstimate = uncovered.members.length > 0;
-  const excluded = hasEstimate && !includeCrewEstimate;
+  const estimate = open?.total ?? 0;
   return {
-    source: actual > 0 ? (hasEstimate ? 'mixed' : 'actual') : hasEstimate ? 'estimate' : 'none',
-    amount: round2Money(actual + (excluded ? 0 : uncovered.total)),
+    source: actual > 0 ? (open ? 'mixed' : 'actual') : open ? 'estimate' : 'none',
+    amount: round2Money(actual + (includeCrewEstimate ? estimate : 0)),
     actual,
-    estimate: uncovered.total,
-    excluded,
-    members: uncovered.members,
-    missingRateNames: uncovered.missingRateNames,
+    estimate,
+    excluded: !!open && !includeCrewEstimate,
+    members: open?.members ?? [],
+    missingRateNames: open?.missingRateNames ?? [],
     unavailable: crewUnavailable,
   };
 }

@@ -3,7 +3,7 @@ import type { Embedded } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
 import type { Expense } from '@/expenses/types';
 import type { TaxConfig } from '@/i18n/tax';
-import type { CrewEstimate, CrewMemberPay } from '../../supabase/functions/_shared/hours/crewPay';
+import type { CrewEstimate, CrewMemberPay, OpenPay } from '../../supabase/functions/_shared/hours/crewPay';
 
 /** What a report reads of the business. */
 export interface ReportProfile {
@@ -126,7 +126,7 @@ export interface TaxReport {
   expenses: ReportExpense[];
   expenseStats: ExpenseStats;
   /** Null when it wasn't asked for, when there is no crew, and when it couldn't be loaded. */
-  crew: CrewEstimate | null;
+  crew: CrewEstimate | OpenPay | null;
   /** It was asked for, and couldn't be loaded. */
   crewUnavailable: boolean;
   /** The backend doesn't record refunds yet, so some may be missing. */

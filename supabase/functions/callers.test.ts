@@ -23,6 +23,7 @@ const OPEN: Record<string, string> = {
   'mobile-redirect': 'the attempt that an owner began',
   'crew-login': 'the password',
   'client-portal': "a session at the client's address",
+  'books-crew-pay': 'the session of an invited accountant',
   'books-receipt': 'the session of an invited accountant',
   'site-sign-in': "the key in a link to the caller's address",
   'log-events': 'nothing: it keeps the diagnostics of phones that are signed out, too',

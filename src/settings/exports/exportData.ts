@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { type Query, readAllPages } from '@/core/readAllPages';
+import { readAllPages } from '@/core/readAllPages';
+import type { Query } from '../../../supabase/functions/_shared/query';
 
 const wholeList = <Row>(query: Query<Row>, ms: number) =>
   readAllPages(query, { ms, pageRows: 500, mostRows: 10_000 });

@@ -30,6 +30,11 @@ export interface CrewEstimate {
   missingRateNames: string[];
 }
 
+/** What is left of the estimate beside the pay among the expenses, for a reader who may not see anybody's hours. */
+export interface OpenPay extends Omit<CrewEstimate, 'members'> {
+  members?: undefined;
+}
+
 // Pay of the crew, in our categories and in the words that people type or import, without their accents
 const WAGES = 'wages wage salaries salary payroll salarios salario sueldos sueldo nomina mano_de_obra'.split(
   ' ',
@@ -102,14 +107,14 @@ function memberPay({ userId, displayName, days }: TimesheetSection): CrewMemberP
 }
 
 /**
- * What is left of the estimate beside pay that was entered as an expense. That takes the place of the month's estimate:
- * of the one member whom it names, else of the whole crew. A subcontractor's bill that names no member may be for other
- * work: it takes the place of no more than its own amount.
+ * What is left of the estimate beside pay that was entered as an expense; null when nothing is. An expense takes the
+ * place of its month's estimate: of the one member whom it names, else of the whole crew. A subcontractor's bill that
+ * names no member may be for other work: it takes the place of no more than its own amount.
  */
 export function openPay(
   members: readonly CrewMemberPay[],
   payExpenses: readonly CostedExpense[],
-): CrewEstimate {
+): CrewEstimate | null {
   const covered = new Set<string>();
   const billed = new Map<string, number>();
   for (const expense of payExpenses) {
@@ -125,21 +130,20 @@ export function openPay(
     ),
   }));
   const allMonths = open.flatMap(({ months }) => months);
-  return estimateOf(
-    open.flatMap((member) => {
-      const months = member.months
-        .map((own) => {
-          const ofMonth = allMonths.filter(({ month }) => month === own.month);
-          return lessBilled(
-            own,
-            billed.get(own.month) ?? 0,
-            sumOf(ofMonth, ({ pay }) => pay),
-          );
-        })
-        .filter(({ hours }) => hours > 0);
-      return months.length ? { ...member, ...totalsOf(months), months } : [];
-    }),
-  );
+  const left = open.flatMap((member) => {
+    const months = member.months
+      .map((own) => {
+        const ofMonth = allMonths.filter(({ month }) => month === own.month);
+        return lessBilled(
+          own,
+          billed.get(own.month) ?? 0,
+          sumOf(ofMonth, ({ pay }) => pay),
+        );
+      })
+      .filter(({ hours }) => hours > 0);
+    return months.length ? { ...member, ...totalsOf(months), months } : [];
+  });
+  return left.length ? estimateOf(left) : null;
 }
 
 /** What a member's month keeps, when a part of the whole crew's pay was billed. */

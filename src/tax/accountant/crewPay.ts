@@ -1,0 +1,18 @@
+import { callOpenFunction } from '@/app/site/siteData';
+import { sessionHeaders } from '@/app/site/siteSession';
+import type { CrewPayAnswer, CrewPayRequest } from '../../../supabase/functions/books-crew-pay/wire';
+import type { ReportRequest } from '../loader';
+
+/** What the crew costs, for `loadTaxReport`: an accountant gets the sum alone, as the server works it out. */
+export const crewPayFor =
+  (backendUrl: string, session: string): NonNullable<ReportRequest['crewOf']> =>
+  async ({ businessId, startKey, endKey }, figures) => {
+    const { isRegistered } = await figures;
+    const request: CrewPayRequest = { businessId, startKey, endKey, isRegistered };
+    const headers = sessionHeaders(session);
+    const answer = await callOpenFunction<CrewPayAnswer>(backendUrl, 'books-crew-pay', request, headers);
+    if (!answer.success) throw new Error(answer.code);
+    const { crew } = answer;
+    // Screens only count the members without a rate.
+    return crew && { total: crew.total, missingRateNames: Array<string>(crew.missingRates).fill('') };
+  };

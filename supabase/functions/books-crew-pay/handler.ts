@@ -1,0 +1,74 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { costedExpenses } from '../_shared/expenses.ts';
+import { openPay, payAmong } from '../_shared/hours/crewPay.ts';
+import { MOST_REPORT_ROWS, readCrewEstimate } from '../_shared/hours/records.ts';
+import type { Query } from '../_shared/query.ts';
+import { requireBooksOf } from '../_shared/siteSession.ts';
+import { getTaxConfig } from '../_shared/tax.ts';
+import type { CrewPayAnswer, CrewPayRequest, CrewPaySum } from './wire.ts';
+
+const Body = z.object({
+  businessId: z.guid(),
+  startKey: z.iso.date().nullable(),
+  endKey: z.iso.date().nullable(),
+  isRegistered: z.boolean(),
+}) satisfies z.ZodType<CrewPayRequest>;
+
+/**
+ * Tells an accountant what the crew costs in these days. They may not see the names, hours and rates from which the
+ * owner's app works it out.
+ */
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const asked = await bodyOf(request, Body);
+  await requireBooksOf(request, server, asked.businessId);
+  return Response.json({ success: true, crew: await crewPayOf(server, asked) } satisfies CrewPayAnswer);
+};
+
+async function crewPayOf(
+  server: SupabaseClient,
+  { businessId, startKey, endKey, isRegistered }: CrewPayRequest,
+): Promise<CrewPaySum | null> {
+  const [{ data: profile }, { data: members }] = await Promise.all([
+    server
+      .from('profiles')
+      .select('tzid, country, custom_tax_rate')
+      .eq('id', businessId)
+      .single()
+      .throwOnError(),
+    server
+      .from('business_members')
+      .select('user_id, display_name, role, is_active, hourly_rate, past_rates')
+      .eq('business_id', businessId)
+      .throwOnError(),
+  ]);
+  const dayOf = (moment: string) => businessDayOf(profile, new Date(moment));
+  const expenses = () =>
+    server
+      .from('expenses')
+      .select(
+        'category, description, vendor, date_incurred, amount, gst_included, gst_code, gst_amount, needs_review',
+      )
+      .eq('user_id', businessId)
+      .gte('date_incurred', startKey ?? '-infinity')
+      .lte('date_incurred', endKey ?? 'infinity')
+      .order('id');
+  const [estimate, expenseRows] = await Promise.all([
+    readCrewEstimate({ client: server, readAll, dayOf }, members, businessId, startKey, endKey),
+    readAll(expenses),
+  ]);
+  const cfg = getTaxConfig(profile.country, profile.custom_tax_rate);
+  const open = openPay(estimate?.members ?? [], payAmong(costedExpenses(expenseRows, cfg, isRegistered)));
+  return open && { total: open.total, missingRates: open.missingRateNames.length };
+}
+
+async function readAll<Row>(query: Query<Row>): Promise<Row[]> {
+  const { data, error } = await query().range(0, MOST_REPORT_ROWS);
+  if (error) throw error;
+  if (data.length > MOST_REPORT_ROWS) throw new Refusal('report_incomplete');
+  return data;
+}
