@@ -3,6 +3,7 @@ import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
 import { at, openAccount } from './bank';
 import { check, checkAllInvoiced } from './check';
+import { openPortal } from './autopay';
 import { act, type List } from './deeds';
 import { resetApp } from './phone';
 import { type Deed, type History, OUTCOMES, type Step } from './steps';
@@ -19,6 +20,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
   const news = () => cards.events.list().slice(told);
   const earlier = new Set(cards.payments().map(({ id }) => id));
   const payments = () => cards.payments().filter(({ id }) => !earlier.has(id));
+  const portal = openPortal(town, payments);
 
   const showList = (place: 0 | 1) =>
     town.phones[place]!.use(async (app) => {
@@ -53,6 +55,8 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       await town.rows(stop, MOBILES[country]);
       return;
     }
+    if (does === 'stops AutoPay') return portal.stop(which);
+    if (does === 'sets AutoPay up') return portal.setUp(which);
     if (does === 'opens page' || !payPages.length) {
       const invoices = await town.rows<Row<'invoices'>>(
         `select * from invoices where status <> 'draft' order by created_at, id`,
@@ -143,6 +147,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
   );
   for (let round = 0; round < 2; round += 1) await work(town);
   await checkAllInvoiced(town);
+  await portal.check();
 }
 
 function unlessRefused(error: unknown): void {

@@ -69,7 +69,14 @@ const BANK_NEWS = [
 export type Step =
   | Deed
   | {
-      client: 'opens page' | 'pays' | 'takes the settling bank' | 'is declined' | 'replies STOP';
+      client:
+        | 'opens page'
+        | 'pays'
+        | 'takes the settling bank'
+        | 'is declined'
+        | 'replies STOP'
+        | 'stops AutoPay'
+        | 'sets AutoPay up';
       which: number;
     }
   | { processor: (typeof PROCESSOR_NEWS)[number]; which: number }
@@ -149,6 +156,8 @@ const step: fc.Arbitrary<Step> = fc.oneof(
         'takes the settling bank',
         'is declined',
         'replies STOP',
+        'stops AutoPay',
+        'sets AutoPay up',
       ),
       which: place,
     }),
