@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
-import type { Region } from '../local/region.ts';
 import { sendRequests, tellSecrets } from '../local/scheduler.ts';
 import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
@@ -118,14 +117,14 @@ test('one sign-in holds in all tabs of a browser, and its link lets nobody in ag
 
 test('a region that is down passes neither for no business nor for one that is owed nothing', async () => {
   await invoicingBusiness(demo);
-  const outageOf = (at: Region) => demo.backend.faults.next({ at }, { status: 503 }, { times: Infinity });
+  const { faults } = demo.backend;
   const hal = await demo.newPhone();
   await signIn(hal, 'hal@clients.example');
-  const home = outageOf('AU');
+  const home = faults.next({ at: 'AU' }, { status: 503 }, { times: Infinity });
   await hal.reload();
   await sees(hal, /^This page couldn't be loaded/);
   home.release();
-  const other = outageOf('US');
+  const other = faults.next({ at: 'US' }, 'stall', { times: Infinity });
   await button(hal, 'Retry').tap();
   await link(hal, /INV-1041/).waitFor();
   await button(hal, /something may be missing here/).waitFor();

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { SiteFrame } from '@/app/site/SiteFrame';
-import { PortalPage } from '@/invoicing/portal/PortalPage';
 import { InvoicePage } from '@/invoicing/clientPage/InvoicePage';
+import { PortalPage } from '@/invoicing/portal/PortalPage';
 import { AutopayPage } from '@/payments/clientPage/AutopayPage';
 import { sitePage } from '@/platform/sitePage';
 import { ContractPage } from '@/seasonal/contracts/clientPage/ContractPage';

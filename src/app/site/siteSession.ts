@@ -14,13 +14,25 @@ export const sessionHeaders = (session: string) => ({ 'x-site-session': session 
 const signIn = <Answer = { success: boolean }>(url: string, request: SignInRequest, session?: string) =>
   callOpenFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
 
+const PATIENCE_MS = 6000;
+
+/** What came of each request. After the first answer the others get a few seconds: one region must not hold up all. */
+function settled<Answer>(requests: Promise<Answer>[]): Promise<PromiseSettledResult<Answer>[]> {
+  const late = Promise.any(requests).then(
+    () =>
+      new Promise<never>((_, reject) => setTimeout(reject, PATIENCE_MS, new Error('The region is too slow'))),
+  );
+  late.catch(() => {});
+  return Promise.allSettled(requests.map((request) => Promise.race([request, late])));
+}
+
 /** "partly": a region that didn't answer may be the one that knows the address. */
 export type AskOutcome = 'asked' | 'partly' | 'wrong_address' | 'too_many';
 
 /** Each region mails a link if it knows the address. */
 export async function askForLink(email: string, page: SitePageName): Promise<AskOutcome> {
   const request = { action: 'ask', email, page, language: getLanguage() } as const;
-  const asked = await Promise.allSettled(
+  const asked = await settled(
     backendUrls().map((url) => signIn<{ success: boolean; code?: string }>(url, request)),
   );
   const answers = asked.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
@@ -42,7 +54,7 @@ export async function openLink(key: string): Promise<string | null> {
   await storage.set(KEY, session).catch(() => {});
   // A region that is down at this moment stays out until the next sign-in.
   const others = pass ? backendUrls().filter((other) => other !== url) : [];
-  await Promise.allSettled(others.map((other) => signIn(other, { action: 'join', pass: pass! })));
+  await settled(others.map((other) => signIn(other, { action: 'join', pass: pass! })));
   return session;
 }
 
@@ -50,7 +62,7 @@ export async function openLink(key: string): Promise<string | null> {
 export async function endSiteSession(session: string): Promise<void> {
   // Another tab may have signed in anew.
   const stored = await readSiteSession().catch(() => null);
-  if (stored === session) await storage.remove(KEY);
+  if (stored === session) await storage.remove(KEY).catch(() => {});
   await Promise.allSettled(backendUrls().map((url) => signIn(url, { action: 'end' }, session)));
 }
 
@@ -64,7 +76,7 @@ interface FromRegions<Answer> {
 export async function askAllRegions<Answer extends { success: true }>(
   ask: (backendUrl: string) => Promise<Answer | { success: false; code: string }>,
 ): Promise<FromRegions<Answer> | null> {
-  const asked = await Promise.allSettled(
+  const asked = await settled(
     backendUrls().map(async (backendUrl) => ({ ...(await ask(backendUrl)), backendUrl })),
   );
   const answers = asked.flatMap((answer) =>

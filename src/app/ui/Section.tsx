@@ -4,16 +4,18 @@ import { boldText, Spacing, useTheme } from './theme';
 
 interface Props {
   title: string;
+  /** Of the title, where a page has headings above it. */
+  level?: number;
   /** Beside the title. */
   aside?: ReactNode;
   children?: ReactNode;
 }
 
 /** A part of a form under its title. */
-export const Section = ({ title, aside, children }: Props) => (
+export const Section = ({ title, level, aside, children }: Props) => (
   <View style={styles.section}>
     <View style={styles.header}>
-      <Text role="heading" style={[styles.title, { color: useTheme().textPrimary }]}>
+      <Text role="heading" aria-level={level} style={[styles.title, { color: useTheme().textPrimary }]}>
         {title}
       </Text>
       {aside}

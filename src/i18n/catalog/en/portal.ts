@@ -27,6 +27,7 @@ export const portal = {
   refunded: 'Refunded',
   seeAll: 'All your invoices and visits',
   setUp: 'Set up AutoPay',
+  showAll: 'Show all {count}',
   stop: 'Stop AutoPay',
   stopBody: 'Nothing more is charged. {business} emails you the invoices, and you pay each one yourself.',
   stopFailed: "We couldn't confirm that AutoPay has stopped. Check your connection and try again.",

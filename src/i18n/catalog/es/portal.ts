@@ -30,6 +30,7 @@ export const portal: Translation<typeof english> = {
   refunded: 'Reembolsada',
   seeAll: 'Todas tus facturas y visitas',
   setUp: 'Configurar AutoPay',
+  showAll: 'Ver las {count}',
   stop: 'Detener AutoPay',
   stopBody: 'No se cobra nada más. {business} te envía las facturas por correo y las pagas por tu cuenta.',
   stopFailed: 'No pudimos confirmar que AutoPay se detuvo. Revisa tu conexión e inténtalo de nuevo.',

@@ -57,7 +57,7 @@ export function AutopayPart({ session, business, client, reload }: Props) {
   if (state === 'off' && !canSetUp) return null;
   const account = method && [method.brand, method.last4 && `•••• ${method.last4}`].filter(Boolean).join(' ');
   return (
-    <Section title={t('portal.autopay')}>
+    <Section level={2} title={t('portal.autopay')}>
       <Text style={texts.body}>{t(STATES[state], { business: name })}</Text>
       {account ? (
         <FigureRow label={t(method.kind === 'card' ? 'portal.card' : 'portal.bankAccount')} value={account} />

@@ -1,15 +1,17 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { BusinessLogo } from '@/app/site/BusinessLogo';
-import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { PortalClient } from '../../../../supabase/functions/client-portal/wire';
+import type { PortalInvoice, PortalQuote } from '../../../../supabase/functions/client-portal/wire';
 import type { FoundBusiness } from '../portalData';
 import { AutopayPart } from './AutopayPart';
 import { DocumentRow } from './DocumentRow';
-
+import { Part } from './Part';
 import { VisitRow } from './VisitRow';
+
+/** Of what is only to be looked up. */
+const MOST_AT_FIRST = 3;
 
 interface Props {
   session: string;
@@ -22,6 +24,8 @@ export function BusinessPaper({ session, business, reload }: Props) {
   const styles = useThemedStyles(makeStyles);
   const texts = useTextStyles();
   const { name, phone, logo, clients } = business;
+  const documents = (all: (PortalInvoice | PortalQuote)[]) =>
+    all.map((document) => <DocumentRow key={document.id} document={document} business={name} />);
   return (
     <View style={styles.paper}>
       <BusinessLogo uri={logo} name={name} />
@@ -34,52 +38,25 @@ export function BusinessPaper({ session, business, reload }: Props) {
       {clients.map((client) => (
         <View key={client.id} style={[styles.client, clients.length > 1 && styles.oneOfSeveral]}>
           {clients.length > 1 ? (
-            <Text role="heading" aria-level={2} style={texts.title}>
+            <Text role="heading" aria-level={1} style={texts.title}>
               {client.name}
             </Text>
           ) : null}
-          <Documents client={client} business={name} />
-          <Section title={t('portal.visits')}>
-            {client.visits.length ? (
-              client.visits.map((visit) => <VisitRow key={visit.id} visit={visit} />)
-            ) : (
-              <Text style={texts.quiet}>{t('portal.noVisits')}</Text>
-            )}
-          </Section>
+          <Part title={t('portal.owed')} rows={documents(client.owed)} empty={t('portal.nothingOwed')} />
+          <Part title={t('portal.quotes')} rows={documents(client.quotes)} />
+          <Part
+            title={t('portal.visits')}
+            rows={client.visits.map((visit) => (
+              <VisitRow key={visit.id} visit={visit} />
+            ))}
+            empty={t('portal.noVisits')}
+            mostAtFirst={MOST_AT_FIRST}
+          />
           <AutopayPart session={session} business={business} client={client} reload={reload} />
-          {client.paid.length > 0 && (
-            <Section title={t('portal.paid')}>
-              {client.paid.map((invoice) => (
-                <DocumentRow key={invoice.id} document={invoice} business={name} />
-              ))}
-            </Section>
-          )}
+          <Part title={t('portal.paid')} rows={documents(client.paid)} mostAtFirst={MOST_AT_FIRST} />
         </View>
       ))}
     </View>
-  );
-}
-
-/** What waits for the client. */
-function Documents({ client: { owed, quotes }, business }: { client: PortalClient; business: string }) {
-  const texts = useTextStyles();
-  return (
-    <>
-      <Section title={t('portal.owed')}>
-        {owed.length ? (
-          owed.map((invoice) => <DocumentRow key={invoice.id} document={invoice} business={business} />)
-        ) : (
-          <Text style={texts.quiet}>{t('portal.nothingOwed')}</Text>
-        )}
-      </Section>
-      {quotes.length > 0 && (
-        <Section title={t('portal.quotes')}>
-          {quotes.map((quote) => (
-            <DocumentRow key={quote.id} document={quote} business={business} />
-          ))}
-        </Section>
-      )}
-    </>
   );
 }
 
