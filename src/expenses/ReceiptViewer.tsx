@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import {
   ActivityIndicator,
   Image,
@@ -8,7 +8,7 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { IconButton } from '@/app/ui/IconButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Colors, Radius, Spacing } from '@/app/ui/theme';
@@ -25,7 +25,7 @@ interface Props {
 
 /** A stored receipt over the whole screen. What came by e-mail is shown as plain text, whatever it holds. */
 export function ReceiptViewer({ visible, imageUrl, text, onClose }: Props) {
-  const { top, bottom } = useSafeAreaInsets();
+  const { top, bottom } = useContext(SafeAreaInsetsContext) ?? { top: 0, bottom: 0 };
   return (
     <ModalLayer
       transparent

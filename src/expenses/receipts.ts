@@ -132,12 +132,15 @@ const PDF = { mimeType: 'application/pdf', uti: 'com.adobe.pdf' };
 const HEIC = { mimeType: 'image/heic', uti: 'public.heic' };
 
 /** Null when it can't be opened. */
-export async function openReceipt(path: string): Promise<OpenedReceipt | null> {
-  const link = await getReceiptSignedUrl(path);
-  if (!link) return null;
+export async function openReceipt(
+  path: string,
+  findLink = getReceiptSignedUrl,
+): Promise<OpenedReceipt | null> {
   const kind = receiptKind(path);
-  if (kind === 'image') return { kind, link };
   try {
+    const link = await findLink(path);
+    if (!link) return null;
+    if (kind === 'image') return { kind, link };
     if (kind === 'text') return { kind, text: await readText(link) };
     const name = withoutQuery(path).split('/').at(-1) || `receipt.${kind}`;
     const copy: FilePath = `cache/${name}`;

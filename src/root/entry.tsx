@@ -4,24 +4,26 @@ import { InvoicePage } from '@/invoicing/clientPage/InvoicePage';
 import { PortalPage } from '@/invoicing/portal/PortalPage';
 import { AutopayPage } from '@/payments/clientPage/AutopayPage';
 import { sitePage } from '@/platform/sitePage';
+import { AccountantPage } from '@/tax/accountant/AccountantPage';
 import { ContractPage } from '@/seasonal/contracts/clientPage/ContractPage';
 
-/** The pages of the web site that a business's clients open, by their paths. */
-const CLIENT_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>([
+/** The pages of the web site for a business's clients and accountants, by their paths. */
+const SITE_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>([
   ['/invoice', InvoicePage],
   ['/contract', ContractPage],
   ['/autopay', AutopayPage],
   ['/portal', PortalPage],
+  ['/accountant', AccountantPage],
 ]);
 
-/** A client's page, whoever is signed in on this browser, or else the app. */
+/** Such a page, whoever is signed in on this browser, or else the app. */
 export function rootComponent(): ComponentType {
   const address = sitePage.address();
-  const Page = address && CLIENT_PAGES.get(address.pathname.replace(/\/$/, ''));
+  const Page = address && SITE_PAGES.get(address.pathname.replace(/\/$/, ''));
   // Not an import: loading the app's modules starts its services.
   if (!Page) return (require('./App') as typeof import('./App')).App;
   return () => (
-    <SiteFrame>
+    <SiteFrame isWide={Page === AccountantPage}>
       <Page query={address.searchParams} />
     </SiteFrame>
   );

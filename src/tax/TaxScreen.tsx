@@ -11,8 +11,6 @@ import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { getCachedBusinessId, isOffice } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
-import { mediumDay } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { AccountantSection } from '@/settings/accountant/AccountantSection';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
@@ -22,10 +20,10 @@ import { profitAndLossOf } from './pnl/statement';
 import { ExportSheet } from './report/ExportSheet';
 import { type ExportKind, exportReport } from './report/exportReport';
 import { MileagePanel } from './report/MileagePanel';
-import { CustomDates, PeriodChoice, periodName } from './report/PeriodChoice';
+import { CustomDates, daysInWords, PeriodChoice, periodName } from './report/PeriodChoice';
 import type { ReportPeriod } from './report/periodRange';
 import { ReportFigures } from './report/ReportFigures';
-import { type LoadedReport, useTaxReport } from './report/useTaxReport';
+import { useTaxReport } from './report/useTaxReport';
 import { TaxSetAsideCard } from './setAsideCard/TaxSetAsideCard';
 
 /** What the business received, spent and owes in tax in a period, with files for its accountant. */
@@ -140,12 +138,6 @@ function TaxReport() {
       </Sheet>
     </KeyboardSafeScrollView>
   );
-}
-
-/** "1 Jul 2025 – 30 Jun 2026" */
-function daysInWords({ profile, range }: LoadedReport): string {
-  const locale = getDateLocale(profile.country);
-  return `${mediumDay(range.startKey, locale)} – ${mediumDay(range.endKey, locale)}`;
 }
 
 const styles = StyleSheet.create({

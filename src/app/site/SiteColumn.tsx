@@ -2,10 +2,16 @@ import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Colors, Spacing } from '@/app/ui/theme';
 
+interface Props {
+  /** For tables, which can use the width of a desktop. */
+  isWide?: boolean;
+  children: ReactNode;
+}
+
 /** What a page of the web site stands in: one column, on a phone and on a desktop. */
-export const SiteColumn = ({ children }: { children: ReactNode }) => (
+export const SiteColumn = ({ isWide, children }: Props) => (
   <ScrollView style={styles.canvas} contentContainerStyle={styles.content}>
-    <View role="main" style={styles.column}>
+    <View role="main" style={[styles.column, isWide && styles.wide]}>
       {children}
     </View>
   </ScrollView>
@@ -15,4 +21,5 @@ const styles = StyleSheet.create({
   canvas: { backgroundColor: Colors.bgCanvas },
   content: { flexGrow: 1, alignItems: 'center', padding: Spacing.md },
   column: { flexGrow: 1, width: '100%', maxWidth: 720, gap: Spacing.md },
+  wide: { maxWidth: 1120 },
 });

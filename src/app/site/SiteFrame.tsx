@@ -1,5 +1,5 @@
 import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { Fonts } from '@/app/ui/theme';
 import { hydrateLanguage } from '@/i18n/language';
 import { loadFonts } from '@/platform/fonts';
@@ -7,8 +7,8 @@ import { sitePage } from '@/platform/sitePage';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import { SiteColumn } from './SiteColumn';
 
-/** What a client's page stands in. It needs no session. */
-export function SiteFrame({ children }: { children: ReactNode }) {
+/** What a page of our site stands in. It needs no session of the app. */
+export function SiteFrame({ isWide, children }: ComponentProps<typeof SiteColumn>) {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {
     sitePage.printWhole();
@@ -17,5 +17,5 @@ export function SiteFrame({ children }: { children: ReactNode }) {
       setIsReady(true),
     );
   }, []);
-  return <SiteColumn>{isReady && children}</SiteColumn>;
+  return <SiteColumn isWide={isWide}>{isReady && children}</SiteColumn>;
 }

@@ -1,7 +1,19 @@
 import { createClient } from '@supabase/supabase-js';
 import type { Database } from '@/core/database';
 import { setGuestOf } from '@/core/identity';
-import { type RegionConfig, replaceClient } from './state';
+import { type RegionalClient, type RegionConfig, replaceClient } from './state';
+
+/** A client for who has signed in on our site without an account, by the headers that say so. It keeps nothing. */
+export const guestClient = (
+  { url, anonKey }: RegionConfig,
+  headers: Record<string, string>,
+  fetch?: typeof globalThis.fetch,
+): RegionalClient =>
+  createClient<Database>(url, anonKey, {
+    db: { retry: false },
+    auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
+    global: { headers, fetch },
+  });
 
 interface Business {
   id: string;
@@ -10,11 +22,11 @@ interface Business {
 }
 
 /**
- * Lets the app's own code read a business for somebody who is no member, by a session of our site. `onRefused` is called
- * when the backend refuses them, or does so from now on.
+ * Lets the app's own code read a business for a guest. `onRefused` is called each time that the backend refuses them, as
+ * when their access has ended.
  */
 export function readAsGuest(
-  { region, url, anonKey }: RegionConfig,
+  config: RegionConfig,
   { id, country, tzid }: Business,
   session: Record<string, string>,
   onRefused: () => void,
@@ -24,11 +36,6 @@ export function readAsGuest(
     if (!response.ok && (await response.clone().text()).includes('Access denied')) onRefused();
     return response;
   }
-  const client = createClient<Database>(url, anonKey, {
-    db: { retry: false },
-    auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
-    global: { headers: { ...session, 'x-site-business': id }, fetch: fetchAsGuest },
-  });
-  replaceClient(client, region);
+  replaceClient(guestClient(config, { ...session, 'x-site-business': id }, fetchAsGuest), config.region);
   setGuestOf({ businessId: id, country, tzid });
 }

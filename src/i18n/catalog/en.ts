@@ -8,6 +8,7 @@ import { autoTime } from './en/autoTime';
 import { bankFeed } from './en/bankFeed';
 import { bas } from './en/bas';
 import { bell } from './en/bell';
+import { books } from './en/books';
 import { bulkEmail } from './en/bulkEmail';
 import { bush } from './en/bush';
 import { calendar } from './en/calendar';
@@ -120,6 +121,7 @@ export const en = {
   bas,
   expenseCategories,
   timesheets,
+  books,
   bulkEmail,
   team,
   bush,

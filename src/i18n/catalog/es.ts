@@ -8,6 +8,7 @@ import { autoTime } from './es/autoTime';
 import { bankFeed } from './es/bankFeed';
 import { bas } from './es/bas';
 import { bell } from './es/bell';
+import { books } from './es/books';
 import { bulkEmail } from './es/bulkEmail';
 import { bush } from './es/bush';
 import { calendar } from './es/calendar';
@@ -122,6 +123,7 @@ export const es: Translation<typeof en> = {
   bas,
   expenseCategories,
   timesheets,
+  books,
   bulkEmail,
   team,
   bush,

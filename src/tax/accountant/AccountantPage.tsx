@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { SignedIn } from '@/app/site/SignedIn';
+import { Button } from '@/app/ui/Button';
+import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import { Icon } from '@/app/ui/Icon';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { PickRow } from '@/app/ui/PickRow';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { getCountryLabel } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { sitePage } from '@/platform/sitePage';
+import { type Books, findBooks } from './booksData';
+import { OpenBooks } from './OpenBooks';
+
+/** Where accountants read the books of the businesses that have invited them. */
+export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
+  <DialogProvider>
+    <SignedIn page="accountant" query={query}>
+      {(session, onEnded) => <AllBooks key={session} session={session} onEnded={onEnded} />}
+    </SignedIn>
+  </DialogProvider>
+);
+
+function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }) {
+  const texts = useTextStyles();
+  const { data: found, failure, reload } = useLoad(() => findBooks(session), [session]);
+  const [chosen, setChosen] = useState<Books | null>();
+  useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
+
+  if (found === null) return <Ended onSignIn={onEnded} />;
+  if (!found)
+    return failure ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
+  const { books, isPartial } = found;
+  // One alone needs no choice.
+  if (chosen === undefined && books.length === 1) setChosen(books[0]);
+  // It may be in a region that doesn't answer now.
+  const open = chosen && (isPartial || books.some(({ id }) => id === chosen.id)) ? chosen : null;
+  if (open)
+    return (
+      <OpenBooks
+        key={open.id}
+        books={open}
+        session={session}
+        onRefused={reload}
+        onLeave={books.length > 1 ? () => setChosen(null) : undefined}
+      />
+    );
+  return (
+    <View style={styles.list}>
+      {chosen ? (
+        <Text role="alert" style={texts.body}>
+          {t('books.closed', { business: chosen.name })}
+        </Text>
+      ) : null}
+      {isPartial ? <RetryRow message={t('siteSignIn.partMissing')} onRetry={reload} /> : null}
+      <Choice books={books} onChoose={setChosen} />
+    </View>
+  );
+}
+
+function Choice({ books, onChoose }: { books: Books[]; onChoose: (chosen: Books) => void }) {
+  const texts = useTextStyles();
+  const { textSecondary } = useTheme();
+  return (
+    <>
+      <Text role="heading" aria-level={1} style={texts.heading}>
+        {t(books.length ? 'books.choose' : 'books.none')}
+      </Text>
+      {books.length ? null : <Text style={texts.quiet}>{t('books.noneHint')}</Text>}
+      {books.map((each) => (
+        <PickRow
+          key={each.id}
+          leading={<Icon name="briefcase-outline" size={22} color={textSecondary} />}
+          title={each.name}
+          hint={each.country ? getCountryLabel(each.country) : undefined}
+          onPress={() => onChoose(each)}
+        />
+      ))}
+    </>
+  );
+}
+
+function Ended({ onSignIn }: { onSignIn: () => void }) {
+  const texts = useTextStyles();
+  return (
+    <View style={styles.list}>
+      <Text role="alert" style={texts.heading}>
+        {t('books.ended')}
+      </Text>
+      <Button label={t('books.signInAgain')} onPress={onSignIn} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { alignSelf: 'center', width: '100%', maxWidth: 560, gap: Spacing.md, paddingTop: Spacing.lg },
+});

@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { Tabs } from '@/app/ui/Tabs';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { t } from '@/i18n/messages';
+import { CustomDates, daysInWords, PeriodChoice, periodName } from '../report/PeriodChoice';
+import type { ReportPeriod } from '../report/periodRange';
+import { usePeriodReport } from '../report/useTaxReport';
+import { type Books, openBooks } from './booksData';
+import { ExpenseList } from './ui/ExpenseList';
+import { InvoiceList } from './ui/InvoiceList';
+import { ReportPart } from './ui/ReportPart';
+
+interface Props {
+  books: Books;
+  session: string;
+  /** The backend doesn't let the accountant read them any more. */
+  onRefused: () => void;
+  /** Missing where there are no others. */
+  onLeave?: () => void;
+}
+
+/** The books of one business. */
+export function OpenBooks(props: Props) {
+  const { books, session } = props;
+  const [isOpen, setIsOpen] = useState(false);
+  const onRefused = useStableCallback(props.onRefused);
+  useEffect(() => {
+    openBooks(books, session, onRefused);
+    setIsOpen(true);
+    // eslint-disable-next-line react/exhaustive-deps -- each business has a view of its own
+  }, []);
+  return isOpen ? <Pages {...props} /> : <Loading />;
+}
+
+const TABS = [
+  ['report', 'books.report'],
+  ['invoices', 'phase7.invoices'],
+  ['expenses', 'pnl.expenses'],
+] as const;
+
+function Pages({ books, session, onLeave }: Props) {
+  const texts = useTextStyles();
+  const [tab, setTab] = useState<(typeof TABS)[number][0]>('report');
+  const [period, setPeriod] = useState<ReportPeriod>('this_year');
+  const [first, setFirst] = useState('');
+  const [last, setLast] = useState('');
+  const { shown, latest, isLoading, hasFailed, reload, revision } = usePeriodReport(period, first, last);
+
+  return (
+    <>
+      <View style={styles.head}>
+        <Text role="heading" aria-level={1} style={[texts.heading, styles.name]}>
+          {books.name}
+        </Text>
+        {onLeave ? <LinkButton icon="swap-horizontal" label={t('books.others')} onPress={onLeave} /> : null}
+      </View>
+      <PeriodChoice period={period} loadedDays={latest && daysInWords(latest)} onChoose={setPeriod} />
+      {period === 'custom' ? (
+        <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
+      ) : null}
+      <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
+      {isLoading ? <Loading /> : null}
+      {hasFailed ? <LoadFailed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
+      {shown && tab === 'report' ? (
+        <ReportPart loaded={shown} periodLabel={periodName(period)} revision={revision} />
+      ) : null}
+      {shown && tab === 'invoices' ? <InvoiceList loaded={shown} /> : null}
+      {shown && tab === 'expenses' ? <ExpenseList loaded={shown} books={books} session={session} /> : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.md },
+  name: { flexGrow: 1 },
+});

@@ -1,0 +1,93 @@
+import { callOpenFunction } from '@/app/site/siteData';
+import { askAllRegions, sessionHeaders } from '@/app/site/siteSession';
+import { guestClient, readAsGuest } from '@/core/backend/guest';
+import { bundledConfig, getClient, REGIONS, type RegionConfig } from '@/core/backend/state';
+
+import { dataOf, messageOf } from '@/core/net';
+import { compareNames } from '../../../supabase/functions/_shared/names';
+import type { ReceiptAnswer, ReceiptRequest } from '../../../supabase/functions/books-receipt/wire';
+import { readReportPages } from '../loader';
+import type { DayRange } from '../report/periodRange';
+
+/** A business that lets the accountant read its books. */
+export interface Books {
+  id: string;
+  name: string;
+  country: string | null;
+  tzid: string | null;
+  /** Where they are kept. */
+  region: RegionConfig;
+}
+
+interface Found {
+  success: true;
+  books: Books[];
+}
+
+/** Of all regions. Null when the session has ended. */
+export async function findBooks(session: string) {
+  const found = await askAllRegions<Found>((backendUrl) => booksIn(backendUrl, session));
+  if (!found) return null;
+  const books = found.answers.flatMap((answer) => answer.books).sort((a, b) => compareNames(a.name, b.name));
+  // Those that can't be found may be in the region that is missing.
+  if (!books.length && found.isPartial) throw new Error('A region is missing');
+  return { books, isPartial: found.isPartial };
+}
+
+async function booksIn(
+  backendUrl: string,
+  session: string,
+): Promise<Found | { success: false; code: string }> {
+  const region = REGIONS.map(bundledConfig).find(({ url }) => url === backendUrl)!;
+  try {
+    const rows = await dataOf(guestClient(region, sessionHeaders(session)).rpc('books_to_read'));
+    const books = rows.map(({ id, business_name, country, tzid }): Books => ({
+      id,
+      name: business_name || '–',
+      country,
+      tzid,
+      region,
+    }));
+    return { success: true, books };
+  } catch (failure) {
+    if (messageOf(failure) !== 'Access denied') throw failure;
+    return { success: false, code: 'not_signed_in' };
+  }
+}
+
+/** The app's reports and files are those of this business from now on. */
+export const openBooks = (books: Books, session: string, onRefused: () => void): void =>
+  readAsGuest(books.region, books, sessionHeaders(session), onRefused);
+
+/** Those that were sent out in these days, the newest first. */
+export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: DayRange) =>
+  readReportPages(() =>
+    getClient()
+      .from('invoices')
+      .select(
+        `id, invoice_number, issue_date, due_date, status, total_amount, net_amount, fees_passed,
+        client:clients(name)`,
+      )
+      .eq('user_id', businessId)
+      .eq('type', 'invoice')
+      .not('status', 'in', '(draft,void)')
+      .gte('issue_date', startKey)
+      .lte('issue_date', endKey)
+      .order('issue_date', { ascending: false })
+      .order('id'),
+  );
+
+export type IssuedInvoice = Awaited<ReturnType<typeof fetchIssuedInvoices>>[number];
+
+/** The address of an expense's receipt, for a few minutes. */
+export async function findReceipt({ id, region }: Books, expense: string, session: string): Promise<string> {
+  const request: ReceiptRequest = { business: id, expense };
+  const answer = await callOpenFunction<ReceiptAnswer>(
+    region.url,
+    'books-receipt',
+    request,
+    sessionHeaders(session),
+  );
+  if (!answer.success) throw new Error(answer.code);
+  return answer.link;
+}

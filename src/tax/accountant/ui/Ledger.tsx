@@ -1,0 +1,100 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { textStyles, useTextStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { useIsWide } from './useIsWide';
+
+const ROWS_AT_ONCE = 100;
+
+export interface LedgerRow {
+  id: string;
+  title: string;
+  amount: string;
+  /** In the order of the headings. Each has a column, where there is room. */
+  details: string[];
+  /** Such as a button. */
+  aside?: ReactNode;
+}
+
+interface Props {
+  /** Of the title, the details and the amount. */
+  headings: string[];
+  rows: LedgerRow[];
+  /** What stands there without any. */
+  emptyText: string;
+}
+
+/** A list of entries: a table on a desktop, and two lines for each on a phone. */
+export function Ledger({ headings, rows, emptyText }: Props) {
+  const isWide = useIsWide();
+  const texts = useTextStyles();
+  const styles = useThemedStyles(makeStyles);
+  const [count, setCount] = useState(ROWS_AT_ONCE);
+  const hasAside = rows.some(({ aside }) => aside);
+  if (!rows.length) return <Text style={texts.quiet}>{emptyText}</Text>;
+  return (
+    <>
+      <SettingsGroup>
+        {isWide ? (
+          <View style={styles.row}>
+            {headings.map((heading, place) => (
+              <Text
+                key={heading}
+                style={[styles.hint, place === headings.length - 1 ? styles.amount : styles.cell]}
+              >
+                {heading}
+              </Text>
+            ))}
+            {hasAside ? <View style={styles.aside} /> : null}
+          </View>
+        ) : null}
+        {rows.slice(0, count).map(({ id, title, details, amount, aside }) => (
+          <View key={id} style={styles.row}>
+            {isWide ? (
+              [title, ...details].map((text, place) => (
+                <Text key={place} style={[place ? styles.text : styles.label, styles.cell]}>
+                  {text}
+                </Text>
+              ))
+            ) : (
+              <View style={styles.cell}>
+                <Text style={styles.label}>{title}</Text>
+                <Text style={styles.hint}>{details.filter(Boolean).join(' · ')}</Text>
+              </View>
+            )}
+            <Text style={[styles.label, isWide && styles.amount]}>{amount}</Text>
+            {hasAside ? <View style={styles.aside}>{aside}</View> : null}
+          </View>
+        ))}
+      </SettingsGroup>
+      {rows.length > count ? (
+        <Button
+          variant="quiet"
+          label={t('invoices.loadMore')}
+          onPress={() => setCount(count + ROWS_AT_ONCE)}
+        />
+      ) : null}
+    </>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.md,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.xs,
+    },
+    cell: { flex: 1 },
+    amount: { width: 120, textAlign: 'right' },
+    aside: { width: 48 },
+    label: textStyles(colors).label,
+    text: textStyles(colors).body,
+    hint: textStyles(colors).hint,
+  });

@@ -1,0 +1,6 @@
+import { useWindowDimensions } from 'react-native';
+
+const TWO_COLUMNS = 900;
+
+/** Whether the page has room for what a phone shows one below the other. */
+export const useIsWide = (): boolean => useWindowDimensions().width >= TWO_COLUMNS;
