@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -25,17 +25,13 @@ interface Props {
   onLeave?: () => void;
 }
 
-/** The books of one business. */
+/** The books of one business. Each has a view of its own. */
 export function OpenBooks(props: Props) {
   const { books, session } = props;
-  const [isOpen, setIsOpen] = useState(false);
   const onRefused = useStableCallback(props.onRefused);
-  useEffect(() => {
-    openBooks(books, session, onRefused);
-    setIsOpen(true);
-    // eslint-disable-next-line react/exhaustive-deps -- each business has a view of its own
-  }, []);
-  return isOpen ? <Pages {...props} /> : <Loading />;
+  // Before anything below it reads.
+  useState(() => openBooks(books, session, onRefused));
+  return <Pages {...props} />;
 }
 
 const TABS = [
@@ -60,10 +56,12 @@ function Pages({ books, session, onLeave }: Props) {
         </Text>
         {onLeave ? <LinkButton icon="swap-horizontal" label={t('books.others')} onPress={onLeave} /> : null}
       </View>
-      <PeriodChoice period={period} loadedDays={latest && daysInWords(latest)} onChoose={setPeriod} />
-      {period === 'custom' ? (
-        <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
-      ) : null}
+      <View style={styles.period}>
+        <PeriodChoice period={period} loadedDays={latest && daysInWords(latest)} onChoose={setPeriod} />
+        {period === 'custom' ? (
+          <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
+        ) : null}
+      </View>
       <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
       {isLoading ? <Loading /> : null}
       {hasFailed ? <LoadFailed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
@@ -79,4 +77,5 @@ function Pages({ books, session, onLeave }: Props) {
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.md },
   name: { flexGrow: 1 },
+  period: { maxWidth: 520, gap: Spacing.md },
 });

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
@@ -16,7 +16,7 @@ export interface LedgerRow {
   /** In the order of the headings. Each has a column, where there is room. */
   details: string[];
   /** Such as a button. */
-  aside?: ReactNode;
+  aside?: ReactElement | null;
 }
 
 interface Props {
