@@ -12,6 +12,7 @@ import { CustomDates, daysInWords, PeriodChoice, periodName } from '../report/Pe
 import type { ReportPeriod } from '../report/periodRange';
 import { usePeriodReport } from '../report/useTaxReport';
 import { type Books, openBooks } from './booksData';
+import { crewPayFor } from './crewPay';
 import { ExpenseList } from './ui/ExpenseList';
 import { InvoiceList } from './ui/InvoiceList';
 import { ReportPart } from './ui/ReportPart';
@@ -44,9 +45,15 @@ function Pages({ books, session, onLeave }: Props) {
   const texts = useTextStyles();
   const [tab, setTab] = useState<(typeof TABS)[number][0]>('report');
   const [period, setPeriod] = useState<ReportPeriod>('this_year');
+  const [crewOf] = useState(() => crewPayFor(books.region.url, session));
   const [first, setFirst] = useState('');
   const [last, setLast] = useState('');
-  const { shown, latest, isLoading, hasFailed, reload, revision } = usePeriodReport(period, first, last);
+  const { shown, latest, isLoading, hasFailed, reload, revision } = usePeriodReport(
+    period,
+    first,
+    last,
+    crewOf,
+  );
 
   return (
     <>

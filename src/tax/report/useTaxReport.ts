@@ -5,7 +5,7 @@ import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useBusinessId } from '@/app/useBusinessId';
 import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';
-import { fetchReportProfile, loadTaxReport } from '../loader';
+import { fetchReportProfile, loadTaxReport, type ReportRequest } from '../loader';
 import { type DayRange, periodRange, type ReportPeriod, validRange } from './periodRange';
 import type { ReportProfile, TaxReport } from '../types';
 
@@ -32,9 +32,14 @@ export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
 
 /**
  * The same until it is told to reload. `first` and `last` are typed: until they are two whole dates in their order,
- * nothing is loaded for "custom".
+ * nothing is loaded for "custom". `crewOf` is that of `ReportRequest`, and stays the same.
  */
-export function usePeriodReport(period: ReportPeriod, first: string, last: string) {
+export function usePeriodReport(
+  period: ReportPeriod,
+  first: string,
+  last: string,
+  crewOf?: ReportRequest['crewOf'],
+) {
   const businessId = useBusinessId();
   const { seePay } = useOfficePermissions();
   const [revision, setRevision] = useState(0);
@@ -51,7 +56,14 @@ export function usePeriodReport(period: ReportPeriod, first: string, last: strin
     if (isCurrent()) known.current = { ...known.current, profile };
     const range = rangeOf(profile, period, first, last);
     if (!range) return result();
-    const report = await loadTaxReport({ businessId, profile, ...range, includeCrew: seePay, isCurrent });
+    const report = await loadTaxReport({
+      businessId,
+      profile,
+      ...range,
+      includeCrew: seePay,
+      crewOf,
+      isCurrent,
+    });
     if (report) {
       const { isRegistered } = report;
       known.current = {
