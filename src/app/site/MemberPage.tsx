@@ -15,24 +15,27 @@ export function MemberPage({ title, children }: { title: string; children: React
   const styles = useThemedStyles(makeStyles);
   return (
     <SiteColumn>
-      <Logo />
-      <View style={styles.paper}>
-        <Text role="heading" style={styles.title}>
-          {title}
-        </Text>
-        {children}
+      <View style={styles.page}>
+        <Logo />
+        <View style={styles.paper}>
+          <Text role="heading" aria-level={1} style={styles.title}>
+            {title}
+          </Text>
+          {children}
+        </View>
+        <Button
+          variant="quiet"
+          label={t('phase8.home')}
+          onPress={() => openScreen(headerHomeRoute(isOperator()))}
+        />
       </View>
-      <Button
-        variant="quiet"
-        label={t('phase8.home')}
-        onPress={() => openScreen(headerHomeRoute(isOperator()))}
-      />
     </SiteColumn>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
+    page: { alignSelf: 'center', width: '100%', maxWidth: 460, gap: Spacing.md },
     paper: {
       gap: Spacing.md,
       padding: Spacing.lg,
