@@ -3,8 +3,21 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people } from '../../../tests/support/people.ts';
+import { senderOf } from './limits.ts';
 
 const backend = freshBackend();
+
+test.each([
+  ['one home', '2001:db8:12:3401::1', '2001:db8:12:34ff:1:2:3:4', true],
+  ['one home, with zeros left out', '2001:db8::1', '2001:db8:0:0:5:6:7:8', true],
+  ['two homes', '2001:db8:12:3401::1', '2001:db8:12:3501::1', false],
+  ['two homes with older addresses', '203.0.113.9', '203.0.113.10', false],
+])('%s: %s and %s', (_case, one, other, isSame) => {
+  const [first, second] = [one, other].map((address) =>
+    senderOf(new Request('https://site.example', { headers: { 'cf-connecting-ip': address } })),
+  );
+  expect(first === second).toBe(isSame);
+});
 
 const huge = 'x'.repeat(8 * 1024 * 1024);
 const events = (length: number, payload = '') => ({

@@ -37,5 +37,15 @@ export const limitStored = (
 /** The network address that the hosted service saw. */
 export const addressOf = (request: Request): string | null => request.headers.get('cf-connecting-ip');
 
-/** The subject for a caller without a session. A whole crew, or a phone company's customers, may share it. */
-export const senderOf = (request: Request): string => addressOf(request) ?? 'unknown';
+/**
+ * The subject for a caller without a session. A whole crew, or a phone company's customers, may share it. A home has
+ * billions of IPv6 addresses, which all begin with the same 56 bits.
+ */
+export function senderOf(request: Request): string {
+  const address = addressOf(request) ?? 'unknown';
+  if (!address.includes(':')) return address;
+  const [front = [], back = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
+  const zeros = Array<string>(Math.max(0, 8 - front.length - back.length)).fill('0');
+  const digits = [...front, ...zeros, ...back].map((group) => group.padStart(4, '0')).join('');
+  return digits.slice(0, 56 / 4);
+}
