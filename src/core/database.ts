@@ -2793,6 +2793,11 @@ export type Database = {
         Args: { p_change_id: string | null };
         Returns: Json | null;
       };
+      portal_clients: {
+        Args: { p_email: string | null };
+        Returns: Database['public']['Tables']['clients']['Row'][];
+        SetofOptions: { from: '*'; to: 'clients'; isSetofReturn: true };
+      };
       process_frequency_change: {
         Args: { p_change_id: string | null };
         Returns: Json | null;

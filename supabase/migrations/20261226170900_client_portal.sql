@@ -20,6 +20,18 @@ begin
   return found;
 end $$;
 
+/**
+ * The clients whom the page at this address shows. It can stand at many, such as that of a landlord, or one that a business
+ * gives to all without one. These must not hide what other businesses have.
+ */
+create function portal_clients(p_email text) returns setof clients
+  language sql stable set search_path = '' as $$
+  select (client).* from (
+    select client, row_number() over (partition by user_id order by name, id) as place
+    from public.clients_at(p_email) client
+  ) ranked order by place, (client).name limit 50
+$$;
+
 /** Whether a client knows of it. One that waits to be sent counts as "sent" already, and a refused charge tells nobody. */
 create function private.is_with_client(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$
@@ -84,5 +96,5 @@ create function visits_to_clients(p_client_ids uuid[])
   order by job.scheduled_date, job.sort_order, job.id
 $$;
 
-revoke execute on function stop_autopay, documents_of_clients, visits_to_clients from public, anon, authenticated;
-grant execute on function stop_autopay, documents_of_clients, visits_to_clients to service_role;
+revoke execute on function stop_autopay, portal_clients, documents_of_clients, visits_to_clients from public, anon, authenticated;
+grant execute on function stop_autopay, portal_clients, documents_of_clients, visits_to_clients to service_role;

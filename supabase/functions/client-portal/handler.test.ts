@@ -125,6 +125,16 @@ test('a client reads what they were told by each business, and nothing else', as
   expect(spanish.visits[0]!.day).toBe('miércoles, 11 de abril de 2040');
 });
 
+test('a business that gives one address to all its clients hides no other business', async () => {
+  const at = (name: string, user_id: string) => aClient({ name, user_id, email: 'shared@home.example' });
+  await backend.insert('clients', [
+    ...Array.from({ length: 51 }, (_, place) => at(`Abe ${place}`, people.owner.id)),
+    at('Zoe', people.stranger.id),
+  ]);
+  const { read } = await pageOf('shared@home.example');
+  expect((await read()).map(({ id }) => id).sort()).toEqual([people.owner.id, people.stranger.id].sort());
+});
+
 test.each([
   ['an address that the business has changed', `update clients set email = 'new@home.example' where id = $1`],
   ['a client who was archived', 'update clients set archived = true where id = $1'],

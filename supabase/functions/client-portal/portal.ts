@@ -22,9 +22,6 @@ import type {
   PortalVisit,
 } from './wire.ts';
 
-/** An address can stand at many clients, such as that of a landlord, or one that a business gives to all without one. */
-const MOST_CLIENTS = 50;
-
 type Language = 'en' | 'es';
 
 interface SavedAuthority extends Authority {
@@ -57,11 +54,10 @@ export async function readPortal(
 ): Promise<PortalBusiness[]> {
   const { server } = cards;
   const found = await server
-    .rpc('clients_at', { p_email })
+    .rpc('portal_clients', { p_email })
     .select('*, business:profiles!clients_user_id_fkey(*), payment_authorities(*)')
     .order('name')
     .order('id')
-    .limit(MOST_CLIENTS)
     .throwOnError();
   const clients = found.data as ClientRow[];
   const p_client_ids = clients.map(({ id }) => id);
