@@ -2725,8 +2725,13 @@ export type Database = {
         Args: { p_business_id: string | null; p_request_id: string | null };
         Returns: Database['public']['Tables']['hours_requests']['Row'];
       };
+      invitations_at: {
+        Args: { p_email: string | null };
+        Returns: Database['public']['Tables']['accountant_links']['Row'][];
+        SetofOptions: { from: '*'; to: 'accountant_links'; isSetofReturn: true };
+      };
       invitations_to_mail: {
-        Args: Record<PropertyKey, never>;
+        Args: { p_most_a_day: number | null };
         Returns: Database['public']['Tables']['accountant_links']['Row'][];
         SetofOptions: { from: '*'; to: 'accountant_links'; isSetofReturn: true };
       };

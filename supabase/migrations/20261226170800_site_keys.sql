@@ -22,7 +22,7 @@ select private.bound_values('site_keys');
 create index on clients (lower(trim(email)));
 create index on clients (lower(trim(invoice_email)));
 create index on clients (lower(trim(cc_email)));
-create index on accountant_links (lower(accountant_email)) where revoked_at is null;
+create index on accountant_links (lower(trim(accountant_email))) where revoked_at is null;
 
 /** The clients, of any business, whose mails go to this address. */
 create function clients_at(p_email text) returns setof clients
@@ -32,21 +32,24 @@ create function clients_at(p_email text) returns setof clients
     or lower(trim(cc_email)) = p_email)
 $$;
 
+/** The invitations, by any business, of the accountant at this address. */
+create function invitations_at(p_email text) returns setof accountant_links
+  language sql stable set search_path = '' as $$
+  select * from public.accountant_links where lower(trim(accountant_email)) = p_email and revoked_at is null
+$$;
+
 /**
  * Has a link mailed to who may open the page. The caller is a stranger: whether anything was found must show in no answer,
- * nor in how long it takes.
+ * nor in how long it takes. So a link is stored for everybody, and those that lead nowhere have expired.
  */
 create function ask_site_link(p_email text, p_page text, p_language text) returns void
   language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.site_keys (email, kind, page, language, expires_at)
-    select p_email, 'link', p_page, p_language, now() + interval '30 minutes'
-    where case p_page when 'portal' then exists (select from public.clients_at(p_email))
-      else exists (select from public.accountant_links where lower(accountant_email) = p_email and revoked_at is null)
-      end;
-  if found then
-    perform private.call_function('send-site-mails');
-  end if;
+    select p_email, 'link', p_page, p_language, now() + case when is_known then interval '30 minutes' else '0' end
+    from (select case p_page when 'portal' then exists (select from public.clients_at(p_email))
+      else exists (select from public.invitations_at(p_email)) end as is_known) found;
+  perform private.call_function('send-site-mails');
 end $$;
 
 /** The address of a link, which then has served: its browser keeps the session. Null for one that is old or used. */
@@ -59,8 +62,8 @@ create function open_site_link(p_hash text, p_session_hash text, p_until timesta
     select email, 'session', p_session_hash, p_until from link returning email
 $$;
 
-revoke execute on function clients_at, ask_site_link, open_site_link from public, anon, authenticated;
-grant execute on function clients_at, ask_site_link, open_site_link to service_role;
+revoke execute on function clients_at, invitations_at, ask_site_link, open_site_link from public, anon, authenticated;
+grant execute on function clients_at, invitations_at, ask_site_link, open_site_link to service_role;
 
 /** The address at which the caller has signed in on our site; null for everybody else. */
 create function private.site_email() returns text
@@ -73,8 +76,7 @@ $$;
 /** The businesses that let the caller read their books, as an accountant. */
 create function private.books_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
-  select user_id from public.accountant_links
-  where lower(accountant_email) = private.site_email() and revoked_at is null
+  select user_id from public.invitations_at(private.site_email())
 $$;
 
 -- When the accountant was told of the invitation
@@ -83,16 +85,17 @@ select private.bound_values('accountant_links');
 create trigger accountant_links_server_columns before insert or update on accountant_links
   for each row execute function private.keep_server_columns('mailed_at');
 
-/** Those who weren't told yet. A business that invites many waits, as all share our sending address. */
-create function invitations_to_mail() returns setof accountant_links
+/**
+ * Those who weren't told yet. A business that has invited many waits until the next day, as all share our sending address.
+ * `send-site-mails` counts them, also those that were deleted since.
+ */
+create function invitations_to_mail(p_most_a_day integer) returns setof accountant_links
   language sql stable set search_path = '' as $$
   select invitation.* from public.accountant_links invitation
-  where revoked_at is null and mailed_at is null and 10 > (
-    select count(*) from public.accountant_links other
-    where other.user_id = invitation.user_id and (other.mailed_at > now() - interval '1 day'
-      or other.mailed_at is null and other.revoked_at is null
-        and (other.invited_at, other.id) < (invitation.invited_at, invitation.id)))
-  limit 100
+  where revoked_at is null and mailed_at is null and p_most_a_day > (
+    select coalesce(sum(times), 0) from public.rate_hits
+    where kind = 'invitation' and subject = invitation.user_id::text and created_at > now() - interval '1 day')
+  order by invited_at limit 100
 $$;
 revoke execute on function invitations_to_mail from public, anon, authenticated;
 grant execute on function invitations_to_mail to service_role;
@@ -104,11 +107,11 @@ begin
   return null;
 end $$;
 create trigger accountant_links_invited after insert on accountant_links
-  for each row execute function private.accountant_invited();
+  for each statement execute function private.accountant_invited();
 
 select cron.schedule('send-site-mails', '* * * * *', $$
   select private.call_function('send-site-mails')
   where exists (select from public.site_keys where kind = 'link' and hash is null and expires_at > now())
-    or exists (select from public.invitations_to_mail())
+    or exists (select from public.accountant_links where revoked_at is null and mailed_at is null)
 $$);
 select cron.schedule('forget-site-keys', '45 15 * * *', $$delete from public.site_keys where expires_at < now()$$);

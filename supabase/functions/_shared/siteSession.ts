@@ -32,12 +32,13 @@ export async function requireBooksOf(
   server: SupabaseClient,
   businessId: string,
 ): Promise<void> {
-  const accountant_email = await signedInAddress(request, server);
+  const p_email = await signedInAddress(request, server);
   const { data } = await server
-    .from('accountant_links')
+    .rpc('invitations_at', { p_email })
     .select('id')
-    .match({ user_id: businessId, accountant_email })
-    .is('revoked_at', null)
+    .eq('user_id', businessId)
+    .limit(1)
+    .maybeSingle()
     .throwOnError();
-  if (!data.length) throw new Refusal('access_denied');
+  if (!data) throw new Refusal('access_denied');
 }

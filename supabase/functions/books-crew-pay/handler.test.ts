@@ -26,7 +26,8 @@ test('an accountant gets the sum alone, only of who has invited them, and until 
       clock_out: '2025-07-01T08:00:00Z',
     })),
   );
-  await backend.insert('accountant_links', [{ user_id: people.owner.id, accountant_email: ACCOUNTANT }]);
+  const accountant_email = ` ${ACCOUNTANT.toUpperCase()}`;
+  await backend.insert('accountant_links', [{ user_id: people.owner.id, accountant_email }]);
   const session = await signedInAt(backend, ACCOUNTANT);
 
   expect(await ask(session)).toEqual({ success: true, crew: { total: 240, missingRates: 1 } });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Region } from '../../../local/region.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import type { SignInRequest } from './wire.ts';
@@ -14,12 +15,14 @@ async function call(name: string, body: object, headers: Record<string, string> 
 const signIn = (request: SignInRequest, headers?: Record<string, string>, region?: Region) =>
   call('site-sign-in', request, headers, region);
 
-const ask = (email: string, page: 'portal' | 'accountant' = 'portal') =>
-  signIn({ action: 'ask', email, page, language: 'en' });
+const ask = (email: string, page: 'portal' | 'accountant' = 'portal', headers?: Record<string, string>) =>
+  signIn({ action: 'ask', email, page, language: 'en' }, headers);
+
+const sendMails = () => call('send-site-mails', {}, { apikey: backend.regions.AU.keys.serviceRoleKey });
 
 /** The mails to an address, after those that wait have gone. */
 async function mailsTo(email: string) {
-  await call('send-site-mails', {}, { apikey: backend.regions.AU.keys.serviceRoleKey });
+  await sendMails();
   return backend.regions.AU.outbox.list().filter(({ to }) => to === email);
 }
 const keyIn = (body: string | undefined) => /\?key=([\w-]+)/.exec(body ?? '')?.[1] ?? '';
@@ -60,6 +63,18 @@ test('nobody else gets one, and the answer tells no difference', async () => {
   expect(await mailsTo('gone@home.example')).toEqual([]);
 });
 
+test('the key of a link is no session, and a session is no link', async () => {
+  await backend.insert('clients', [aClient({ email: 'mixed@home.example' })]);
+  await ask('mixed@home.example');
+  const key = keyIn((await mailsTo('mixed@home.example'))[0]?.body);
+  const read = (session: string) =>
+    call('client-portal', { action: 'read', language: 'en' }, { 'x-site-session': session });
+  expect(await read(key)).toMatchObject({ code: 'not_signed_in' });
+  const { session } = await signIn({ action: 'open', key });
+  expect(await read(session)).toMatchObject({ success: true });
+  expect(await signIn({ action: 'open', key: session })).toMatchObject({ code: 'link_closed' });
+});
+
 test('an old link opens nothing', async () => {
   await backend.insert('clients', [aClient({ email: 'late@home.example' })]);
   await ask('late@home.example');
@@ -75,6 +90,52 @@ test('one address gets no more than a few links', async () => {
   const answers = [];
   for (let count = 0; count < 6; count++) answers.push((await ask('busy@home.example')).success);
   expect(answers).toEqual([true, true, true, true, true, false]);
+});
+
+test('whoever asks for links to an address all day is refused, and its owner is not', async () => {
+  const { db } = backend.regions.AU;
+  const answers = [];
+  for (let count = 0; count < 16; count++) {
+    answers.push((await ask('calm@home.example')).success);
+    await db.query(`update rate_hits set created_at = created_at - interval '31 minutes'
+      where kind <> 'site_link_day'`);
+  }
+  expect(answers).toEqual([...Array<boolean>(15).fill(true), false]);
+  const elsewhere = { 'cf-connecting-ip': '203.0.113.9' };
+  expect(await ask('calm@home.example', 'portal', elsewhere)).toEqual({ success: true });
+});
+
+test('links that lead nowhere any more hold up no other', async () => {
+  await backend.regions.AU.db.query(
+    `insert into site_keys (email, kind, page, language, expires_at)
+      select format('former%s@home.example', n), 'link', 'portal', 'en', now() + interval '10 minutes'
+      from generate_series(1, 50) n`,
+  );
+  await backend.insert('clients', [aClient({ email: 'next@home.example' })]);
+  await ask('next@home.example');
+  await sendMails();
+  expect(await mailsTo('next@home.example')).toHaveLength(1);
+});
+
+test('each link is mailed and counted once, however many runs find it, and after an outage', async () => {
+  const { db, outbox } = backend.regions.AU;
+  const emails = ['one@runs.example', 'two@runs.example'];
+  await backend.insert(
+    'clients',
+    emails.map((email) => aClient({ email })),
+  );
+  await db.query('truncate rate_hits');
+  for (const email of emails) await ask(email);
+  const refusal = { status: 401, body: { statusCode: 401 } };
+  const outage = backend.faults.next(MAIL_SERVICE, refusal, { times: Infinity });
+  await sendMails();
+  outage.release();
+  await Promise.all(Array.from({ length: 5 }, sendMails));
+  expect(outbox.list().filter(({ to }) => to?.endsWith('@runs.example'))).toHaveLength(2);
+  const { rows } = await db.query(
+    `select sum(times)::int as counted from rate_hits where kind = 'site_links'`,
+  );
+  expect(rows).toEqual([{ counted: 2 }]);
 });
 
 test('a session holds in all regions until it is ended in each', async () => {
@@ -102,8 +163,12 @@ test('an accountant is told of the invitation once, and one business invites onl
       [people.owner.id, count],
     );
   await invite(12);
-  await mailsTo('');
-  await mailsTo('');
+  await sendMails();
+  await sendMails();
+  // To invite them anew makes no more mails.
+  await backend.regions.AU.db.query('delete from accountant_links');
+  await invite(2);
+  await sendMails();
   const told = backend.regions.AU.outbox.list().filter(({ to }) => to?.endsWith('@many.example'));
   expect(told).toHaveLength(10);
   expect(new Set(told.map(({ to }) => to)).size).toBe(10);

@@ -32,7 +32,15 @@ export const handler: Handler = async (request, env) => {
   switch (body.action) {
     case 'ask': {
       const { email, page, language } = body;
-      await limit(server, { kind: 'site_link_sender', subject: senderOf(request), most: 60, minutes: 60 });
+      const sender = senderOf(request);
+      await limit(server, { kind: 'site_link_sender', subject: sender, most: 60, minutes: 60 });
+      // Nobody can fill another's mailbox for days, nor keep them out: they ask from elsewhere.
+      await limit(server, {
+        kind: 'site_link_day',
+        subject: `${sender} ${email}`,
+        most: 15,
+        minutes: 24 * 60,
+      });
       // Counted for unknown addresses too, or a refusal would tell them apart.
       await limit(server, { kind: 'site_link', subject: `${page} ${email}`, most: 5, minutes: 30 });
       await server

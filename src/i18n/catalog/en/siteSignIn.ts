@@ -17,7 +17,7 @@ export const siteSignIn = {
   signOut: 'Sign out',
   spamHint: 'Nothing there? Look in your spam folder too.',
   stayHint: 'You stay signed in on this device for 30 days, or until you sign out.',
-  tooMany: 'Several links were asked for already. Use the newest, or wait half an hour.',
+  tooMany: 'Several links were asked for already. Use the newest, or try again later.',
   unsent: "We couldn't send the link. Check your connection and try again.",
   wrongAddress: 'Check the email address.',
 };

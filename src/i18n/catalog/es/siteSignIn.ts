@@ -20,7 +20,7 @@ export const siteSignIn: Translation<typeof english> = {
   signOut: 'Cerrar sesión',
   spamHint: '¿No llega nada? Mira también en tu carpeta de spam.',
   stayHint: 'Tu sesión queda abierta en este dispositivo 30 días, o hasta que la cierres.',
-  tooMany: 'Ya se pidieron varios enlaces. Usa el más reciente o espera media hora.',
+  tooMany: 'Ya se pidieron varios enlaces. Usa el más reciente o inténtalo más tarde.',
   unsent: 'No pudimos enviar el enlace. Revisa tu conexión e inténtalo de nuevo.',
   wrongAddress: 'Revisa el correo.',
 };
