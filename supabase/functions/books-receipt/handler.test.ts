@@ -19,8 +19,13 @@ test('an accountant opens the receipts of the business that has invited them, an
   expect((await bucket.upload(receipt, 'Fuel 50.00')).error).toBeNull();
   const own = anExpense({ receipt_url: receipt });
   const foreign = anExpense({ user_id: people.stranger.id, receipt_url: receipt });
-  const posing = anExpense({ receipt_url: `${people.stranger.id}/receipts/1.txt` });
-  await backend.insert('expenses', [own, foreign, posing]);
+  const strangers = `${people.stranger.id}/receipts/1.txt`;
+  const theirBucket = (await backend.clientFor('stranger')).storage.from('expense-receipts');
+  expect((await theirBucket.upload(strangers, 'SECRET')).error).toBeNull();
+  const posing = [strangers, `${business}/../${strangers}`, `${business}/%2E%2e/${strangers}`].map(
+    (receipt_url) => anExpense({ receipt_url }),
+  );
+  await backend.insert('expenses', [own, foreign, ...posing]);
 
   async function open(request: ReceiptRequest, email = 'pat@books.example'): Promise<ReceiptAnswer> {
     const headers = await signedInAt(backend, email);
@@ -31,7 +36,7 @@ test('an accountant opens the receipts of the business that has invited them, an
   expect(opened).toMatchObject({ success: true });
   expect(await (await fetch((opened as { link: string }).link)).text()).toBe('Fuel 50.00');
 
-  for (const { id } of [foreign, posing])
+  for (const { id } of [foreign, ...posing])
     expect(await open({ business, expense: id })).toMatchObject({ code: 'not_found' });
   expect(await open({ business: people.stranger.id, expense: foreign.id })).toMatchObject({
     code: 'access_denied',

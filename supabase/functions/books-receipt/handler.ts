@@ -22,7 +22,11 @@ export const handler: Handler = async (request, env) => {
   const path = data?.receipt_url;
   // Members write that column, and may name a file of another business.
   if (!path?.startsWith(`${business}/`)) throw new Refusal('not_found');
-  const file = await server.storage.from('expense-receipts').createSignedUrl(path, LINK_SECONDS);
-  if (!file.data) throw new Refusal('not_found');
-  return Response.json({ success: true, link: file.data.signedUrl } satisfies ReceiptAnswer);
+  // The call for one file has the path in its address, where ".." leads into another business's folder.
+  const { data: files } = await server.storage
+    .from('expense-receipts')
+    .createSignedUrls([path], LINK_SECONDS);
+  const link = files?.[0]?.signedUrl;
+  if (!link) throw new Refusal('not_found');
+  return Response.json({ success: true, link } satisfies ReceiptAnswer);
 };
