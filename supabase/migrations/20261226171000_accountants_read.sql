@@ -80,6 +80,9 @@ begin
   execute replace(pg_get_functiondef('bas_report'::regproc), 'private.sees_finances_of()', 'private.reads_finances_of()');
 end $$;
 
+-- Nothing counts what is stored by somebody without an account.
+alter table bas_lodgements add constraint note_length check (length(note) <= 10000) not valid;
+
 /** Keeps the period's figures, so that later changes show. A repeat changes nothing. */
 create or replace function bas_mark_lodged(p_business uuid, p_start date, p_end date, p_basis text default null,
     p_note text default null)

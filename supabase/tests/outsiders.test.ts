@@ -182,6 +182,18 @@ test('an accountant changes nothing', async () => {
   }
 });
 
+test('an accountant who marks a statement as lodged stores no long text with it', async () => {
+  const lodge = (length: number) =>
+    asAccountant((tx) =>
+      tx.query(`select bas_mark_lodged($1, '2025-07-01', '2025-09-30', null, repeat('x', $2))`, [
+        demo.business,
+        length,
+      ]),
+    );
+  await expect(lodge(1_000_000)).rejects.toThrow('note_length');
+  expect((await lodge(100)).rowCount).toBe(1);
+});
+
 test('books open to the invited address alone, until the invitation is revoked', async () => {
   await backend.regions.AU.db.query(
     `insert into accountant_links (user_id, accountant_email, revoked_at)
