@@ -1,32 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { addressOf } from '../local/addresses.ts';
-import { sendRequests, tellSecrets } from '../local/scheduler.ts';
 import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { invoiceWizard } from './support/invoiceWizard.ts';
 import { invoicingBusiness } from './support/invoicingBusiness.ts';
 import type { Phone } from './support/phone.ts';
+import { askForSiteLink } from './support/siteLink.ts';
 
 const demo = freshDemo();
 
 const link = (phone: Phone, name: string | RegExp) => phone.getByRole('link', { name });
 
-/** Asks for the link on the page, and answers the one that comes by mail. */
-async function askForLink(phone: Phone, email: string): Promise<string> {
-  const region = demo.backend.regions.AU;
-  await tellSecrets(region);
-  await phone.goto(`${addressOf('app')}/portal`);
-  const field = phone.getByRole('textbox', { name: 'Email address' });
-  await enter(field, email);
-  await field.press('Enter');
-  await sees(phone, /a link is on its way/);
-  await sendRequests(region);
-  const mail = () => region.outbox.list().find(({ to }) => to === email)?.body ?? '';
-  await expect.poll(mail).toContain('key=');
-  return /http\S+/.exec(mail())![0];
-}
+const askForLink = (phone: Phone, email: string) => askForSiteLink(demo, phone, 'portal', email);
 
 async function signIn(phone: Phone, email: string): Promise<void> {
   await phone.goto(await askForLink(phone, email));

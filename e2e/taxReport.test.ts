@@ -5,14 +5,9 @@ import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
-import { amountOf } from './support/taxScreen.ts';
+import { amountOf, openTax } from './support/taxScreen.ts';
 
 const demo = freshDemo();
-
-async function openTax(phone: Phone): Promise<void> {
-  await button(phone, /^Menu/).tap();
-  await button(sheet(phone), 'Tax').tap();
-}
 
 /** Opens the tax screen on the last ten days. */
 async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void> {

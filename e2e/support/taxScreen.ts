@@ -4,6 +4,11 @@ import { button, sheet, sheetsSettled } from './fingers.ts';
 import { t } from './language.ts';
 import type { Phone } from './phone.ts';
 
+export async function openTax(phone: Phone): Promise<void> {
+  await button(phone, /^Menu/).tap();
+  await button(sheet(phone), 'Tax').tap();
+}
+
 /** The amount beside a label. */
 export const amountOf = (within: Phone | Locator, label: string): Promise<string | null> =>
   within.getByText(label, { exact: true }).locator('xpath=following-sibling::*').textContent();

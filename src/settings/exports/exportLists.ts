@@ -17,19 +17,23 @@ export const exportDataAsCSV = (): Promise<void> =>
     return shareCsv(`Tavrel_Clients_${toDateKey()}.csv`, csv, t('clients.exportDialogTitle'));
   });
 
-/** Hands on a file of all invoices, for the accountant. Without a business it is that of the signed-in member. */
-export const exportInvoicesAsCSV = (ofBusiness?: string): Promise<void> =>
-  exportList(async (businessId) => {
-    const [business, invoices] = await Promise.all([
-      fetchTaxedBusiness(businessId),
-      fetchInvoicesToExport(businessId),
-    ]);
-    if (!business) throw new Error(t('invoices.exportFailed'));
-    if (!invoices.length) return toastError(t('invoices.noDataToExport'));
-    const name = (business.business_name || 'MyBusiness').replace(/[^a-z0-9]/gi, '_');
-    const file = `Tavrel_Invoices_${name}_${toDateKey()}.csv`;
-    return shareCsv(file, invoicesCsv(invoices, business), t('invoices.exportAccountantDialogTitle'));
-  }, ofBusiness);
+/** Hands on a file of all invoices, for the accountant. */
+export const exportInvoicesAsCSV = (): Promise<void> => exportList(shareInvoices);
+
+/** The same of a business that the user may read, perhaps without being signed in to the app. */
+export const exportInvoicesOf = (businessId: string): Promise<void> => exportList(shareInvoices, businessId);
+
+async function shareInvoices(businessId: string) {
+  const [business, invoices] = await Promise.all([
+    fetchTaxedBusiness(businessId),
+    fetchInvoicesToExport(businessId),
+  ]);
+  if (!business) throw new Error(t('invoices.exportFailed'));
+  if (!invoices.length) return toastError(t('invoices.noDataToExport'));
+  const name = (business.business_name || 'MyBusiness').replace(/[^a-z0-9]/gi, '_');
+  const file = `Tavrel_Invoices_${name}_${toDateKey()}.csv`;
+  return shareCsv(file, invoicesCsv(invoices, business), t('invoices.exportAccountantDialogTitle'));
+}
 
 async function exportList(
   share: (businessId: string) => Promise<Awaited<ReturnType<typeof shareCsv>> | void>,

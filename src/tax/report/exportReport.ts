@@ -1,7 +1,7 @@
 import { canSeePay } from '@/core/permissions';
 import { shareCsv } from '@/core/shareCsv';
 import { inEnglish, type TextKey } from '@/i18n/messages';
-import { exportInvoicesAsCSV } from '@/settings/exports/exportLists';
+import { exportInvoicesOf } from '@/settings/exports/exportLists';
 import { generateExpenseCSV, generateIncomeCSV } from '../csv';
 import { appendReportCsvWarning } from '../pnl/ledgerWarning';
 import { sharePnlCsv } from '../pnl/pnlFiles';
@@ -26,7 +26,7 @@ export async function exportReport(
   pnl: ProfitAndLoss,
   periodLabel: string,
 ): Promise<void> {
-  if (kind === 'invoices') return exportInvoicesAsCSV(loaded.businessId);
+  if (kind === 'invoices') return exportInvoicesOf(loaded.businessId);
   const { profile, report, range } = loaded;
   if (kind === 'pnl') {
     if (!canSeePay()) throw new Error('pnl_not_allowed');
