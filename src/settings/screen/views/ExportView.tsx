@@ -2,5 +2,5 @@ import { exportDataAsCSV, exportInvoicesAsCSV } from '../../exports/exportLists'
 import { DataSection } from '../../sections';
 
 export const ExportView = () => (
-  <DataSection onExportClients={exportDataAsCSV} onExportInvoices={exportInvoicesAsCSV} />
+  <DataSection onExportClients={exportDataAsCSV} onExportInvoices={() => exportInvoicesAsCSV()} />
 );
