@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { addressOf } from '../local/addresses.ts';
 import { sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { josBusiness } from './support/josBusiness.ts';
@@ -58,7 +60,8 @@ test('an accountant reads the books that an owner shares, and lodges the year, u
   const invitation = () => region.outbox.list().find(({ to }) => to === 'pat@books.example')?.body;
   await expect.poll(invitation).toContain('/accountant');
 
-  const pat = await demo.newPhone();
+  // Her own business is open in the same browser.
+  const pat = await demo.phoneOf('owner.uk');
   await pat.goto(await askForSiteLink(demo, pat, 'accountant', 'PAT@books.example'));
   await button(pat, 'Sign in').tap();
   await pat.getByRole('heading', { name: 'Riverbend Mowing' }).waitFor();
@@ -87,4 +90,7 @@ test('an accountant reads the books that an owner shares, and lodges the year, u
   await invited.waitFor({ state: 'detached' });
   await pat.getByRole('tab', { name: 'Invoices' }).tap();
   await sees(pat, 'Riverbend Mowing no longer shares its books with you.');
+  await pat.goto(addressOf('app'));
+  await fromMenu(pat, 'Clients');
+  await sees(pat, 'Eleanor Marsh');
 });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, leaveAndReturn, sees, sheet } from './support/fingers.ts';
+import { button, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { invoiceWizard } from './support/invoiceWizard.ts';
 import { invoicingBusiness } from './support/invoicingBusiness.ts';
 import type { Phone } from './support/phone.ts';

@@ -1,4 +1,4 @@
-import { get } from 'idb-keyval';
+import { del, get } from 'idb-keyval';
 import { copyText } from '../clipboard';
 import { blobs } from '../files/blobs';
 import type { ShareFile, ShareText } from './types';
@@ -8,8 +8,10 @@ export const shareFile: ShareFile = async (path, { mimeType }) => {
   if (!content) throw new Error(`There is no file ${path}`);
   const link = document.createElement('a');
   link.download = path.slice(path.lastIndexOf('/') + 1);
-  link.href = URL.createObjectURL(new Blob([content], { type: mimeType }));
+  link.href = URL.createObjectURL(new Blob([await content.arrayBuffer()], { type: mimeType }));
   link.click();
+  // The user has it now. This browser may be another person's tomorrow.
+  await del(path, blobs);
   // The browser reads it after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
   return 'shared';
