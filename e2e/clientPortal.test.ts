@@ -117,4 +117,6 @@ test('a region that is down passes neither for no business nor for one that is o
   other.release();
   await button(hal, /something may be missing here/).tap();
   await button(hal, /something may be missing here/).waitFor({ state: 'detached' });
+  await link(hal, /INV-1041/).press('Enter');
+  await button(hal, 'Pay Now').waitFor();
 });

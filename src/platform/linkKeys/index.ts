@@ -1,0 +1,2 @@
+// Phones have no links that are followed by a key.
+export {};
