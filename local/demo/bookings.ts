@@ -69,6 +69,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
     book(3, 'Little Gums Childcare', 'Garden tidy', 130, 75, 'Monthly (4w)', jai),
     book(4, 'Amelia Wright', 'Gutter cleaning', 190, 105, null),
     book(4, 'Bulimba Dental', 'Hedge trimming', 240, 120, null),
+    book(5, 'Sophie Nguyen', 'Hedge trimming', 130, 60, null, { startsAt: '09:30' }),
 
     book(-1, 'Ruth Abernethy', 'Lawn mowing', 60, 40, 'Weekly'),
     book(-1, 'Little Gums Childcare', 'Play yard', 150, 80, 'Weekly', { helper: 'Tess' }),
@@ -113,7 +114,10 @@ export const QUOTES: Work = {
 
 /** Offers that wait for the client's answer. */
 export const OPEN_QUOTES: Work = {
-  AU: [{ client: 'Bulimba Dental', work: 'Replant the car park hedge', price: 860 }],
+  AU: [
+    { client: 'Bulimba Dental', work: 'Replant the car park hedge', price: 860 },
+    { client: 'Sophie Nguyen', work: 'Raised veggie beds, 2 of 3 m', price: 640 },
+  ],
   US: [],
   UK: [],
 };
@@ -127,7 +131,11 @@ export const SEASON_OFFERS: Record<Region, (Work[Region][number] & { visits: num
 
 /** Invoices that belong to no visit, and are owed. */
 export const SALES: Work = {
-  AU: [{ client: 'Little Gums Childcare', work: 'Playground mulch, 3 m³, delivered', price: 264 }],
+  AU: [
+    { client: 'Little Gums Childcare', work: 'Playground mulch, 3 m³, delivered', price: 264 },
+    // More than her AutoPay takes
+    { client: 'Sophie Nguyen', work: 'Turf for the front lawn, 12 m², delivered', price: 228 },
+  ],
   US: [],
   UK: [],
 };

@@ -92,6 +92,7 @@ export const demoAuthorities = (clients: ReturnType<typeof demoClients>): NewRow
       merchant_id: user_id,
       client_id: id,
       brand: saved.brand,
+      ...(saved.brand === 'card' && { card_name: 'Visa', last4: '4242' }),
       platform_customer_id: saved.customer,
       platform_payment_method_id: saved.method,
       max_amount: saved.limit,
