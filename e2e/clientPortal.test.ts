@@ -48,7 +48,7 @@ test('a client pays on the page, and a partner ends AutoPay there, until the bus
   await signIn(pat, 'pat@clients.example');
   await sees(pat, '5 Oak Rd');
   await button(pat, 'Stop AutoPay').tap();
-  await sees(sheet(pat), /emails you the invoices, and you pay each one yourself/);
+  await sees(sheet(pat), /sends you the invoices, and you pay each one yourself/);
   demo.backend.faults.next({ at: 'AU', body: '"stop"' }, 'lost-answer');
   await button(sheet(pat), 'Stop AutoPay').tap();
   await sees(pat, /^You have stopped AutoPay/);

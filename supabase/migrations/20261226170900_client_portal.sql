@@ -51,7 +51,7 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
     union all
     (select * from public.invoices
       where client_id = client and type = 'invoice' and status in ('paid', 'refunded', 'disputed')
-      order by coalesce(paid_at, created_at) desc limit 60)
+      order by coalesce(paid_at, created_at) desc limit 500)
     union all
     (select * from public.invoices
       where client_id = client and type = 'quote' and status = 'sent' and accepted_at is null
@@ -89,7 +89,7 @@ create function visits_to_clients(p_client_ids uuid[])
     select * from public.jobs
     where jobs.client_id = client.id and status = 'pending' and not archived
       and scheduled_date >= private.today_of(client.user_id)
-    order by scheduled_date, sort_order, jobs.id limit 20
+    order by scheduled_date, sort_order, jobs.id limit 60
   ) job
   left join public.client_properties property on property.id = job.property_id
   where client.id = any (p_client_ids)

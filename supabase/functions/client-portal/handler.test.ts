@@ -43,17 +43,18 @@ async function aPayingClient(authority?: Parameters<typeof anOwedInvoice>[2]) {
 test('a client reads what they were told by each business, and nothing else', async () => {
   await setBusiness(backend, { business_name: 'Olive Lawns', phone: '0400 000 001' });
   const ada = aClient({ email: ' Ada@Home.example', address_text: '1 Fern St', notes: 'SECRET' });
-  const bo = aClient({ name: 'Bo Fern', email: 'bo@home.example', cc_email: 'ada@home.example' });
+  const bo = aClient({ name: 'Abe Fern', email: 'bo@home.example', cc_email: 'ada@home.example' });
   const elsewhere = aClient({ user_id: people.stranger.id, invoice_email: 'ada@home.example' });
   const other = aClient({ name: 'SECRET', email: 'other@home.example' });
   const former = aClient({ name: 'SECRET', email: 'ada@home.example', archived: true });
   await backend.insert('clients', [ada, bo, elsewhere, other, former]);
 
-  let number = 99;
+  let number = 98;
   const bill = (fields: Partial<Row<'invoices'>>) =>
     anInvoice({ client_id: ada.id, invoice_number: ++number, issue_date: '2025-04-01', ...fields });
   const told = { last_sent_at: '2025-04-01T00:00:00Z' };
   const queued = bill({ status: 'sent' });
+  const partlyRefunded = bill({ status: 'paid', paid_at: '2025-04-02T02:00:00Z', share_token: 'part' });
   await backend.insert('invoices', [
     bill({ due_date: '2025-04-10', share_token: 'overdue', total_amount: 1250 }),
     bill({ due_date: '2040-04-10', share_token: 'due' }),
@@ -61,12 +62,18 @@ test('a client reads what they were told by each business, and nothing else', as
     bill({ status: 'paid', paid_at: '2025-04-03T02:00:00Z', share_token: null }),
     bill({ type: 'quote', valid_until: '2040-04-10', share_token: 'quote' }),
     queued,
+    partlyRefunded,
     bill({ status: 'draft' }),
     bill({ status: 'void', ...told }),
     bill({ status: 'failed' }),
     bill({ type: 'quote', valid_until: '2025-04-10' }),
     bill({ type: 'quote', accepted_at: '2025-04-02T00:00:00Z' }),
     bill({ client_id: other.id }),
+  ]);
+  const refund = { user_id: people.owner.id, invoice_id: partlyRefunded.id };
+  await backend.insert('invoice_refunds', [
+    { ...refund, status: 'succeeded', amount: 15 },
+    { ...refund, status: 'failed', amount: 9 },
   ]);
   await backend.insert('invoices_to_collect', [
     { invoice_id: queued.id, user_id: people.owner.id, way: 'email' },
@@ -99,7 +106,7 @@ test('a client reads what they were told by each business, and nothing else', as
   const { phone, clients } = businesses.find(({ id }) => id === people.owner.id)!;
   expect(phone).toBe('0400 000 001');
   const [own, partners] = clients;
-  expect(partners).toMatchObject({ id: bo.id, name: 'Bo Fern', owed: [], paid: [], quotes: [], visits: [] });
+  expect(partners).toMatchObject({ id: bo.id, name: 'Abe Fern', owed: [], paid: [], quotes: [], visits: [] });
 
   const pick = (rows: object[]) => rows.map((row) => Object.values({ ...row, id: undefined }).slice(1));
   expect(own!.owed.map((one) => [one.number, one.amount, one.standing, one.day, one.token])).toEqual([
@@ -107,8 +114,9 @@ test('a client reads what they were told by each business, and nothing else', as
     ['INV-102', '$60.00', 'due', '10 April 2040', 'due'],
     ['INV-103', '$60.00', 'failed', '10 May 2040', null],
   ]);
-  expect(own!.paid.map((one) => [one.number, one.date, one.standing, one.day, one.token])).toEqual([
-    ['INV-104', '1 April 2025', 'paid', '3 April 2025', null],
+  expect(own!.paid.map((one) => [one.number, one.standing, one.day, one.refunded, one.token])).toEqual([
+    ['INV-104', 'paid', '3 April 2025', null, null],
+    ['INV-100', 'paid', '2 April 2025', '$15.00', 'part'],
   ]);
   expect(own!.quotes.map((one) => [one.number, one.validUntil, one.token])).toEqual([
     ['#105', '10 April 2040', 'quote'],
@@ -152,6 +160,10 @@ test('AutoPay that the client stops charges nothing, as the owner is told once, 
   await setBusiness(backend, { push_token: 'ExponentPushToken[olive]', card_payments_disabled: false });
   const client = await aPayingClient({ max_amount_cents: 20_000, agreed_cents: 20_000 });
   expect(await client.autopay()).toMatchObject({ state: 'on', limit: '$200.00', canSetUp: false });
+
+  await setBusiness(backend, { online_payments_disabled: true });
+  expect(await client.autopay()).toMatchObject({ state: 'paused', canSetUp: false });
+  await setBusiness(backend, { online_payments_disabled: false });
 
   expect([await client.stop(), await client.stop()]).toEqual([{ success: true }, { success: true }]);
   expect(await client.autopay()).toEqual({ state: 'stopped', method: null, limit: null, canSetUp: true });

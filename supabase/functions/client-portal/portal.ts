@@ -34,7 +34,10 @@ interface SavedAuthority extends Authority {
 
 type ClientRow = Client & { business: Business; payment_authorities: SavedAuthority | null };
 
-type InvoiceRow = Invoice & { card_payments: { amount_cents: number }[] };
+type InvoiceRow = Invoice & {
+  card_payments: { amount_cents: number }[];
+  invoice_refunds: { amount: number }[];
+};
 
 /** As `visits_to_clients` answers it. */
 interface VisitRow {
@@ -63,8 +66,9 @@ export async function readPortal(
   const p_client_ids = clients.map(({ id }) => id);
   const documents = server
     .rpc('documents_of_clients', { p_client_ids })
-    .select('*, card_payments(amount_cents)')
-    .eq('card_payments.is_unmatched', true);
+    .select('*, card_payments(amount_cents), invoice_refunds(amount)')
+    .eq('card_payments.is_unmatched', true)
+    .eq('invoice_refunds.status', 'succeeded');
   const ahead = server.rpc('visits_to_clients', { p_client_ids });
   const [invoices, visits] = (await Promise.all([documents.throwOnError(), ahead.throwOnError()])).map(
     ({ data }) => data,
@@ -91,6 +95,9 @@ export async function readPortal(
       autopay: autopayOf(cards, client, words),
     });
   }
+  // Of many, the one who has something to pay would be overlooked.
+  for (const { clients: all } of businesses.values())
+    all.sort((a, b) => Number(!a.owed.length) - Number(!b.owed.length));
   return [...businesses.values()].toSorted((a, b) => a.name.localeCompare(b.name));
 }
 
@@ -117,11 +124,13 @@ function documentsOf(
     .map((invoice): PortalInvoice => {
       const state = invoiceStateOf({ invoice, unmatched: invoice.card_payments[0] }, today);
       const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
+      const refunded = invoice.invoice_refunds.reduce((sum, { amount }) => sum + amount, 0);
       return {
         ...documentOf(invoice),
         number: invoice.invoice_number === null ? '' : `INV-${invoice.invoice_number}`,
         standing: state === 'unmatched' ? 'ask_first' : (state as OwedStanding | PaidStanding),
         day: dated(PAID.includes(state) ? paidOn : invoice.due_date),
+        refunded: state === 'paid' && refunded > 0 ? words.money(refunded) : null,
       };
     });
   return {
@@ -157,12 +166,13 @@ function autopayOf(
   { business, payment_authorities: authority }: ClientRow,
   { money }: Words,
 ): PortalAutopay {
-  const canSetUp = hasProcessor(env) && !whyNotOnline(business) && !(authority && hasAutopay(authority));
+  const isOffered = hasProcessor(env) && !whyNotOnline(business);
+  const canSetUp = isOffered && !(authority && hasAutopay(authority));
   if (authority?.paused_by === 'client') return { state: 'stopped', method: null, limit: null, canSetUp };
   if (authority?.mandate_status !== 'active') return { state: 'off', method: null, limit: null, canSetUp };
   const { is_paused, brand, card_name, last4, max_amount_cents } = authority;
   return {
-    state: is_paused ? 'paused' : 'on',
+    state: is_paused || !isOffered ? 'paused' : 'on',
     method: { kind: isBankDebit(brand) ? 'bank' : 'card', brand: card_name, last4 },
     limit: max_amount_cents === null ? null : money(fromCents(max_amount_cents)),
     canSetUp,

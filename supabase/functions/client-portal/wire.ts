@@ -67,6 +67,8 @@ export interface PortalInvoice extends PortalDocument {
   standing: OwedStanding | PaidStanding;
   /** Its due day while it is owed, then the day on which it was paid. */
   day: string | null;
+  /** "$20.00", if a part of what was paid went back. */
+  refunded: string | null;
 }
 
 export interface PortalQuote extends PortalDocument {

@@ -9,9 +9,11 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { confirmDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
-import type { PortalClient } from '../../../../supabase/functions/client-portal/wire';
+import type { PortalClient, PortalInvoice } from '../../../../supabase/functions/client-portal/wire';
 import { type FoundBusiness, openAutopaySetup, stopAutopay } from '../portalData';
 
+/** They were sent to the client, and no charge comes for them by itself. */
+const LEFT_TO_CLIENT: PortalInvoice['standing'][] = ['due', 'overdue', 'failed'];
 const STATES = {
   on: 'portal.pays',
   paused: 'portal.paused',
@@ -55,18 +57,19 @@ export function AutopayPart({ session, business, client, reload }: Props) {
   }
 
   if (state === 'off' && !canSetUp) return null;
+  const isLeftToPay = client.owed.some(({ standing }) => LEFT_TO_CLIENT.includes(standing));
+  const words = state === 'on' && isLeftToPay ? 'portal.paysNext' : STATES[state];
   const account = method && [method.brand, method.last4 && `•••• ${method.last4}`].filter(Boolean).join(' ');
   return (
     <Section level={2} title={t('portal.autopay')}>
-      <Text style={texts.body}>{t(STATES[state], { business: name })}</Text>
+      <Text style={texts.body}>{t(words, { business: name })}</Text>
       {account ? (
         <FigureRow label={t(method.kind === 'card' ? 'portal.card' : 'portal.bankAccount')} value={account} />
       ) : null}
       {limit ? <FigureRow label={t('portal.limit')} value={t('portal.limitEach', { limit })} /> : null}
+      {canSetUp ? <Action key="set up" label={t('portal.setUp')} act={setUp} /> : null}
       {state === 'on' || state === 'paused' ? (
         <Action key="stop" label={t('portal.stop')} act={stop} />
-      ) : canSetUp ? (
-        <Action key="set up" label={t('portal.setUp')} act={setUp} />
       ) : null}
     </Section>
   );

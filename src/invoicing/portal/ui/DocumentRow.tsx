@@ -56,7 +56,8 @@ export function DocumentRow({ document, business }: Props) {
 function stateOf(document: PortalInvoice | PortalQuote, business: string): string | null {
   if (!('standing' in document))
     return document.validUntil && t('portal.validUntil', { day: document.validUntil });
-  const { standing, day } = document;
+  const { standing, day, refunded } = document;
+  if (day && refunded) return t('portal.partRefunded', { day, amount: refunded });
   return DATED.includes(standing)
     ? day && t(STANDINGS[standing], { day })
     : t(STANDINGS[standing], { business });

@@ -26,7 +26,10 @@ export function Part({ title, rows, empty, mostAtFirst = Infinity }: Props) {
         <Text style={texts.quiet}>{empty}</Text>
       )}
       {rows.length > mostAtFirst && !showsAll ? (
-        <LinkButton label={t('portal.showAll', { count: rows.length })} onPress={() => setShowsAll(true)} />
+        <LinkButton
+          label={t('portal.showMore', { count: rows.length - mostAtFirst })}
+          onPress={() => setShowsAll(true)}
+        />
       ) : null}
     </Section>
   );
