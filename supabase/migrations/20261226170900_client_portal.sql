@@ -32,12 +32,14 @@ create function portal_clients(p_email text) returns setof clients
   ) ranked order by place, (client).name limit 50
 $$;
 
-/** Whether a client knows of it. One that waits to be sent counts as "sent" already, and a refused charge tells nobody. */
+/**
+ * Whether a client may know of it. One that waits to be sent counts as "sent" already. One whose charge has failed was
+ * perhaps sent to nobody, but the client's bank has told of it, and they can pay it here.
+ */
 create function private.is_with_client(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$
-  select invoice.last_sent_at is not null or case invoice.status
-    when 'sent' then not exists (select from public.invoices_to_collect where invoice_id = invoice.id)
-    else invoice.status <> 'failed' end
+  select invoice.last_sent_at is not null or invoice.status <> 'sent'
+    or not exists (select from public.invoices_to_collect where invoice_id = invoice.id)
 $$;
 
 /** What each of these clients owes, the first due first, has paid, the newest first, and may still accept. */

@@ -52,20 +52,18 @@ test('a client reads what they were told by each business, and nothing else', as
   let number = 98;
   const bill = (fields: Partial<Row<'invoices'>>) =>
     anInvoice({ client_id: ada.id, invoice_number: ++number, issue_date: '2025-04-01', ...fields });
-  const told = { last_sent_at: '2025-04-01T00:00:00Z' };
   const queued = bill({ status: 'sent' });
   const partlyRefunded = bill({ status: 'paid', paid_at: '2025-04-02T02:00:00Z', share_token: 'part' });
   await backend.insert('invoices', [
     bill({ due_date: '2025-04-10', share_token: 'overdue', total_amount: 1250 }),
     bill({ due_date: '2040-04-10', share_token: 'due' }),
-    bill({ due_date: '2040-05-10', status: 'failed', ...told }),
+    bill({ due_date: '2040-05-10', status: 'failed' }),
     bill({ status: 'paid', paid_at: '2025-04-03T02:00:00Z', share_token: null }),
     bill({ type: 'quote', valid_until: '2040-04-10', share_token: 'quote' }),
     queued,
     partlyRefunded,
     bill({ status: 'draft' }),
-    bill({ status: 'void', ...told }),
-    bill({ status: 'failed' }),
+    bill({ status: 'void', last_sent_at: '2025-04-01T00:00:00Z' }),
     bill({ type: 'quote', valid_until: '2025-04-10' }),
     bill({ type: 'quote', accepted_at: '2025-04-02T00:00:00Z' }),
     bill({ client_id: other.id }),
