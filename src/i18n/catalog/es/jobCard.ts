@@ -71,7 +71,7 @@ export const jobCard: Translation<typeof english> = {
     one: 'Se anuló {count} factura sin pagar junto con su visita.',
     other: 'Se anularon {count} facturas sin pagar junto con sus visitas.',
   },
-  jobNotePlaceholder: 'Solo para este trabajo. El cliente la lee solo si se queda en la factura.',
+  jobNotePlaceholder: 'Solo para este trabajo. Aparece en la factura y en el portal del cliente.',
   jobNoteTitle: 'Nota del trabajo',
   jobNoteTitleWithClient: 'Nota del trabajo · {name}',
   justThisOne: 'Solo este',
