@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SignedIn } from '@/app/site/SignedIn';
+import { StandingBanner } from '@/app/site/StandingBanner';
 import { Button } from '@/app/ui/Button';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { Icon } from '@/app/ui/Icon';
@@ -27,7 +28,6 @@ export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
 );
 
 function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }) {
-  const texts = useTextStyles();
   const { data: found, failure, reload } = useLoad(() => findBooks(session), [session]);
   const [chosen, setChosen] = useState<Books | null>();
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
@@ -53,9 +53,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
   return (
     <View style={styles.list}>
       {chosen ? (
-        <Text role="alert" style={texts.body}>
-          {t('books.closed', { business: chosen.name })}
-        </Text>
+        <StandingBanner standing={{ tone: 'warning', text: t('books.closed', { business: chosen.name }) }} />
       ) : null}
       {isPartial ? <RetryRow message={t('siteSignIn.partMissing')} onRetry={reload} /> : null}
       <Choice books={books} onChoose={setChosen} />

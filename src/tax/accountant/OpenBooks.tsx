@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { Chip, ChipRow } from '@/app/ui/Chip';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
@@ -9,13 +10,14 @@ import { Spacing } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t } from '@/i18n/messages';
 import { CustomDates, daysInWords, PeriodChoice, periodName } from '../report/PeriodChoice';
-import type { ReportPeriod } from '../report/periodRange';
+import { REPORT_PERIODS, type ReportPeriod } from '../report/periodRange';
 import { usePeriodReport } from '../report/useTaxReport';
 import { type Books, openBooks } from './booksData';
 import { crewPayFor } from './crewPay';
 import { ExpenseList } from './ui/ExpenseList';
 import { InvoiceList } from './ui/InvoiceList';
 import { ReportPart } from './ui/ReportPart';
+import { useIsWide } from './ui/useIsWide';
 
 interface Props {
   books: Books;
@@ -43,6 +45,7 @@ const TABS = [
 
 function Pages({ books, session, onLeave }: Props) {
   const texts = useTextStyles();
+  const isWide = useIsWide();
   const [tab, setTab] = useState<(typeof TABS)[number][0]>('report');
   const [period, setPeriod] = useState<ReportPeriod>('this_year');
   const [crewOf] = useState(() => crewPayFor(books.region.url, session));
@@ -63,12 +66,27 @@ function Pages({ books, session, onLeave }: Props) {
         </Text>
         {onLeave ? <LinkButton icon="swap-horizontal" label={t('books.others')} onPress={onLeave} /> : null}
       </View>
-      <View style={styles.period}>
+      {isWide ? (
+        <ChipRow label={t('phase7.period')}>
+          {REPORT_PERIODS.map((each) => (
+            <Chip
+              key={each}
+              isRadio
+              label={periodName(each)}
+              selected={each === period}
+              onPress={() => setPeriod(each)}
+            />
+          ))}
+        </ChipRow>
+      ) : (
         <PeriodChoice period={period} loadedDays={latest && daysInWords(latest)} onChoose={setPeriod} />
-        {period === 'custom' ? (
+      )}
+      {period === 'custom' ? (
+        <View style={styles.dates}>
           <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
-        ) : null}
-      </View>
+        </View>
+      ) : null}
+      {isWide && shown ? <Text style={texts.quiet}>{daysInWords(shown)}</Text> : null}
       <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
       {isLoading ? <Loading /> : null}
       {hasFailed ? <LoadFailed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
@@ -84,5 +102,5 @@ function Pages({ books, session, onLeave }: Props) {
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.md },
   name: { flexGrow: 1 },
-  period: { maxWidth: 520, gap: Spacing.md },
+  dates: { maxWidth: 520 },
 });

@@ -13,12 +13,12 @@ import { fetchIssuedInvoices } from '../booksData';
 import { Ledger } from './Ledger';
 
 const STATUS_KEYS: Partial<Record<InvoiceStatus, TextKey>> = {
-  sent: 'jobCard.status.invoiced',
-  failed: 'jobCard.status.invoiced',
-  processing: 'jobCard.status.processing',
-  paid: 'jobCard.status.paid',
-  refunded: 'jobCard.status.refunded',
-  disputed: 'jobCard.status.disputed',
+  sent: 'books.sent',
+  failed: 'books.failed',
+  processing: 'books.processing',
+  paid: 'books.paid',
+  refunded: 'books.refunded',
+  disputed: 'books.disputed',
 };
 
 /** The invoices that were issued in the report's days, paid or not. */

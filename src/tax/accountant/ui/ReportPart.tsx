@@ -45,7 +45,7 @@ export function ReportPart({ loaded, periodLabel, revision }: Props) {
 
   return (
     <View style={isWide ? styles.columns : styles.stack}>
-      <View style={[styles.stack, isWide && styles.column]}>
+      <View style={isWide && styles.column}>
         <ProfitLossSection
           {...profile}
           report={report}
@@ -53,19 +53,6 @@ export function ReportPart({ loaded, periodLabel, revision }: Props) {
           range={range}
           exportDisabled={false}
         />
-        <SettingsGroup padded title={t('books.files')}>
-          {FILES.map(([kind, label]) => (
-            <Button
-              key={kind}
-              variant="quiet"
-              icon="download-outline"
-              label={t(label)}
-              busy={running === kind}
-              onPress={() => void save(kind)}
-            />
-          ))}
-          <InlineError message={problem} />
-        </SettingsGroup>
       </View>
       <View style={[styles.stack, isWide && styles.column]}>
         {isRegistered && country === 'AU' ? (
@@ -83,6 +70,19 @@ export function ReportPart({ loaded, periodLabel, revision }: Props) {
             <TaxFigures loaded={loaded} pnl={pnl} />
           </SettingsGroup>
         ) : null}
+        <SettingsGroup padded title={t('books.files')}>
+          {FILES.map(([kind, label]) => (
+            <Button
+              key={kind}
+              variant="quiet"
+              icon="download-outline"
+              label={t(label)}
+              busy={running === kind}
+              onPress={() => void save(kind)}
+            />
+          ))}
+          <InlineError message={problem} />
+        </SettingsGroup>
       </View>
     </View>
   );
