@@ -4,8 +4,12 @@ import type { Region } from '../../local/region.ts';
 import type { Backend } from '../../local/backend.ts';
 
 /** The headers of somebody who has signed in on our site at this address, without an account. */
-export async function signedInAt({ regions }: Backend, email: string, region: Region = 'AU') {
-  const session = randomUUID();
+export async function signedInAt(
+  { regions }: Backend,
+  email: string,
+  region: Region = 'AU',
+  session: string = randomUUID(),
+) {
   await regions[region].db.query(
     `insert into site_keys (email, kind, hash, expires_at) values ($1, 'session', $2, now() + interval '1 hour')`,
     [email, hashOf(session)],

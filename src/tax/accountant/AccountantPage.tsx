@@ -35,19 +35,19 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
   if (found === null) return <Ended onSignIn={onEnded} />;
   if (!found)
     return failure ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
-  const { books, isPartial } = found;
+  const { books, isPartial, regions } = found;
   // One alone needs no choice.
-  if (chosen === undefined && books.length === 1) setChosen(books[0]);
-  // It may be in a region that doesn't answer now.
-  const open = chosen && (isPartial || books.some(({ id }) => id === chosen.id)) ? chosen : null;
-  if (open)
+  if (chosen === undefined && books.length === 1 && !isPartial) setChosen(books[0]);
+  // While its region doesn't answer, nothing says that it is closed.
+  const isOpen = chosen && (books.some(({ id }) => id === chosen.id) || !regions.includes(chosen.region.url));
+  if (isOpen)
     return (
       <OpenBooks
-        key={open.id}
-        books={open}
+        key={chosen.id}
+        books={chosen}
         session={session}
         onRefused={reload}
-        onLeave={books.length > 1 ? () => setChosen(null) : undefined}
+        onLeave={books.some(({ id }) => id !== chosen.id) ? () => setChosen(null) : undefined}
       />
     );
   return (

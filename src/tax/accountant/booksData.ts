@@ -24,14 +24,14 @@ interface Found {
   books: Books[];
 }
 
-/** Of all regions. Null when the session has ended. */
+/** Of all regions, with the addresses of those that answered. Null when the session has ended. */
 export async function findBooks(session: string) {
   const found = await askAllRegions<Found>((backendUrl) => booksIn(backendUrl, session));
   if (!found) return null;
   const books = found.answers.flatMap((answer) => answer.books).sort((a, b) => compareNames(a.name, b.name));
   // Those that can't be found may be in the region that is missing.
   if (!books.length && found.isPartial) throw new Error('A region is missing');
-  return { books, isPartial: found.isPartial };
+  return { books, isPartial: found.isPartial, regions: found.answers.map(({ backendUrl }) => backendUrl) };
 }
 
 async function booksIn(

@@ -1,0 +1,68 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend';
+import { people } from '../../../tests/support/people';
+import { aClient, anInvoice } from '../../../tests/support/records';
+import '../../../tests/support/screens';
+import { signedInAt } from '../../../tests/support/site';
+import { findAndPress, press } from '../../../tests/support/taps';
+import { getBusinessToday } from '@/core/businessDay';
+import { pause } from '@/core/net';
+import { storage } from '@/platform/storage';
+import { AccountantPage } from './AccountantPage';
+
+const backend = freshBackend();
+afterEach(cleanup);
+
+const email = 'pat@books.example';
+const SHOPS = [
+  { region: 'AU', name: 'Gum Mowing', id: people.owner.id, country: 'AU', client: 'Abe' },
+  { region: 'UK', name: 'Ash Gardens', id: people.stranger.id, country: 'GB', client: 'Ida' },
+] as const;
+
+test('the books of all regions stand in one list, each as its own business counts, until one is closed', async () => {
+  await signedInAt(backend, email, 'US', 'session');
+  for (const { region, name, id, country, client } of SHOPS) {
+    await signedInAt(backend, email, region, 'session');
+    const { db } = backend.regions[region];
+    await db.query('update profiles set business_name = $2, country = $3 where id = $1', [id, name, country]);
+    await db.query('insert into accountant_links (user_id, accountant_email) values ($1, $2)', [id, email]);
+    const row = aClient({ user_id: id, name: client });
+    await backend.insert('clients', [row], region);
+    const issue_date = getBusinessToday();
+    const invoice = anInvoice({ user_id: id, client_id: row.id, issue_date, total_amount: 120 });
+    await backend.insert('invoices', [invoice], region);
+  }
+  await storage.set('tavrel_site_session', 'session');
+  render(<AccountantPage query={new URLSearchParams()} />);
+
+  const openInvoices = async () => fireEvent.click(await screen.findByRole('tab', { name: 'Invoices' }));
+  await findAndPress(/^Ash Gardens/);
+  await openInvoices();
+  await screen.findByText('Ida');
+  screen.getByText('£120.00');
+
+  press('Other businesses');
+  await findAndPress(/^Gum Mowing/);
+  await openInvoices();
+  await screen.findByText('Abe');
+  screen.getByText('$120.00');
+  expect(screen.queryByText('Ida')).toBeNull();
+
+  // A region that is down closes nothing.
+  backend.faults.reset();
+  const outage = backend.faults.next({ at: 'AU' }, { status: 503 }, { times: Infinity });
+  document.dispatchEvent(new Event('visibilitychange'));
+  const asked = () => backend.faults.requests({ path: '/rest/v1/rpc/books_to_read' });
+  await waitFor(() => expect(asked()).toHaveLength(SHOPS.length + 1));
+  await act(() => pause(200));
+  screen.getByText('Abe');
+  outage.release();
+
+  await backend.regions.AU.db.query('update accountant_links set revoked_at = now()');
+  press(/^Period/);
+  fireEvent.click(await screen.findByRole('radio', { name: 'Last year' }));
+  await screen.findByText('Gum Mowing no longer shares its books with you.');
+  expect(screen.queryByRole('button', { name: /^Gum Mowing/ })).toBeNull();
+  screen.getByRole('button', { name: /^Ash Gardens/ });
+});
