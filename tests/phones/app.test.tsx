@@ -50,7 +50,9 @@ test.each([
   ['former', 'deactivated'],
 ])('every route opens for the demo’s %s', async (login, role) => {
   await signIn(login);
-  await openEach(routesFor(true, role));
+  const routes = routesFor(true, role);
+  expect(routes).not.toContain('BuyTexts'); // their stores forbid it
+  await openEach(routes);
 });
 
 test('the owner finishes a job', async () => {

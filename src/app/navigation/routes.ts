@@ -1,6 +1,7 @@
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
 import type { BushData } from '@/booking/types';
 import { settings } from '@/core/settings';
+import { sitePage } from '@/platform/sitePage';
 
 interface FromAlert {
   /** New at each tap on an alert or in the menu, so that a screen which is already open follows it again. */
@@ -88,7 +89,7 @@ declare global {
   }
 }
 
-/** Who may do nothing there reads why. */
+/** For each role: who may do nothing there reads why. */
 const PAGE_ROUTES = ['ImportClients', 'BuyTexts'] as const satisfies RouteName[];
 
 const OFFICE_ROUTES = [
@@ -117,15 +118,16 @@ const OFFICE_ROUTES = [
   'MyHours',
   'WhatCanTavrelDo',
   'BankFeed',
-  ...PAGE_ROUTES,
 ] as const satisfies RouteName[];
 
 /** The routes that the navigator holds; no other can be opened. */
 export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
+  // Not on phones, where any notice can name a screen: their stores forbid purchases on our site.
+  const pages = sitePage.address() ? PAGE_ROUTES : [];
   if (role === 'operator') {
-    return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...PAGE_ROUTES];
+    return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...pages];
   }
-  return settings.hasGallery() ? [...OFFICE_ROUTES, 'Gallery'] : OFFICE_ROUTES;
+  return [...OFFICE_ROUTES, ...pages, ...(settings.hasGallery() ? (['Gallery'] as const) : [])];
 }
