@@ -54,7 +54,7 @@ test('who forgot the password still comes to the import, and crew read that it i
   await sees(tom, 'My Run');
 });
 
-test('an owner signs in on the page for texts, leaves without paying, and then buys a pack', async () => {
+test('an owner signs in on the page for texts, leaves without paying, and then buys two packs', async () => {
   const sam = await samsBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
   const { cards } = demo.backend.regions.AU;
@@ -79,13 +79,18 @@ test('an owner signs in on the page for texts, leaves without paying, and then b
   await nothingBought.waitFor();
 
   cards.events.hold(); // they come after the buyer
-  await buy.tap();
+  await phone.goForward();
   await button(phone, /^Pay/).tap();
   await sees(phone, 'Your credits have arrived');
   await sees(phone, '500 credits left');
+
+  await buy.tap();
+  await button(phone, /^Pay/).tap();
+  await sees(phone, 'Your credits have arrived');
+  await sees(phone, '750 credits left');
   expect(await nothingBought.count()).toBe(0);
   await phone.reload();
-  await sees(phone, '500 credits left');
+  await sees(phone, '750 credits left');
   expect(await phone.getByText('Your credits have arrived').count()).toBe(0);
   cards.events.hold(false);
 });

@@ -3,6 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { pause } from '@/core/net';
 import { sitePage } from '@/platform/sitePage';
 import { PACK_OUTCOMES } from '../../../supabase/functions/_shared/sms/wire';
+import { fetchConfirmedSmsStatus } from '../serverSms';
 import { refusalIn, type SmsError } from '../serverSmsAnswers';
 import { callSms } from '../serverSmsCall';
 
@@ -17,9 +18,16 @@ export type PurchaseEnd = 'paid' | 'unpaid' | 'unconfirmed';
 const OpenedPage = z.object({ url: z.url({ protocol: /^https?$/ }), pack: z.string() });
 const Outcome = z.object({ outcome: z.enum(PACK_OUTCOMES) });
 
+/** The pack that this tab went to buy last, until it is known to be paid. */
 const purchaseKey = () => `tavrel.packPurchase.${getCachedBusinessId()}`;
+/** The pack whose buyer has read that nothing was bought. Its page can still be paid: Forward leads back to it. */
+const unpaidKey = () => `tavrel.packUnpaid.${getCachedBusinessId()}`;
 
-export const isPurchaseOpen = (): boolean => sitePage.kept(purchaseKey()) !== null;
+/** The purchase from which the buyer may be back. */
+export function openPurchase(): { pack: string; isKnownUnpaid: boolean } | null {
+  const pack = sitePage.kept(purchaseKey());
+  return pack === null ? null : { pack, isKnownUnpaid: sitePage.kept(unpaidKey()) === pack };
+}
 
 /** Leaves for the card processor's page. Answers why that failed, or null. */
 export async function goToCheckout(): Promise<SmsError | null> {
@@ -32,16 +40,20 @@ export async function goToCheckout(): Promise<SmsError | null> {
   return null;
 }
 
-/** How the purchase ended from which the buyer is back. Until that is known, the next call asks again. */
-export async function purchaseEnd(): Promise<PurchaseEnd> {
-  const key = purchaseKey();
-  const pack = sitePage.kept(key);
+/** How the purchase ended. Until that is known, the next call asks again. */
+export async function purchaseEnd(pack: string): Promise<PurchaseEnd> {
+  const [key, keyOfUnpaid] = [purchaseKey(), unpaidKey()];
   for (let tries = 0; tries < MOST_TRIES; tries++) {
     if (tries > 0) await pause(ASK_AGAIN_MS);
     const reply = await callSms('sms-pack-checkout', { action: 'outcome', pack });
     const outcome = Outcome.safeParse(reply?.answer).data?.outcome;
-    if (outcome === 'paid' || outcome === 'unpaid') {
-      sitePage.keep(key, null);
+    if (outcome === 'unpaid') {
+      sitePage.keep(keyOfUnpaid, pack);
+      return outcome;
+    }
+    // The buyer reads of new credits when the page can show them.
+    if (outcome === 'paid' && (await fetchConfirmedSmsStatus())) {
+      if (sitePage.kept(key) === pack) sitePage.keep(key, null);
       return outcome;
     }
   }

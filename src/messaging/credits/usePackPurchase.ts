@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { sitePage } from '@/platform/sitePage';
-import { fetchServerSmsStatus } from '../serverSms';
 import { setupFailure } from '../settings/smsCredits';
-import { goToCheckout, isPurchaseOpen, type PurchaseEnd, purchaseEnd } from './packPurchase';
+import { goToCheckout, openPurchase, type PurchaseEnd, purchaseEnd } from './packPurchase';
 
 /** Buys a pack, and tells how the purchase ended from which the buyer is back. */
 export function usePackPurchase() {
@@ -12,11 +11,12 @@ export function usePackPurchase() {
   const [isOpening, whileOpening] = useBusy();
 
   const followPurchase = useOneAtATime(async () => {
-    if (!isPurchaseOpen()) return;
-    setNews('checking');
-    const end = await purchaseEnd();
-    if (end === 'paid') await fetchServerSmsStatus(true);
-    setNews(end);
+    const purchase = openPurchase();
+    if (!purchase) return;
+    const { pack, isKnownUnpaid } = purchase;
+    if (!isKnownUnpaid) setNews('checking');
+    const end = await purchaseEnd(pack);
+    if (end !== 'unpaid' || !isKnownUnpaid) setNews(end);
   });
   useEffect(() => {
     void followPurchase();

@@ -41,9 +41,13 @@ test('a pack counts once it is paid, lets a waiting text go, and ends when it ex
 test('the buyer learns how it stands before the processor’s event has come, and others learn nothing', async () => {
   const { cards, db } = backend.regions.AU;
   const { url, pack } = await checkout('owner');
-  const outcome = (who: 'owner' | 'office' | 'stranger') =>
-    callFunction(backend, who, 'sms-pack-checkout', { action: 'outcome', pack });
+  const outcome = (who: 'owner' | 'office' | 'stranger', of = pack) =>
+    callFunction(backend, who, 'sms-pack-checkout', { action: 'outcome', pack: of });
   expect(await outcome('owner')).toEqual({ ok: true, outcome: 'unpaid' });
+  const refused = await checkout('owner');
+  const refusedPage = await cards.finishPage(refused.url, 'card', 'settles_later');
+  await cards.settle(refusedPage.payment_intent!, 'fails');
+  expect(await outcome('owner', refused.pack)).toEqual({ ok: true, outcome: 'unpaid' });
 
   cards.events.hold();
   onTestFinished(() => cards.events.hold(false));

@@ -24,8 +24,8 @@ export async function creditPack(cards: Cards, checkout_id: string): Promise<Pac
   const page = await processorOf(cards).checkout.sessions.retrieve(checkout_id, {
     expand: ['payment_intent'],
   });
-  if ((page.payment_intent as Stripe.PaymentIntent | null)?.status !== 'succeeded')
-    return page.status === 'complete' ? 'underway' : 'unpaid';
+  const payment = (page.payment_intent as Stripe.PaymentIntent | null)?.status;
+  if (payment !== 'succeeded') return payment === 'processing' ? 'underway' : 'unpaid';
   const paid = { paid_at: new Date(), expires_at: new Date(Date.now() + PACK_DAYS * 86_400_000) };
   await packs().update(paid).match({ checkout_id }).is('paid_at', null).throwOnError();
   return 'paid';
