@@ -72,3 +72,19 @@ test('until the bank has answered, nothing more is sold, and a lost answer is as
   screen.getByText('500 credits left');
   expect(isOff('Buy for $20')).toBe(false);
 });
+
+test('who read too early that nothing was bought reads of the credits, and the early page takes it back', async () => {
+  const left = vi.spyOn(sitePage, 'goTo').mockReturnValue();
+  const lookAwayAndBack = () => document.dispatchEvent(new Event('visibilitychange'));
+  await open();
+  await findAndPress('Buy for $20');
+  await vi.waitFor(() => expect(left).toHaveBeenCalled());
+  lookAwayAndBack(); // while the processor's page is loading
+  await screen.findByText(/^Nothing was bought/);
+
+  await backend.regions.AU.cards.finishPage(left.mock.lastCall![0]);
+  render(<BuyTextsPage />);
+  await screen.findByText('Thank you. Your credits have arrived.');
+  lookAwayAndBack();
+  await vi.waitFor(() => expect(screen.queryByText(/^Nothing was bought/)).toBeNull());
+});

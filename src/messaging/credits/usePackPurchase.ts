@@ -12,7 +12,11 @@ export function usePackPurchase() {
 
   const followPurchase = useOneAtATime(async () => {
     const purchase = openPurchase();
-    if (!purchase) return;
+    if (!purchase) {
+      // The browser's Back can show the page as it was before the pack was paid after all.
+      setNews((shown) => (shown === 'unpaid' ? null : shown));
+      return;
+    }
     const { pack, isKnownUnpaid } = purchase;
     if (!isKnownUnpaid) setNews('checking');
     const end = await purchaseEnd(pack);
