@@ -93,8 +93,12 @@ test('one sign-in holds in all tabs of a browser, and its link lets nobody in ag
   await business(opened).waitFor();
 
   await opened.getByRole('button', { name: 'Sign out' }).tap();
-  await leaveAndReturn(asking);
-  await asking.getByRole('textbox', { name: 'Email address' }).waitFor();
+  // The page shows it before the browser has forgotten the session.
+  const isSignedOut = async () => {
+    await leaveAndReturn(asking);
+    return asking.getByRole('textbox', { name: 'Email address' }).isVisible();
+  };
+  await expect.poll(isSignedOut).toBe(true);
   await follow(opened);
   await opened.getByText('This link has been used or has expired.').waitFor();
   await opened.getByRole('button', { name: 'Get a new link' }).tap();

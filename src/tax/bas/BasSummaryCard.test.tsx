@@ -1,6 +1,7 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
+import { setCachedTzid } from '@/core/identity';
 import { pause } from '@/core/net';
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
@@ -62,9 +63,12 @@ test('a quarter is lodged, changes, and is taken back', async () => {
   screen.getByText('No change since lodgement.');
 
   await backend.insert('expenses', [anExpense({ amount: 220, gst_amount: 20, date_incurred: '2025-08-02' })]);
+  await sql(`update bas_lodgements set lodged_at = '2025-10-05T11:00:00Z'`);
+  setCachedTzid('Pacific/Kiritimati');
   rerender(card({ revision: 1 }));
   screen.getByText('No change since lodgement.');
   await screen.findByText('Since lodgement: 1B +$20 · Net GST -$20 · G11 +$220');
+  screen.getByText('Lodged 6 Oct 2025 by the owner');
   expect(amountOf('Net GST · refund')).toBe('-$8exact -$7.44');
 
   press('Undo lodged');
