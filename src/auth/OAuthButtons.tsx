@@ -54,7 +54,7 @@ export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '
       if (isNew) await saveReferralCode(referralCode.trim());
     } else if (result.kind === 'failed') {
       logger.logEvent('login_fail', { method: provider, reason: result.reason });
-      setFailure(t('auth.oauthFailed'));
+      setFailure(t(result.reason === 'not_stored' ? 'auth.notStored' : 'auth.oauthFailed'));
     }
     setRunning(undefined);
     onBusyChange?.(false);

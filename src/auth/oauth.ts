@@ -1,7 +1,7 @@
 import type { Session, User } from '@supabase/supabase-js';
 import { regionForCountry } from '@/core/backend/countries';
 import { type lookupRegion, signupRegionForDevice } from '@/core/backend/resolver';
-import type { Region, RegionalClient, RegionConfig } from '@/core/backend/state';
+import { NotStoredError, type Region, type RegionalClient, type RegionConfig } from '@/core/backend/state';
 import type { PageOutcome } from '@/platform/signInPage/types';
 
 // Signing in with an account of Google or Apple. The region that runs it makes an account for an address
@@ -64,6 +64,7 @@ export async function signInWithOAuthProvider(
     }
     return { kind: 'failed', reason: 'region_mismatch' };
   } catch (error) {
+    if (error instanceof NotStoredError) return { kind: 'failed', reason: 'not_stored' };
     return { kind: 'failed', reason: error instanceof Error ? error.message.slice(0, 120) : 'unknown' };
   }
 }

@@ -1,0 +1,27 @@
+import 'fake-indexeddb/auto';
+import { render, screen } from '@testing-library/react';
+import { test, vi } from 'vitest';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import '../../tests/support/screens.ts';
+import { press } from '../../tests/support/taps.ts';
+import { initRegionalClient } from '@/core/backend/client';
+import { signInPage } from '@/platform/signInPage';
+import { storage } from '@/platform/storage';
+import { OAuthButtons } from './OAuthButtons';
+
+freshBackend();
+
+test('whose phone can store nothing reads that it is full', async () => {
+  await initRegionalClient();
+  vi.spyOn(signInPage, 'open').mockImplementation(async (url) => {
+    const page = new URL(url.replace('/authorize', '/callback'));
+    page.searchParams.set('email', people.owner.email);
+    const answer = await fetch(page, { redirect: 'manual' });
+    return { type: 'success', url: answer.headers.get('location')! };
+  });
+  vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+  render(<OAuthButtons />);
+  press('Continue with Google');
+  await screen.findByText(/^This device has no room/);
+});
