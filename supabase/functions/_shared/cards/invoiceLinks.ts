@@ -9,14 +9,15 @@ export async function invoiceLinks(cards: Cards, invoice: PayableInvoice) {
   const { server, env } = cards;
   const token = invoice.share_token;
   const viewUrl = token ? viewUrlOf(env, token) : '';
-  const merchant = await merchantOf(server, invoice.user_id);
-  if (!hasProcessor(env) || whyNotOnline(merchant) || whyNotOwed(invoice))
-    return { payUrl: '', setupUrl: '', viewUrl };
+  const none = { payUrl: '', setupUrl: '', viewUrl };
+  if (!hasProcessor(env) || whyNotOwed(invoice)) return none;
 
   const setupUrl = invoice.client_id && (await setupLinkToOffer(cards, invoice.client_id));
+  // Only a business that takes payments online offers AutoPay.
+  if (!setupUrl && whyNotOnline(await merchantOf(server, invoice.user_id))) return none;
   return {
     payUrl: token && toCents(invoice.total_amount) > 0 ? payUrlOf(env, token) : '',
-    setupUrl: setupUrl ?? '',
+    setupUrl: setupUrl || '',
     viewUrl,
   };
 }
