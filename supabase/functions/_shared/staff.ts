@@ -42,16 +42,25 @@ export async function activeMember(request: Request, server: SupabaseClient): Pr
   return member;
 }
 
+/** The same, for what only the owner and the office do. */
+export async function activeStaff(request: Request, server: SupabaseClient): Promise<Membership> {
+  const member = await shownMembership(server, await signedInCaller(request, server));
+  if (!member || member.role === 'operator') throw notStaff();
+  return member;
+}
+
+const notStaff = () => new Refusal('not_staff', 'Only the owner and the office can do that.');
+
 /** The businesses in which the signed-in caller is the owner or works in the office. */
 export async function staffBusinesses(request: Request, server: SupabaseClient): Promise<string[]> {
   const memberships = await membershipsOf(server, await signedInCaller(request, server));
   return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
 }
 
-/** The same, for a function that has no row by which to refuse crew. */
+/** The same businesses, for a function that has no row by which to refuse crew. */
 export async function requireStaff(request: Request, server: SupabaseClient): Promise<string[]> {
   const businessIds = await staffBusinesses(request, server);
-  if (!businessIds.length) throw new Refusal('not_staff', 'Only the owner and the office can do that.');
+  if (!businessIds.length) throw notStaff();
   return businessIds;
 }
 

@@ -7,13 +7,13 @@ import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/w
 import { whyMayNotCharge } from '../_shared/cards/charge.ts';
 import { refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
 import { CONTRACTS_FOR_PRICE } from '../_shared/contracts/agreedPrice.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient } from '../_shared/clients.ts';
 import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
 import { MOST_IN_BATCH } from '../_shared/mail/wire.ts';
 import { balanceOf } from '../_shared/sms/texting.ts';
-import { shownMembership } from '../_shared/staff.ts';
+import { activeStaff } from '../_shared/staff.ts';
 
 const Batch = z.object({
   jobIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
@@ -29,12 +29,8 @@ const MOST_ROUNDS = 3;
 /** Gives each finished job its invoice, before it answers. `collect-invoices` then charges or sends them. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
-  const caller = await signedInCaller(request, server);
+  const membership = await activeStaff(request, server);
   const { jobIds, forceInvoice, acknowledgeNoPaymentRail } = await bodyOf(request, Batch);
-  const membership = await shownMembership(server, caller);
-  if (!membership || membership.role === 'operator')
-    throw new Refusal('not_staff', 'Only the owner and the office can do that.');
-
   const businessId = membership.business_id;
   const readBusiness = server.from('profiles').select('*, sender:sms_senders(step)').eq('id', businessId);
   const readUntexted = server.rpc('clients_without_texts', { p_business_id: businessId });

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { PROVIDER, roadsAlong } from '../_shared/roads.ts';
-import { activeMember, requireStaff } from '../_shared/staff.ts';
+import { activeStaff } from '../_shared/staff.ts';
 
 const Question = z.object({
   points: z
@@ -19,9 +19,9 @@ const UNKNOWN = { metres: null, provider: null, map_data_date: null, fetched_at:
 /** How far it is by road from each point to the next, for the mileage log. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
-  await requireStaff(request, server);
+  const member = await activeStaff(request, server);
   const { points } = await bodyOf(request, Question);
-  const roads = await roadsAlong(points, await activeMember(request, server), server, env);
+  const roads = await roadsAlong(points, member, server, env);
   const legs = points.slice(1).map((_, index) => {
     const { metres = null, fetched_at = null } = roads?.[index] ?? {};
     return metres === null ? UNKNOWN : { ...UNKNOWN, metres, provider: PROVIDER, fetched_at };
