@@ -8,6 +8,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { mediumDay } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import type { BasReport } from './basData';
 import { BasLabelRow } from './BasLabelRow';
@@ -112,7 +113,7 @@ const LODGED_BY = new Map<string, TextKey>([
 
 const lodgedLine = ({ lodged_at, lodged_by_kind }: NonNullable<BasReport['lodgement']>): string =>
   t('bas.lodgedLine', {
-    date: mediumDay(getIsoDateInTz(resolveBusinessTz(), lodged_at)),
+    date: mediumDay(getIsoDateInTz(resolveBusinessTz(), lodged_at), getDateLocale('AU')),
     who: t(LODGED_BY.get(lodged_by_kind) ?? 'bas.lodgedByOwner'),
   });
 
