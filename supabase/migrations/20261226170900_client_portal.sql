@@ -13,6 +13,8 @@ create trigger payment_authorities_account_columns before update on payment_auth
 create function stop_autopay(p_client_id uuid) returns boolean
   language plpgsql set search_path = '' as $$
 begin
+  -- As there, so that neither overlooks the other.
+  perform from public.clients where id = p_client_id for no key update;
   update public.setup_links set used_at = date_trunc('second', now())
     where client_id = p_client_id and used_at < date_trunc('second', now());
   update public.payment_authorities set is_paused = true, paused_by = 'client'

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { inTransaction } from '../../../local/db.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
+import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { sendQueuedMails } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
@@ -201,18 +203,38 @@ test.each([
   expect(await client.now()).toMatchObject({ status: 'failed', processing_at: null });
 });
 
-test('a late report of an earlier setup does not undo a stop', async () => {
+/** Somebody who has set AutoPay up again, and the report of that, which is still to come. */
+async function withLateReport() {
   const client = await aPayingClient(null);
+  const { events } = region().cards;
+  events.hold(false);
   await region().cards.finishPage(await follow((await client.setUp()).url), 'card');
-  await region().db.query(`update payment_authorities set paused_by = 'card_swap' where client_id = $1`, [
-    client.clientId,
-  ]);
-  region().cards.events.hold(true);
+  for (const change of [
+    `update setup_links set used_at = used_at - interval '1 hour' where client_id = $1`,
+    `update payment_authorities set paused_by = 'card_swap' where client_id = $1`,
+  ])
+    await region().db.query(change, [client.clientId]);
+  events.hold(true);
   await region().cards.finishPage(await follow((await client.setUp()).url), 'card');
-  const late = region()
-    .cards.events.list()
-    .findLast(({ type }) => type === 'setup_intent.succeeded')!;
+  const report = events.list().findLast(({ type }) => type === 'setup_intent.succeeded')!;
+  return { ...client, report: () => events.deliver({ ...report, created: report.created - 60 }) };
+}
+
+test('a late report of an earlier setup does not undo a stop', async () => {
+  const client = await withLateReport();
   await client.stop();
-  await region().cards.events.deliver({ ...late, created: late.created - 60 });
+  await client.report();
+  expect(await client.autopay()).toMatchObject({ state: 'stopped' });
+});
+
+test('nor does one that comes while the client stops AutoPay', async () => {
+  const client = await withLateReport();
+  let reporting: Promise<unknown> | undefined;
+  await inTransaction(region().db, async (tx) => {
+    await tx.query('select stop_autopay($1)', [client.clientId]);
+    reporting = client.report();
+    await untilOneWaits(region().db);
+  });
+  await reporting;
   expect(await client.autopay()).toMatchObject({ state: 'stopped' });
 });
