@@ -65,6 +65,7 @@ import { loadSeasonals } from '@/seasonal/seasonalsData';
 import { fetchClientsToExport } from '@/settings/exports/exportData';
 import { fetchWithoutAutopay } from '@/settings/payments/invitesData';
 import { readSettings } from '@/settings/screen/load';
+import { fetchIssuedInvoices } from '@/tax/accountant/booksData';
 import { loadBasReport } from '@/tax/bas/basData';
 import { fetchReportProfile, loadTaxReport } from '@/tax/loader';
 import { loadMileageContext } from '@/utils/mileage/context';
@@ -145,6 +146,9 @@ const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unkn
   'the file of all clients': (id) => [fetchClientsToExport(id)],
   'the talk with our support': () => [fetchSupportThread(false)],
   'a year’s tax report': (id) => [readYear(id)],
+  'a year’s invoices for the accountant': (id) => [
+    fetchIssuedInvoices(id, { startKey: daysAgo(365), endKey: getBusinessToday() }),
+  ],
   'a quarter’s activity statement': (id) => [loadBasReport(id, daysAgo(91), getBusinessToday())],
   'the mileage log': () => [readMileageLog()],
   'the mileage calendar': () => [withMileage((ctx) => loadTripMarks(ctx, daysAgo(42), getBusinessToday()))],

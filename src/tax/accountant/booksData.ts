@@ -4,9 +4,10 @@ import { guestClient, readAsGuest } from '@/core/backend/guest';
 import { bundledConfig, getClient, REGIONS, type RegionConfig } from '@/core/backend/state';
 
 import { dataOf, messageOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
 import { compareNames } from '../../../supabase/functions/_shared/names';
 import type { ReceiptAnswer, ReceiptRequest } from '../../../supabase/functions/books-receipt/wire';
-import { readReportPages } from '../loader';
+
 import type { DayRange } from '../report/periodRange';
 
 /** A business that lets the accountant read its books. */
@@ -61,7 +62,7 @@ export const openBooks = (books: Books, session: string, onRefused: () => void):
 
 /** Those that were sent out in these days, the newest first. */
 export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: DayRange) =>
-  readReportPages(() =>
+  readAllPages(() =>
     getClient()
       .from('invoices')
       .select(
