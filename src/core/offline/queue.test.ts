@@ -84,6 +84,14 @@ test('a later edit never joins one from before a step of the timer', async () =>
   expect(payloads).toEqual([{ notes: 'gate' }, { started_at: '08:00' }, { status: 'completed' }]);
 });
 
+test('a skip joins no edit from before the series of its visit has moved', async () => {
+  await updateJobOffline('mowing', { notes: 'gate' }, 'v1');
+  const move = { originalDate: '2030-03-01', newDate: '2030-03-02' } as ReanchorIntent;
+  await updateJobOffline('mowing before', { scheduled_date: '2030-03-02' }, 'v1', move);
+  await updateJobOffline('mowing', { status: 'skipped' }, 'v1');
+  expect((await getQueue()).map(({ entityId }) => entityId)).toEqual(['mowing', 'mowing before', 'mowing']);
+});
+
 test.each(['all following visits', 'this visit'])(
   'a series still stands where it was before the first move, which was of %s',
   async (first) => {

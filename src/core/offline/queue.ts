@@ -181,7 +181,10 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
 
   const last = earlier.findLast(({ status }) => status === 'queued');
   if (!last || last.sentAt) return [...queue, action];
-  if (action.op === 'UPDATE' && canTake(last, action)) return replace(last, join(last, action));
+  // A visit follows the changes of its series that were made before its own.
+  const isBeforeSeries = queue.slice(queue.indexOf(last) + 1).some(({ reanchor }) => reanchor);
+  if (action.op === 'UPDATE' && !isBeforeSeries && canTake(last, action))
+    return replace(last, join(last, action));
   if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) return queue;
   return [...queue, action];
 }
