@@ -72,6 +72,16 @@ test('a later rhythm holds from its day on, whatever happens before it', async (
   expect(await days()).toEqual([1]);
 });
 
+test('a visit that was deleted stays so, however often the rhythm changes', async () => {
+  const days = async () => (await now()).map((visit) => offsetOf(visit.scheduled_date!));
+  for (const place of [1, 4]) await remove(app, visits[place]!);
+  await changeAll(0, { frequency: 'Monthly (4w)' });
+  await changeAll(0, { frequency: '3 Weekly' });
+  expect(await days()).toEqual([0, 21, 42, 63]);
+  await changeAll(0, { frequency: 'Weekly' });
+  expect(await days()).toEqual([0, 14, 21, 35, 42, 49, 56, 63]);
+});
+
 test('a new rhythm books no second visit at the house to which the series goes over from a later visit on', async () => {
   const shop = {
     id: randomUUID(),
