@@ -116,6 +116,21 @@ test('a series goes on where its visits are after three weekdays were dropped', 
   expect(await days(job)).toEqual([5, 12, 19, 26, 33, 40, 47, 61, 68]);
 });
 
+test.each<[string, (ahead: string) => Partial<Job>]>([
+  ['invoiced', (invoice_id) => ({ invoice_id, payment_status: 'invoiced' })],
+  ['moved alone', () => ({ scheduled_date: day(3) })],
+])('later visits leave a day off also when the only one to come was %s before', async (_case, change) => {
+  const client = await backend.clientFor('owner');
+  const past = await book({ frequency: 'Bi-Monthly (8w)', scheduled_date: day(-54), status: 'completed' });
+  const [, coming] = await visits(past);
+  const ahead = anInvoice({ client_id: past.client_id });
+  await backend.insert('invoices', [ahead]);
+  await update(client, coming!, change(ahead.id));
+  await work(2, false);
+  await update(client, coming!, { status: 'completed' });
+  expect((await days(past)).slice(2)).toEqual([59]);
+});
+
 test.each([
   [[1], 93, 93],
   [[1, 2], 91, 94],

@@ -4,7 +4,7 @@ import type { ScheduleDay, WeekForm, WorkSchedule } from '../types';
 
 const STANDARD_HOURS = 7;
 
-export type DayRow = Omit<WorkSchedule, 'user_id'>;
+export type DayRow = Omit<WorkSchedule, 'user_id' | 'off_since'>;
 
 export function normalizeHours(text: string, fallback = STANDARD_HOURS): number {
   const hours = Number.parseFloat(text.replace(',', '.'));
