@@ -111,6 +111,13 @@ test('one visit beside its day moves none after it, whatever becomes of the seri
   expect(await days()).toEqual([3, 11, 24, 38]);
 });
 
+test('a series whose own weekday is always full has another one, wherever there is work nearby', async () => {
+  for (const offset of [10, 17, 24, 31]) await work(offset);
+  for (const offset of [9, 18, 25]) await work(offset, near);
+  await work(30);
+  expect(offsets(await book(3, { end_after_visits: 6 }))).toEqual([3, 9, 16, 23, 32, 38]);
+});
+
 test('a series goes on where its owner left it, not where one visit stepped off a full day', async () => {
   const app = await backend.clientFor('owner');
   await work(59);
