@@ -247,6 +247,17 @@ describe('matching', () => {
     expect((await ask('undo', { transaction_id: line!.id })).code).toBe('bank_feed_nothing_to_undo');
   });
 
+  test('an invoice that was paid before it went out is to be sent again once the payment is undone', async () => {
+    const invoice = await owed('Otto Lane', 85);
+    const work = { invoice_id: invoice.id, user_id: people.owner.id, way: 'email' };
+    await backend.insert('invoices_to_collect', [work]);
+    const [line] = await receive({ description: `OSKO O LANE INV ${invoice.invoice_number}`, cents: 8500 });
+    expect(await invoice.now()).toMatchObject({ status: 'paid' });
+    await runServerJob(backend, 'collect-invoices');
+    await ask('undo', { transaction_id: line!.id });
+    expect(await invoice.now()).toMatchObject({ status: 'draft', last_sent_at: null });
+  });
+
   test('two clients owe the same: the owner says who paid, and the payer is remembered', async () => {
     const [bell, moss] = [await owed('Toby Bell', 95), await owed('Toby Moss', 95)];
     const [line] = await receive({ description: 'OSKO PAYMENT TOBY', cents: 9500 });
