@@ -249,7 +249,7 @@ describe('matching', () => {
 
   test('an invoice that was paid before it went out is to be sent again once the payment is undone', async () => {
     const invoice = await owed('Otto Lane', 85);
-    const work = { invoice_id: invoice.id, user_id: people.owner.id, way: 'email' };
+    const work = { invoice_id: invoice.id, user_id: people.owner.id, way: 'email' as const };
     await backend.insert('invoices_to_collect', [work]);
     const [line] = await receive({ description: `OSKO O LANE INV ${invoice.invoice_number}`, cents: 8500 });
     expect(await invoice.now()).toMatchObject({ status: 'paid' });
