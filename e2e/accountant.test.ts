@@ -68,6 +68,9 @@ test('an accountant reads the books that an owner shares, and lodges the year, u
   const profit = 'Net profit (before income tax)';
   await sees(pat, profit);
   expect(await amountOf(pat, profit)).toBe(await amountOf(owner, profit));
+  await pat.emulateMedia({ media: 'print' });
+  await button(pat, /^Expenses ?−/).waitFor();
+  await pat.emulateMedia({ media: null });
   expect(await savedBy(pat, button(pat, 'Expenses (CSV)'))).toContain('Blade set');
   expect(await savedBy(pat, button(pat, /^All invoices/))).toContain('Invoice #,Date Issued');
 

@@ -10,9 +10,10 @@ export const sitePage: SitePage = {
   print: () => window.print(),
   printWhole() {
     const style = document.createElement('style');
+    // What unfolds shows a figure, too.
     style.textContent = `@media print {
       :has([role=main]) { display: block !important; height: auto !important; overflow: visible !important }
-      [role=main] [role=button], [role=main] input { display: none !important }
+      [role=main] [role=button]:not([aria-expanded]), [role=main] input { display: none !important }
       [role=main] :has(> img) { print-color-adjust: exact }
     }`;
     document.head.append(style);
