@@ -5,6 +5,8 @@ export const sitePage: SitePage = {
   setTitle: () => {},
   goTo: () => {},
   rename: () => {},
+  stepTo: () => {},
+  onStep: () => () => {},
   keep: () => {},
   kept: () => null,
   print: () => {},

@@ -5,6 +5,11 @@ export const sitePage: SitePage = {
   setTitle: (title) => void (document.title = title),
   goTo: (url) => window.location.assign(url),
   rename: (address) => window.history.replaceState(null, '', address),
+  stepTo: (address) => window.history.pushState(null, '', address),
+  onStep(listener) {
+    window.addEventListener('popstate', listener);
+    return () => window.removeEventListener('popstate', listener);
+  },
   keep: (key, text) => (text === null ? sessionStorage.removeItem(key) : sessionStorage.setItem(key, text)),
   kept: (key) => sessionStorage.getItem(key),
   print: () => window.print(),

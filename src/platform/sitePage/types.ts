@@ -7,6 +7,10 @@ export interface SitePage {
   goTo(url: string): void;
   /** Shows another path and query for the same page, such as one without a key that has served. */
   rename(address: string): void;
+  /** The same as a step that the browser's Back undoes. */
+  stepTo(address: string): void;
+  /** The browser's Back or Forward has undone or repeated such a step. Answers how to stop listening. */
+  onStep(listener: () => void): () => void;
   /** Keeps a text for this tab, also while it shows pages of others. Null removes it. */
   keep(key: string, text: string | null): void;
   kept(key: string): string | null;

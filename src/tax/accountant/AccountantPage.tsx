@@ -29,15 +29,26 @@ export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
 
 function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }) {
   const { data: found, failure, reload } = useLoad(() => findBooks(session), [session]);
+  /** Until it is known, the page's address tells. */
   const [chosen, setChosen] = useState<Books | null>();
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
+  useEffect(() => sitePage.onStep(() => setChosen(undefined)), []);
+
+  function choose(next: Books | null): void {
+    setChosen(next);
+    sitePage.stepTo(next ? `/accountant?business=${next.id}` : '/accountant');
+  }
 
   if (found === null) return <Ended onSignIn={onEnded} />;
   if (!found)
     return failure ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
   const { books, isPartial, regions } = found;
-  // One alone needs no choice.
-  if (chosen === undefined && books.length === 1 && !isPartial) setChosen(books[0]);
+  if (chosen === undefined) {
+    const named = sitePage.address()?.searchParams.get('business');
+    // One alone needs no choice.
+    const first = books.length === 1 && !isPartial ? books[0] : books.find(({ id }) => id === named);
+    if (first) setChosen(first);
+  }
   // While its region doesn't answer, nothing says that it is closed.
   const isOpen = chosen && (books.some(({ id }) => id === chosen.id) || !regions.includes(chosen.region.url));
   if (isOpen)
@@ -47,7 +58,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
         books={chosen}
         session={session}
         onRefused={reload}
-        onLeave={books.some(({ id }) => id !== chosen.id) ? () => setChosen(null) : undefined}
+        onLeave={books.some(({ id }) => id !== chosen.id) ? () => choose(null) : undefined}
       />
     );
   return (
@@ -56,7 +67,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
         <StandingBanner standing={{ tone: 'warning', text: t('books.closed', { business: chosen.name }) }} />
       ) : null}
       {isPartial ? <RetryRow message={t('siteSignIn.partMissing')} onRetry={reload} /> : null}
-      <Choice books={books} onChoose={setChosen} />
+      <Choice books={books} onChoose={choose} />
     </View>
   );
 }
