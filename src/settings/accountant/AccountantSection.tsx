@@ -1,6 +1,8 @@
 import { memo, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
+import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
 import { EmailField, Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
@@ -87,6 +89,7 @@ function InviteForm({ hasOthers, onTried }: { hasOthers: boolean; onTried: () =>
   const [name, setName] = useState('');
   const [error, setError] = useState('');
   const [isSending, whileSending] = useBusy();
+  const suggestion = suggestEmailCorrection(email);
 
   async function invite(): Promise<void> {
     setError('');
@@ -107,6 +110,7 @@ function InviteForm({ hasOthers, onTried }: { hasOthers: boolean; onTried: () =>
         {t(hasOthers ? 'settings.inviteAnotherLabel' : 'settings.inviteAccountantLabel')}
       </Text>
       <EmailField label={t('phase9.accountantEmailPlaceholder')} value={email} onChangeText={setEmail} />
+      {suggestion ? <EmailSuggestion suggestion={suggestion} onAccept={() => setEmail(suggestion)} /> : null}
       <Field
         label={t('settings.accountantNamePlaceholder')}
         autoCapitalize="words"
