@@ -2309,7 +2309,7 @@ export type Database = {
       };
       books_to_read: {
         Args: Record<PropertyKey, never>;
-        Returns: { id: string; business_name: string; country: string; tzid: string }[];
+        Returns: { id: string; name: string; country: string; tzid: string }[];
       };
       bulk_assign_helper: {
         Args: {

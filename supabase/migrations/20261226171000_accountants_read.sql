@@ -1,14 +1,14 @@
 -- On our site accountants read the books of the businesses that have invited them. Their browser calls as `anon`, with the
 -- session of `site_keys` in one header and the business in another.
 
-/** Whose books the caller may open, by name. */
-create function books_to_read() returns table (id uuid, business_name text, country text, tzid text)
+/** Whose books the caller may open. A business without a name goes by its owner's, as in its mails. */
+create function books_to_read() returns table (id uuid, name text, country text, tzid text)
   language plpgsql stable security definer set search_path = '' as $$
 begin
   perform private.require(private.site_email() is not null);
   return query
-    select p.id, p.business_name, p.country, p.tzid from public.profiles p
-    where p.id in (select private.books_of()) order by lower(p.business_name), p.id;
+    select p.id, coalesce(nullif(trim(p.business_name), ''), trim(p.full_name)), p.country, p.tzid from public.profiles p
+    where p.id in (select private.books_of());
 end $$;
 
 /**

@@ -7,14 +7,17 @@ import '../../../tests/support/screens';
 import { signedInAt } from '../../../tests/support/site';
 import { findAndPress, press } from '../../../tests/support/taps';
 import { getBusinessToday } from '@/core/businessDay';
+import { getCachedTzid } from '@/core/identity';
 import { pause } from '@/core/net';
 import { storage } from '@/platform/storage';
+import { businessDayOf } from '../../../supabase/functions/_shared/businessDay';
 import { AccountantPage } from './AccountantPage';
 
 const backend = freshBackend();
 afterEach(cleanup);
 
 const email = 'pat@books.example';
+// They have only their owners' names, and no zone of their own.
 const SHOPS = [
   { region: 'AU', name: 'Gum Mowing', id: people.owner.id, country: 'AU', client: 'Abe' },
   { region: 'UK', name: 'Ash Gardens', id: people.stranger.id, country: 'GB', client: 'Ida' },
@@ -25,11 +28,12 @@ test('the books of all regions stand in one list, each as its own business count
   for (const { region, name, id, country, client } of SHOPS) {
     await signedInAt(backend, email, region, 'session');
     const { db } = backend.regions[region];
-    await db.query('update profiles set business_name = $2, country = $3 where id = $1', [id, name, country]);
+    const naming = `update profiles set business_name = null, full_name = $2, tzid = 'UTC', country = $3 where id = $1`;
+    await db.query(naming, [id, name, country]);
     await db.query('insert into accountant_links (user_id, accountant_email) values ($1, $2)', [id, email]);
     const row = aClient({ user_id: id, name: client });
     await backend.insert('clients', [row], region);
-    const issue_date = getBusinessToday();
+    const issue_date = businessDayOf({ tzid: null, country });
     const invoice = anInvoice({ user_id: id, client_id: row.id, issue_date, total_amount: 120 });
     await backend.insert('invoices', [invoice], region);
   }
@@ -41,6 +45,7 @@ test('the books of all regions stand in one list, each as its own business count
   await openInvoices();
   await screen.findByText('Ida');
   screen.getByText('£120.00');
+  expect(getCachedTzid()).toBe('Europe/London');
 
   press('Other businesses');
   await findAndPress(/^Gum Mowing/);
@@ -48,6 +53,12 @@ test('the books of all regions stand in one list, each as its own business count
   await screen.findByText('Abe');
   screen.getByText('$120.00');
   expect(screen.queryByText('Ida')).toBeNull();
+
+  history.back();
+  await screen.findByRole('button', { name: /^Ash Gardens/ });
+  history.forward();
+  await openInvoices();
+  await screen.findByText('Abe');
 
   // A region that is down closes nothing.
   backend.faults.reset();
@@ -58,6 +69,11 @@ test('the books of all regions stand in one list, each as its own business count
   await act(() => pause(200));
   screen.getByText('Abe');
   outage.release();
+
+  // What was sent meanwhile shows once the page is looked at again.
+  await backend.insert('invoices', [anInvoice({ issue_date: getBusinessToday(), total_amount: 75 })]);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await screen.findByText('$75.00');
 
   await backend.regions.AU.db.query('update accountant_links set revoked_at = now()');
   press(/^Period/);

@@ -1,14 +1,16 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Tabs } from '@/app/ui/Tabs';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t } from '@/i18n/messages';
+import { sitePage } from '@/platform/sitePage';
 import { CustomDates, daysInWords, PeriodChoice, periodName } from '../report/PeriodChoice';
 import { REPORT_PERIODS, type ReportPeriod } from '../report/periodRange';
 import { usePeriodReport } from '../report/useTaxReport';
@@ -51,12 +53,23 @@ function Pages({ books, session, onLeave }: Props) {
   const [crewOf] = useState(() => crewPayFor(books.region.url, session));
   const [first, setFirst] = useState('');
   const [last, setLast] = useState('');
-  const { shown, latest, isLoading, hasFailed, reload, revision } = usePeriodReport(
+  const { shown, isLoading, hasFailed, reload, refresh, revision } = usePeriodReport(
     period,
     first,
     last,
     crewOf,
   );
+  const [returns, setReturns] = useState(0);
+  useEffect(
+    () =>
+      sitePage.onReturn(() => {
+        setReturns((before) => before + 1);
+        void refresh();
+      }),
+    [refresh],
+  );
+  const days = shown ? daysInWords(shown) : undefined;
+  const Failed = shown ? RetryRow : LoadFailed;
 
   return (
     <>
@@ -79,19 +92,19 @@ function Pages({ books, session, onLeave }: Props) {
           ))}
         </ChipRow>
       ) : (
-        <PeriodChoice period={period} loadedDays={latest && daysInWords(latest)} onChoose={setPeriod} />
+        <PeriodChoice period={period} loadedDays={days} onChoose={setPeriod} />
       )}
       {period === 'custom' ? (
         <View style={styles.dates}>
           <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
         </View>
       ) : null}
-      {isWide && shown ? <Text style={texts.quiet}>{daysInWords(shown)}</Text> : null}
+      {isWide && days ? <Text style={texts.quiet}>{days}</Text> : null}
       <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
       {isLoading ? <Loading /> : null}
-      {hasFailed ? <LoadFailed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
+      {hasFailed ? <Failed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
       {shown && tab === 'report' ? (
-        <ReportPart loaded={shown} periodLabel={periodName(period)} revision={revision} />
+        <ReportPart loaded={shown} periodLabel={periodName(period)} revision={revision + returns} />
       ) : null}
       {shown && tab === 'invoices' ? <InvoiceList loaded={shown} /> : null}
       {shown && tab === 'expenses' ? <ExpenseList loaded={shown} books={books} session={session} /> : null}

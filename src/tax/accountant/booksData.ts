@@ -6,6 +6,7 @@ import { bundledConfig, getClient, REGIONS, type RegionConfig } from '@/core/bac
 import { dataOf, messageOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { compareNames } from '../../../supabase/functions/_shared/names';
+import { mileageTz } from '../../../supabase/functions/_shared/zone';
 import type { ReceiptAnswer, ReceiptRequest } from '../../../supabase/functions/books-receipt/wire';
 
 import type { DayRange } from '../report/periodRange';
@@ -42,11 +43,12 @@ async function booksIn(
   const region = REGIONS.map(bundledConfig).find(({ url }) => url === backendUrl)!;
   try {
     const rows = await dataOf(guestClient(region, sessionHeaders(session)).rpc('books_to_read'));
-    const books = rows.map(({ id, business_name, country, tzid }): Books => ({
+    const books = rows.map(({ id, name, country, tzid }): Books => ({
       id,
-      name: business_name || '–',
+      name: name || '–',
       country,
-      tzid,
+      // The browser, whose zone counts for want of another, may be in another country.
+      tzid: mileageTz(tzid, country),
       region,
     }));
     return { success: true, books };
@@ -75,6 +77,7 @@ export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: Da
       .gte('issue_date', startKey)
       .lte('issue_date', endKey)
       .order('issue_date', { ascending: false })
+      .order('invoice_number', { ascending: false })
       .order('id'),
   );
 

@@ -75,7 +75,8 @@ export function usePeriodReport(
   }
   // Each reload counts as a new load, so that the older figures go until it has ended.
   // eslint-disable-next-line react/exhaustive-deps -- a new month only asks for another load
-  const { data, latest, failure } = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
+  const loads = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
+  const { data, latest, failure, reload: refresh } = loads;
   const reload = () => setRevision((before) => before + 1);
 
   const { profile, loaded } = data ?? latest ?? {};
@@ -90,6 +91,8 @@ export function usePeriodReport(
     isLoading: !data && !failure,
     hasFailed: failure !== '',
     reload,
+    /** Leaves the figures until the new ones are there. */
+    refresh,
     revision,
   };
 }

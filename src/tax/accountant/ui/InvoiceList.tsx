@@ -24,11 +24,11 @@ const STATUS_KEYS: Partial<Record<InvoiceStatus, TextKey>> = {
 /** The invoices that were issued in the report's days, paid or not. */
 export function InvoiceList({ loaded }: { loaded: LoadedReport }) {
   const { businessId, range, profile } = loaded;
-  const {
-    data: invoices,
-    failure,
-    reload,
-  } = useLoad(() => fetchIssuedInvoices(businessId, range), [businessId, range]);
+  const { data, latest, failure, reload } = useLoad(
+    () => fetchIssuedInvoices(businessId, range),
+    [businessId, range],
+  );
+  const invoices = data ?? (failure ? undefined : latest);
   if (!invoices)
     return failure ? <LoadFailed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : <Loading />;
 
