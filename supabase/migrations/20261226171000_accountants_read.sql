@@ -43,14 +43,17 @@ create policy "accountant" on invoices for select to anon
 grant select (id, user_id, invoice_id, amount, fee_reversal, refunded_at, status) on invoice_refunds to anon;
 create policy "accountant" on invoice_refunds for select to anon using (user_id = (select private.open_books()));
 
--- Visits that were paid, and of them what the income is made of
+-- Visits that were paid, and of them what the income is made of. An invoice that was paid shows all of its visits, or it
+-- would pass for one without any, which reports count by itself.
 grant select (
   id, user_id, client_id, invoice_id, service_type, price, completed_at, archived, payment_status, paid_at, paid_taxes,
   stripe_payment_intent_id, pass_fees_to_client
 ) on jobs to anon;
 create policy "accountant" on jobs for select to anon using (
-  user_id = (select private.open_books()) and not archived
-  and payment_status in ('paid', 'refunded', 'refund_pending', 'disputed')
+  user_id = (select private.open_books()) and not archived and (
+    payment_status in ('paid', 'refunded', 'refund_pending', 'disputed')
+    or exists (select from invoices where id = invoice_id and status in ('paid', 'refunded', 'disputed'))
+  )
 );
 
 -- Those whom the rows above name. The crew's policy asks for columns of jobs that `anon` can't read.

@@ -4,7 +4,7 @@ import { setCachedRole } from '@/core/identity';
 import { readAsAccountant, signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
-import { aJob, anExpense } from '../../../tests/support/records';
+import { aJob, anExpense, anInvoice } from '../../../tests/support/records';
 import { signedInAt } from '../../../tests/support/site';
 import { fetchReportProfile, loadTaxReport, type ReportRequest } from '../loader';
 import { profitAndLossOf } from '../pnl/statement';
@@ -42,8 +42,13 @@ test('an accountant reads the same profit as the owner, without anybody’s name
     shift(crew.id, '2025-08-01'),
     shift(switchedOff.id, '2025-07-01'),
   ]);
+  const paid = { paid_at: '2025-08-01T00:00:00Z' };
+  const invoice = anInvoice({ status: 'paid', total_amount: 70, ...paid });
+  await backend.insert('invoices', [invoice]);
   await backend.insert('jobs', [
-    aJob({ status: 'completed', payment_status: 'paid', price: 2200, paid_at: '2025-08-01T00:00:00Z' }),
+    aJob({ status: 'completed', payment_status: 'paid', price: 2200, ...paid }),
+    // It counts once it is paid itself.
+    aJob({ status: 'completed', payment_status: 'processing', price: 70, invoice_id: invoice.id }),
   ]);
   await backend.insert('expenses', [
     anExpense({ category: 'contract_labor', amount: 55, gst_amount: 5, date_incurred: '2025-07-15' }),
