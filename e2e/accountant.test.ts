@@ -79,7 +79,7 @@ test('an accountant reads the books that an owner shares, and lodges the year, u
   await sees(pat, /^Lodged .* by the accountant$/);
   expect(await button(pat, 'Undo lodged').count()).toBe(0);
   await pat.getByRole('tab', { name: 'Expenses' }).tap();
-  await button(pat, 'View receipt').tap();
+  await button(pat.getByRole('listitem').filter({ hasText: 'Blade set' }), 'View receipt').tap();
   await sees(sheet(pat), /Blade set/);
   await button(sheet(pat), 'Close').tap();
 

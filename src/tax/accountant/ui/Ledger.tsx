@@ -37,39 +37,48 @@ export function Ledger({ headings, rows, emptyText }: Props) {
   if (!rows.length) return <Text style={texts.quiet}>{emptyText}</Text>;
   return (
     <>
-      <SettingsGroup>
-        {isWide ? (
-          <View style={styles.row}>
-            {headings.map((heading, place) => (
-              <Text
-                key={heading}
-                style={[styles.hint, place === headings.length - 1 ? styles.amount : styles.cell]}
-              >
-                {heading}
-              </Text>
-            ))}
-            {hasAside ? <View style={styles.aside} /> : null}
-          </View>
-        ) : null}
-        {rows.slice(0, count).map(({ id, title, details, amount, aside }) => (
-          <View key={id} style={styles.row}>
-            {isWide ? (
-              [title, ...details].map((text, place) => (
-                <Text key={place} style={[place ? styles.text : styles.label, styles.cell]}>
-                  {text}
+      <View role={isWide ? 'table' : 'list'}>
+        <SettingsGroup>
+          {isWide ? (
+            <View role="row" style={styles.row}>
+              {headings.map((heading, place) => (
+                <Text
+                  key={heading}
+                  role="columnheader"
+                  style={[styles.hint, place === headings.length - 1 ? styles.amount : styles.cell]}
+                >
+                  {heading}
                 </Text>
-              ))
-            ) : (
-              <View style={styles.cell}>
-                <Text style={styles.label}>{title}</Text>
-                <Text style={styles.hint}>{details.filter(Boolean).join(' · ')}</Text>
-              </View>
-            )}
-            <Text style={[styles.label, isWide && styles.amount]}>{amount}</Text>
-            {hasAside ? <View style={styles.aside}>{aside}</View> : null}
-          </View>
-        ))}
-      </SettingsGroup>
+              ))}
+              {hasAside ? <View role="columnheader" style={styles.aside} /> : null}
+            </View>
+          ) : null}
+          {rows.slice(0, count).map(({ id, title, details, amount, aside }) => (
+            <View key={id} role={isWide ? 'row' : 'listitem'} style={styles.row}>
+              {isWide ? (
+                [title, ...details].map((text, place) => (
+                  <Text key={place} role="cell" style={[place ? styles.text : styles.label, styles.cell]}>
+                    {text}
+                  </Text>
+                ))
+              ) : (
+                <View style={styles.cell}>
+                  <Text style={styles.label}>{title}</Text>
+                  <Text style={styles.hint}>{details.filter(Boolean).join(' · ')}</Text>
+                </View>
+              )}
+              <Text role={isWide ? 'cell' : undefined} style={[styles.label, isWide && styles.amount]}>
+                {amount}
+              </Text>
+              {hasAside ? (
+                <View role={isWide ? 'cell' : undefined} style={styles.aside}>
+                  {aside}
+                </View>
+              ) : null}
+            </View>
+          ))}
+        </SettingsGroup>
+      </View>
       {rows.length > count ? (
         <Button
           variant="quiet"
