@@ -70,6 +70,8 @@ interface FromRegions<Answer> {
   answers: (Answer & { backendUrl: string })[];
   /** A region is missing: it is down, or was when the session began. What it knows must not pass for nothing. */
   isPartial: boolean;
+  /** The missing regions answer, but don't know the session: only signing in again helps. */
+  isUnjoined: boolean;
 }
 
 /** What the regions answer; null when none knows the session any more. Throws when none can tell. */
@@ -82,11 +84,12 @@ export async function askAllRegions<Answer extends { success: true }>(
   const answers = asked.flatMap((answer) =>
     answer.status === 'fulfilled' && answer.value.success ? [answer.value] : [],
   );
-  if (answers.length) return { answers, isPartial: answers.length < asked.length };
-  const isEnded = asked.every(
+  const haveAllAnswered = asked.every(
     (answer) =>
-      answer.status === 'fulfilled' && !answer.value.success && answer.value.code === 'not_signed_in',
+      answer.status === 'fulfilled' && (answer.value.success || answer.value.code === 'not_signed_in'),
   );
-  if (!isEnded) throw new Error('No region could answer');
+  const isPartial = answers.length < asked.length;
+  if (answers.length) return { answers, isPartial, isUnjoined: isPartial && haveAllAnswered };
+  if (!haveAllAnswered) throw new Error('No region could answer');
   return null;
 }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { PartMissing } from '@/app/site/PartMissing';
 import { SignedIn } from '@/app/site/SignedIn';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -35,7 +36,7 @@ function Portal({ session, onEnded }: { session: string; onEnded: () => void }) 
 
   if (!portal)
     return failure ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
-  const { businesses, isPartial } = portal;
+  const { businesses, isPartial, isUnjoined } = portal;
   if (!businesses.length)
     return (
       <View style={styles.nobody}>
@@ -50,7 +51,7 @@ function Portal({ session, onEnded }: { session: string; onEnded: () => void }) 
       {failure ? (
         <RetryRow message={t('clientPage.refreshFailed')} action="" onRetry={reload} />
       ) : isPartial ? (
-        <RetryRow message={t('siteSignIn.partMissing')} onRetry={reload} />
+        <PartMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} />
       ) : null}
       {businesses.map((business) => (
         <BusinessPaper key={business.id} session={session} business={business} reload={reload} />

@@ -29,8 +29,12 @@ export async function readPortal(session: string) {
     businesses.map((business): FoundBusiness => ({ ...business, backendUrl })),
   );
   // Whoever can't be found may be in the region that is missing.
-  if (!businesses.length && found.isPartial) throw new Error('A region is missing');
-  return { businesses, isPartial: found.isPartial };
+  const { isPartial, isUnjoined } = found;
+  if (!businesses.length && isPartial) {
+    if (isUnjoined) return null;
+    throw new Error('A region is missing');
+  }
+  return { businesses, isPartial, isUnjoined };
 }
 
 export const stopAutopay = (session: string, { backendUrl }: FoundBusiness, clientId: string) =>

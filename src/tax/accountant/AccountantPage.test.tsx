@@ -81,4 +81,10 @@ test('the books of all regions stand in one list, each as its own business count
   await screen.findByText('Gum Mowing no longer shares its books with you.');
   expect(screen.queryByRole('button', { name: /^Gum Mowing/ })).toBeNull();
   screen.getByRole('button', { name: /^Ash Gardens/ });
+
+  // A region that their sign-in didn't reach knows nothing of them until the next.
+  await backend.regions.US.db.query('delete from site_keys');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await findAndPress(/Sign in again$/);
+  await screen.findByRole('textbox', { name: 'Email address' });
 });

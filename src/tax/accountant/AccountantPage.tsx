@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { PartMissing } from '@/app/site/PartMissing';
 import { SignedIn } from '@/app/site/SignedIn';
 import { StandingBanner } from '@/app/site/StandingBanner';
 import { Button } from '@/app/ui/Button';
@@ -8,7 +9,6 @@ import { Icon } from '@/app/ui/Icon';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { PickRow } from '@/app/ui/PickRow';
-import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
@@ -42,7 +42,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
   if (found === null) return <Ended onSignIn={onEnded} />;
   if (!found)
     return failure ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
-  const { books, isPartial, regions } = found;
+  const { books, isPartial, isUnjoined, regions } = found;
   if (chosen === undefined) {
     const named = sitePage.address()?.searchParams.get('business');
     // One alone needs no choice.
@@ -66,7 +66,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
       {chosen ? (
         <StandingBanner standing={{ tone: 'warning', text: t('books.closed', { business: chosen.name }) }} />
       ) : null}
-      {isPartial ? <RetryRow message={t('siteSignIn.partMissing')} onRetry={reload} /> : null}
+      {isPartial ? <PartMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} /> : null}
       <Choice books={books} onChoose={choose} />
     </View>
   );
@@ -101,7 +101,7 @@ function Ended({ onSignIn }: { onSignIn: () => void }) {
       <Text role="alert" style={texts.heading}>
         {t('books.ended')}
       </Text>
-      <Button label={t('books.signInAgain')} onPress={onSignIn} />
+      <Button label={t('siteSignIn.signInAgain')} onPress={onSignIn} />
     </View>
   );
 }

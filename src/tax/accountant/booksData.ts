@@ -32,8 +32,9 @@ export async function findBooks(session: string) {
   if (!found) return null;
   const books = found.answers.flatMap((answer) => answer.books).sort((a, b) => compareNames(a.name, b.name));
   // Those that can't be found may be in the region that is missing.
-  if (!books.length && found.isPartial) throw new Error('A region is missing');
-  return { books, isPartial: found.isPartial, regions: found.answers.map(({ backendUrl }) => backendUrl) };
+  const { isPartial, isUnjoined } = found;
+  if (!books.length && isPartial && !isUnjoined) throw new Error('A region is missing');
+  return { books, isPartial, isUnjoined, regions: found.answers.map(({ backendUrl }) => backendUrl) };
 }
 
 async function booksIn(

@@ -6,6 +6,7 @@ export const siteSignIn = {
   linkClosed: 'This link has been used or has expired.',
   newLink: 'Get a new link',
   partMissing: "One of our servers can't be reached, so something may be missing here.",
+  partUnjoined: "Your last sign-in didn't reach all of our servers, so something may be missing here.",
   portalHint:
     "Enter the email address to which your invoices go. We'll email you a link to sign in: there is no password.",
   portalTitle: 'Your invoices and visits',
@@ -13,6 +14,7 @@ export const siteSignIn = {
   sent: 'If we know {email}, a link is on its way. It works once, for half an hour.',
   sentPartly: "One of our servers can't be reached. If no link comes, try again later.",
   signIn: 'Sign in',
+  signInAgain: 'Sign in again',
   signInFailed: "We couldn't sign you in. Check your connection and try again.",
   signOut: 'Sign out',
   spamHint: 'Nothing there? Look in your spam folder too.',

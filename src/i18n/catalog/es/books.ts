@@ -28,7 +28,6 @@ export const books: Translation<typeof english> = {
   refunded: 'Reembolsada',
   report: 'Informe',
   sent: 'Enviada',
-  signInAgain: 'Volver a entrar',
   status: 'Estado',
   vendor: 'Proveedor',
 };

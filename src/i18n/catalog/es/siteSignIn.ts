@@ -9,6 +9,7 @@ export const siteSignIn: Translation<typeof english> = {
   linkClosed: 'Este enlace ya se usó o ha caducado.',
   newLink: 'Pedir un enlace nuevo',
   partMissing: 'Uno de nuestros servidores no responde, así que aquí puede faltar algo.',
+  partUnjoined: 'Tu última entrada no llegó a todos nuestros servidores, así que aquí puede faltar algo.',
   portalHint:
     'Escribe el correo al que llegan tus facturas. Te enviaremos un enlace para entrar: no hay contraseña.',
   portalTitle: 'Tus facturas y visitas',
@@ -16,6 +17,7 @@ export const siteSignIn: Translation<typeof english> = {
   sent: 'Si conocemos {email}, un enlace está en camino. Funciona una vez, durante media hora.',
   sentPartly: 'Uno de nuestros servidores no responde. Si no llega ningún enlace, inténtalo más tarde.',
   signIn: 'Entrar',
+  signInAgain: 'Volver a entrar',
   signInFailed: 'No pudimos abrir tu sesión. Revisa tu conexión e inténtalo de nuevo.',
   signOut: 'Cerrar sesión',
   spamHint: '¿No llega nada? Mira también en tu carpeta de spam.',

@@ -1,0 +1,21 @@
+import { RetryRow } from '@/app/ui/RetryRow';
+import { t } from '@/i18n/messages';
+
+interface Props {
+  /** As `askAllRegions` found it. */
+  isUnjoined: boolean;
+  onRetry: () => void;
+  onSignIn: () => void;
+}
+
+/** Says that what one of the regions knows is missing, and leads to it. */
+export const PartMissing = ({ isUnjoined, onRetry, onSignIn }: Props) =>
+  isUnjoined ? (
+    <RetryRow
+      message={t('siteSignIn.partUnjoined')}
+      action={t('siteSignIn.signInAgain')}
+      onRetry={onSignIn}
+    />
+  ) : (
+    <RetryRow message={t('siteSignIn.partMissing')} onRetry={onRetry} />
+  );
