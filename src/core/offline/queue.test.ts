@@ -92,6 +92,20 @@ test('a skip joins no edit from before the series of its visit has moved', async
   expect((await getQueue()).map(({ entityId }) => entityId)).toEqual(['mowing', 'mowing before', 'mowing']);
 });
 
+test('changes for all visits stay apart when their visit got another length for itself in between', async () => {
+  const lasting = (duration_minutes: number) => ({ base: { duration_minutes } });
+  const change = (before: number, after: number) =>
+    ({ lines: { before: lasting(before), after: lasting(after) } }) as unknown as ReanchorIntent;
+  await updateJobOffline('mowing', { price: 70 }, 'v1', change(45, 45));
+  await updateJobOffline('mowing', { price: 80 }, 'v1', change(45, 45));
+  await updateJobOffline('mowing', { duration_minutes: 30 }, 'v1');
+  await updateJobOffline('mowing', { price: 90 }, 'v1', change(30, 30));
+  expect((await getQueue()).map(({ payload }) => payload)).toEqual([
+    { price: 80, duration_minutes: 30 },
+    { price: 90 },
+  ]);
+});
+
 test.each(['all following visits', 'this visit'])(
   'a series still stands where it was before the first move, which was of %s',
   async (first) => {

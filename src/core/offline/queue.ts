@@ -208,6 +208,9 @@ function canTake(last: QueuedAction, update: QueuedAction): boolean {
 /** A series can only follow its visit before that is closed, or gets something else for itself alone. */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
+  // What the visit got for itself in between isn't for its series.
+  if (last.reanchor.lines && own?.lines && !isSameJson(last.reanchor.lines.after, own.lines.before))
+    return true;
   if ((payload.status ?? 'pending') !== 'pending') return true;
   const { newDate, serviceType, expectedFixedStartTime, changed = [] } = last.reanchor;
   const ofSeries = {
