@@ -2755,6 +2755,15 @@ export type Database = {
         Args: { p_job_id: string | null; p_notice_asked_at: string | null };
         Returns: string | null;
       };
+      lines_with_change: {
+        Args: {
+          p_job_id: string | null;
+          p_version: string | null;
+          p_seen: Json | null;
+          p_change: Json | null;
+        };
+        Returns: Json | null;
+      };
       mark_invoice_paid: {
         Args: {
           p_invoice_id: string | null;

@@ -122,11 +122,14 @@ const isAnswer = (failure: unknown): failure is DataError => failure instanceof 
 
 /** What tells the backend whether the columns still stand as known. */
 function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[] }[]): Fields {
-  if (updated_at && groups.length) return { updated_at };
-  return only(
+  const columns = only(
     known,
-    groups.flatMap(({ columns }) => columns),
+    groups.flatMap((group) => group.columns),
   );
+  if (!updated_at || !groups.length) return columns;
+  // A visit keeps its version when its series gets another price.
+  const numbers = Object.entries(columns).filter(([, value]) => typeof value === 'number');
+  return { updated_at, ...Object.fromEntries(numbers) };
 }
 
 interface Filtered {

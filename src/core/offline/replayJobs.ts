@@ -11,6 +11,7 @@ import { holds, isSame } from './compare';
 import { updateJobsWith } from './jobsUpdate';
 import { tellIfLandedOtherwise } from './landedJob';
 import { isDone, type MoveGuard, type QueuedAction, workIn } from './queue';
+import { LINES } from './settle';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
 import { replaySteps } from './steps';
@@ -263,8 +264,8 @@ async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
 
 async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
-  const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
   await letSeriesFollow([entityId]);
+  const patch = await withPresentLines(action, sender);
   const read = () => readJob(sender, 'id', entityId);
   /** Goes on from what an earlier attempt has made of the job. */
   const goOnFrom = async ({ updated_at }: JobRow): Promise<Sent> => ({
@@ -331,6 +332,25 @@ async function sendUpdate(action: QueuedAction, sender: Sender): Promise<Sent> {
   return { row };
 }
 
+/** The columns to write. A new price for all visits, of which the phone hasn't heard, stays beside a line for this one. */
+async function withPresentLines(
+  { entityId, payload, baseUpdatedAt = null, seen = {} }: QueuedAction,
+  sender: Sender,
+): Promise<JobPatch> {
+  const patch = stripServerOwnedPayment(toServerJobUpdate(payload));
+  const columns = LINES.filter((column) => column in patch);
+  if (!columns.length || !columns.every((column) => column in seen)) return patch;
+  const lines = await sender.ask(
+    sender.client.rpc('lines_with_change', {
+      p_job_id: entityId,
+      p_version: baseUpdatedAt,
+      p_seen: seen as Json,
+      p_change: patch as Json,
+    }),
+  );
+  return { ...patch, ...fieldsOf(lines) };
+}
+
 /**
  * Whether the row has some of the patch already, and else what the phone had seen there: the first of the changes
  * in it was sent at once and has arrived, but its answer got lost.
@@ -344,7 +364,9 @@ function canGoOnFrom(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = 
   const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
   return (
     left.every((column) => column in seen && isSame(column, row[column], seen[column])) &&
-    columns.some((column) => column in seen && !left.includes(column))
+    columns.some(
+      (column) => column in seen && !left.includes(column) && !isSame(column, seen[column], patch[column]),
+    )
   );
 }
 

@@ -39,6 +39,9 @@ export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): bo
 /** The backend counts a Done on the day and for the member as its version had them. */
 export const WORK_PLACE = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
 
+/** These are merged with what is stored. */
+export const LINES = ['price', 'extra_items', 'unit_line_items'] as const;
+
 const isDoneAlone = (action: QueuedAction): boolean =>
   isDone(action) && Object.keys(action.payload).length === Object.keys(workIn(action)).length;
 
@@ -76,7 +79,11 @@ export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnow
       if (isOlder || seen.some(({ column, stored, value }) => !isSame(column, stored, value))) continue;
     }
     other.baseUpdatedAt = row.updated_at;
-    other.seen = Object.fromEntries(seen.map(({ column, stored }) => [column, stored]));
+    // Lines stay as the phone knew them: its series may have given the visit others.
+    const isLine = (column: string) => column in payload && LINES.some((line) => line === column);
+    other.seen = Object.fromEntries(
+      seen.map(({ column, stored }) => [column, isLine(column) ? payload[column] : stored]),
+    );
   }
 }
 

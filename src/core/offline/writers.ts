@@ -2,7 +2,6 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
-import { isSame } from './compare';
 import { addAction, getQueue, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
 import { WORK_PLACE } from './settle';
 import type { ReanchorIntent } from './steps';
@@ -80,10 +79,9 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
 export const seenIn = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty
     ? Object.fromEntries(
-        Object.entries(job).filter(([column, value]) =>
-          column in patch
-            ? !isSame(column, value, patch[column])
-            : patch.status === 'completed' && WORK_PLACE.some((place) => place === column),
+        Object.entries(job).filter(
+          ([column]) =>
+            column in patch || (patch.status === 'completed' && WORK_PLACE.some((place) => place === column)),
         ),
       )
     : undefined;

@@ -12,7 +12,7 @@ import type { notifyCrewI18n } from '@/messaging/notices';
 import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 import type { Row } from '../../../local/rows';
-import { day, lastBooked, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { day, lastBooked, offsetOf, rebuild, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
@@ -246,6 +246,34 @@ describe('two edit one visit: its work and its note are each one of theirs', () 
     expect(await save(job, { visitNote: 'Front, bins' })).toBe('saved');
     expect(await phone.read(job.id)).toMatchObject({ price: 65, notes: 'Front. Key under the pot' });
     expect(asked).toEqual([t('common.changedMeanwhile')]);
+  });
+
+  test('a new price for all visits comes while the form of a later one is open', async () => {
+    const job = await book(weekly);
+    const [, later] = await visitsOf(backend.regions.AU.db, job.client_id);
+    answers = [true, 1];
+    await save(job, priced(70));
+    expect(await save(later!, priced(65))).toBe('saved');
+    expect(asked).toEqual([forFuture, t('common.changedMeanwhile')]);
+    expect((await series(job)).slice(0, 3)).toEqual(at(70, 0, 7, 14));
+  });
+
+  test('a new price for all visits stays beside a line that a phone without a signal gives to one', async () => {
+    const job = await book(weekly);
+    const [, later] = await visitsOf(backend.regions.AU.db, job.client_id);
+    await mergeServerJobs([later!]);
+    const elsewhere = await backend.clientFor('office');
+    await update(elsewhere, job, { price: 70 });
+    await rebuild(elsewhere, job);
+
+    const signal = goOffline();
+    const mowing = { id: 'primary', description: 'Lawn mowing', rate: 60, amount: 60 };
+    const hedge = { id: 'hedge', description: 'Hedge', rate: 20, amount: 20 };
+    expect(await save(later!, withLines([mowing, hedge]))).toBe('saved');
+    signal.release();
+    await syncOfflineActions();
+    const extra_items = [{ description: 'Hedge', price: 20 }];
+    expect(await phone.read(later!.id)).toMatchObject({ price: 90, extra_items });
   });
 });
 
