@@ -75,6 +75,14 @@ test('the books of all regions stand in one list, each as its own business count
   document.dispatchEvent(new Event('visibilitychange'));
   await screen.findByText('$75.00');
 
+  // Without the crew's pay there is no profit, so it can be asked for again.
+  fireEvent.click(screen.getByRole('tab', { name: 'Report' }));
+  backend.faults.next({ path: '/functions/v1/books-crew-pay' }, { status: 503 });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await screen.findByText('Net profit (incomplete)');
+  await findAndPress(/^Couldn't load the full report.*Retry$/);
+  await screen.findByText('Net profit (before income tax)');
+
   await backend.regions.AU.db.query('update accountant_links set revoked_at = now()');
   press(/^Period/);
   fireEvent.click(await screen.findByRole('radio', { name: 'Last year' }));

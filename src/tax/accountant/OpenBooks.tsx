@@ -102,7 +102,9 @@ function Pages({ books, session, onLeave }: Props) {
       {isWide && days ? <Text style={texts.quiet}>{days}</Text> : null}
       <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
       {isLoading ? <Loading /> : null}
-      {hasFailed ? <Failed message={t('phase7.taxLoadFailed')} onRetry={reload} /> : null}
+      {hasFailed || shown?.report.crewUnavailable ? (
+        <Failed message={t('phase7.taxLoadFailed')} onRetry={reload} />
+      ) : null}
       {shown && tab === 'report' ? (
         <ReportPart loaded={shown} periodLabel={periodName(period)} revision={revision + returns} />
       ) : null}

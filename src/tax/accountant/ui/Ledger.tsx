@@ -80,11 +80,15 @@ export function Ledger({ headings, rows, emptyText }: Props) {
         </SettingsGroup>
       </View>
       {rows.length > count ? (
-        <Button
-          variant="quiet"
-          label={t('invoices.loadMore')}
-          onPress={() => setCount(count + ROWS_AT_ONCE)}
-        />
+        <>
+          {/* Paper shows no buttons, and the list would look whole. */}
+          <Text style={texts.quiet}>{`${count} / ${rows.length}`}</Text>
+          <Button
+            variant="quiet"
+            label={t('invoices.loadMore')}
+            onPress={() => setCount(count + ROWS_AT_ONCE)}
+          />
+        </>
       ) : null}
     </>
   );
