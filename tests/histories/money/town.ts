@@ -32,7 +32,7 @@ export function connectTowns([first]: Town[]): () => void {
       async (request: Request) => {
         const town = currentTown();
         await town.passRequest();
-        return town.backend.hosts[place]!(request);
+        return town.serve(place, request);
       },
     ]),
   );
@@ -47,6 +47,7 @@ export class Town {
   country: History['country'] = 'AU';
   private waiting: { requests: number; run: () => Promise<unknown> } | null = null;
   private running: Promise<unknown> | undefined;
+  private readonly served = new Set<Promise<Response>>();
 
   private readonly clearing: string;
 
@@ -86,6 +87,12 @@ export class Town {
     await this.running;
   }
 
+  async serve(place: string, request: Request): Promise<Response> {
+    const response = this.backend.hosts[place]!(request);
+    this.served.add(response);
+    return response.finally(() => this.served.delete(response));
+  }
+
   /** What has not begun by now doesn't happen any more. What has, ends: nobody may need the request that waits for it. */
   async calm(): Promise<void> {
     this.waiting = null;
@@ -118,6 +125,8 @@ export class Town {
     // A history that failed can have left its trouble behind.
     await this.calm().catch(() => {});
     this.backend.faults.reset();
+    // On a busy machine, a phone gives up what the backend still does.
+    await Promise.allSettled(this.served);
     const { banks, db } = this.region;
     // The processor knows American businesses again, and would show them the banks of earlier histories.
     for (const account of banks.accounts())
