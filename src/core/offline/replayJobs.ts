@@ -31,6 +31,8 @@ export interface Sent {
   stands?: boolean;
   /** Until then the row was as the member knew it: the change is all that is new. */
   wasAsKnown?: boolean;
+  /** The version that others had made, to which it has only added the member's times. */
+  timedVersion?: string;
   /** In conflict, but an earlier attempt had moved the visit, so its series must follow. */
   hasMoved?: boolean;
   /** The day that the visit was on until now. */
@@ -225,7 +227,7 @@ async function countWork(
   const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
   const job = await completeChangedJob(sender, action.entityId, version, times);
   if (!job) return keepHours(action, sent, sender);
-  if (isDoneElsewhere) return { row: job };
+  if (isDoneElsewhere) return { row: job, timedVersion: sent.row?.updated_at };
   // The change may hold more than that. Sent again, it goes on from there.
   return sendUpdate(action, sender);
 }

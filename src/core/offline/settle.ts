@@ -12,6 +12,8 @@ export interface Outcome {
   stands?: boolean;
   /** ...and is all that is new to its member there. */
   wasAsKnown?: boolean;
+  /** The version that others had made, to which it has only added the member's times. */
+  timedVersion?: string;
   /** It failed and waits for better times, but has held up the others for long enough. */
   canBePassed?: boolean;
   /** What a failed change keeps of the attempt. */
@@ -49,7 +51,8 @@ const isDoneAlone = (action: QueuedAction): boolean =>
  * Waiting changes of the job build on the row that this one made, under the id that the backend gave it. But not
  * when others have changed what they change too: that is a conflict.
  */
-export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnown }: Outcome): void {
+export function passOn(actions: QueuedAction[], outcome: Outcome): void {
+  const { action, row, stands, wasAsKnown, timedVersion } = outcome;
   const { actionId, entityType, entityId, op, payload } = action;
   if (entityType !== 'JOB') return;
   if (!stands && typeof payload.started_at === 'string') {
@@ -58,9 +61,11 @@ export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnow
   if (!row?.id) return;
   for (const other of actions) if (other.actionId !== actionId) rename(other, entityId, row.id);
 
+  const { before, after } = changesBeside(actions, action, row.id);
+  if (timedVersion)
+    for (const later of after) if (later.baseUpdatedAt === timedVersion) later.baseUpdatedAt = row.updated_at;
   if (!stands) return;
 
-  const { before, after } = changesBeside(actions, action, row.id);
   // One that had to be passed must not come back over what this has set since.
   const isReplaced = (passed: QueuedAction) =>
     Object.keys(passed.payload).some((column) => column in payload);
