@@ -314,6 +314,19 @@ describe('work that a crew member did without a signal', () => {
     },
   );
 
+  test('stays theirs, but takes no further note from them, when the answer was lost and another had the job since', async () => {
+    const job = await phone.job(booked);
+    await phone.signIn('crew');
+    await updateJobOffline(job.id, { status: 'completed', completed_at: times.completed_at });
+    backend.faults.next({ method: 'PATCH', path: /jobs/ }, 'lost-answer');
+    await syncOfflineActions();
+    await updateJobOffline(job.id, { notes: 'gate' });
+    await phone.elsewhere(job.id, { assigned_to: omar });
+    await syncOfflineActions();
+    expect(await phone.read(job.id)).toMatchObject({ status: 'completed', notes: null });
+    expect([phone.toasts, await getQueue()]).toEqual([[CONFLICT], []]);
+  });
+
   test.each<[string, Partial<Row<'jobs'>>[]]>([
     ['was closed', [{ status: 'skipped' }]],
     ['was deleted', [{ archived: true }]],

@@ -56,7 +56,9 @@ export class FollowUpFailed extends Error {
 
 const MOVE_REFUSALS =
   /seasonal_chain_incomplete|seasonal_move_stale|seasonal_move_invalid|seasonal_visit_delete_refused/;
-const SERVER_ONLY = /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only/;
+/** The change is the server's alone, or the job is no longer the crew member's. */
+const NOT_ALLOWED =
+  /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only|crew_job_change_not_allowed/;
 
 /** Sends a change of a job. It raises what may go better another time. */
 export async function replayJobAction(action: QueuedAction, sender: Sender): Promise<Sent> {
@@ -64,7 +66,7 @@ export async function replayJobAction(action: QueuedAction, sender: Sender): Pro
     return await senders[action.op](action, sender);
   } catch (failure) {
     const { message } = failure as Error;
-    if (SERVER_ONLY.test(message) || (action.reanchor && MOVE_REFUSALS.test(message)))
+    if (NOT_ALLOWED.test(message) || (action.reanchor && MOVE_REFUSALS.test(message)))
       return { isConflict: true };
     throw failure;
   }
