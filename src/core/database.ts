@@ -46,8 +46,8 @@ export type Database = {
           accountant_email: string;
           accountant_name: string | null;
           invited_at: string;
-          revoked_at: string | null;
           mailed_at: string | null;
+          revoked_at: string | null;
         },
         'user_id' | 'accountant_email',
         [
@@ -1355,6 +1355,8 @@ export type Database = {
           client_id: string;
           mandate_status: 'active' | 'revoked';
           brand: string | null;
+          card_name: string | null;
+          last4: string | null;
           platform_customer_id: string | null;
           platform_payment_method_id: string | null;
           platform_mandate_id: string | null;
@@ -1365,8 +1367,6 @@ export type Database = {
           agreed_cents: number | null;
           created_at: string;
           updated_at: string;
-          card_name: string | null;
-          last4: string | null;
         },
         'merchant_id' | 'client_id',
         [

@@ -41,6 +41,10 @@ create table clients (
   unique (id, user_id)
 );
 create index on clients (user_id, name);
+-- Clients sign in on our site with either of them.
+create index on clients (lower(trim(email)));
+create index on clients (lower(trim(invoice_email)));
+create index on clients (lower(trim(cc_email)));
 
 alter table clients enable row level security;
 create policy "staff" on clients using (user_id = any (array(select private.staff_of())));

@@ -250,8 +250,8 @@ alter table seasonal_plans
   add constraint seasonal_plans_root_job_id_fkey
     foreign key (root_job_id, user_id) references jobs (id, user_id) deferrable;
 
--- Looked up for each client: all visits of a member are too many for each list.
-create policy "crew, of the visits that they lead or help on" on clients for select using (
+-- Looked up for each client: all visits of a member are too many for each list. `anon` can't read these columns of jobs.
+create policy "crew, of the visits that they lead or help on" on clients for select to authenticated using (
   user_id = any (array(select private.crew_of()))
   and exists (select from jobs where client_id = clients.id and (select auth.uid()) in (assigned_to, helper_id))
 );

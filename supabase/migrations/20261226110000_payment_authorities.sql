@@ -6,6 +6,9 @@ create table payment_authorities (
   client_id uuid not null,
   mandate_status text not null default 'active' check (mandate_status in ('active', 'revoked')),
   brand text,
+  -- Such as "Visa" and "4242". Null where the setup didn't tell.
+  card_name text,
+  last4 text,
   platform_customer_id text,
   platform_payment_method_id text,
   platform_mandate_id text,
@@ -32,7 +35,7 @@ create policy "staff pause and limit what is active" on payment_authorities for 
 -- With `client_id` among them: one client's card must never pay for another.
 create trigger payment_authorities_server_columns before update on payment_authorities
   for each row execute function private.keep_server_columns(
-    'id', 'merchant_id', 'client_id', 'mandate_status', 'brand', 'platform_customer_id',
+    'id', 'merchant_id', 'client_id', 'mandate_status', 'brand', 'card_name', 'last4', 'platform_customer_id',
     'platform_payment_method_id', 'platform_mandate_id', 'paused_by', 'agreed_cents', 'created_at');
 
 /** Staff lower the limit and raise it again, but only a new setup allows more than the client agreed to. */

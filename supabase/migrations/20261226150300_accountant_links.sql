@@ -5,10 +5,25 @@ create table accountant_links (
   accountant_email text not null,
   accountant_name text,
   invited_at timestamptz not null default now(),
+  -- When the accountant was told
+  mailed_at timestamptz,
   revoked_at timestamptz
 );
 create unique index on accountant_links (user_id, accountant_email) where revoked_at is null;
+create index on accountant_links (lower(trim(accountant_email))) where revoked_at is null;
 
 -- The app reads without a filter: no other policy may show a row.
 alter table accountant_links enable row level security;
 create policy "owner" on accountant_links using (user_id = any (array(select private.owner_of())));
+
+create trigger accountant_links_server_columns before insert or update on accountant_links
+  for each row execute function private.keep_server_columns('mailed_at');
+
+create function private.accountant_invited() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.call_function('send-site-mails');
+  return null;
+end $$;
+create trigger accountant_links_invited after insert on accountant_links
+  for each statement execute function private.accountant_invited();

@@ -7,7 +7,8 @@ create table bas_lodgements (
   end_on date not null,
   basis text not null check (basis in ('cash', 'accrual')),
   lodged_by_kind text not null check (lodged_by_kind in ('owner', 'office', 'accountant')),
-  note text,
+  -- Nothing counts what is stored by somebody without an account.
+  note text check (length(note) <= 10000),
   -- The figures of that moment
   labels json not null,
   lodged_at timestamptz not null default now(),
@@ -54,7 +55,7 @@ declare
   exact json;
   lodged public.bas_lodgements;
 begin
-  perform private.require(p_business = any (array(select private.sees_finances_of())));
+  perform private.require(p_business = any (array(select private.reads_finances_of())));
   select * into strict business from public.profiles where id = p_business;
   select * into lodged from public.bas_lodgements
     where user_id = p_business and start_on = p_start and end_on = p_end and unlodged_at is null
@@ -249,7 +250,9 @@ create function bas_mark_lodged(p_business uuid, p_start date, p_end date, p_bas
   -- The report checks the caller.
   insert into public.bas_lodgements (user_id, start_on, end_on, basis, lodged_by_kind, note, labels)
     select p_business, p_start, p_end, report -> 'period' ->> 'basis',
-      case when auth.uid() = p_business then 'owner' else 'office' end, p_note, report -> 'labels'
+      case when auth.uid() = p_business then 'owner'
+        when p_business in (select private.sees_finances_of()) then 'office' else 'accountant' end,
+      p_note, report -> 'labels'
     from public.bas_report(p_business, p_start, p_end, p_basis) report
     on conflict do nothing
 $$;

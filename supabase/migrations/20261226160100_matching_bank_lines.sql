@@ -9,7 +9,8 @@ $$;
 /**
  * Marks invoices paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is the invoice's
  * `updated_at` when the payment was worked out, and the rest is as `mark_invoice_paid` takes it. Answers [{id, status}],
- * what the invoices were before. Raises an exception if one of them can't be paid.
+ * what the invoices were before. One that waited to be sent was a "draft": once it is paid it doesn't go any more, so who
+ * takes the payment back finds it among those to send. Raises an exception if one of them can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
@@ -26,6 +27,10 @@ begin
     select * into invoice from public.invoices where id = payment.id and user_id = business for no key update;
     if not found or invoice.updated_at <> payment.version then
       raise exception 'reconcile_invoice_changed';
+    end if;
+    if invoice.status = 'sent' and invoice.last_sent_at is null
+      and exists (select from public.invoices_to_collect where invoice_id = invoice.id) then
+      invoice.status := 'draft';
     end if;
     obstacle := public.mark_invoice_paid(invoice.id, at, payment.changes, payment.received_cents);
     if obstacle is not null then

@@ -198,7 +198,7 @@ test('an accountant who marks a statement as lodged stores no long text with it'
         length,
       ]),
     );
-  await expect(lodge(1_000_000)).rejects.toThrow('note_length');
+  await expect(lodge(1_000_000)).rejects.toThrow('note_check');
   expect((await lodge(100)).rowCount).toBe(1);
 });
 

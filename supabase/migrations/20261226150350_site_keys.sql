@@ -17,12 +17,6 @@ create table site_keys (
 create index on site_keys (expires_at) where kind = 'link' and hash is null;
 -- Without a policy only the server reaches it.
 alter table site_keys enable row level security;
-select private.bound_values('site_keys');
-
-create index on clients (lower(trim(email)));
-create index on clients (lower(trim(invoice_email)));
-create index on clients (lower(trim(cc_email)));
-create index on accountant_links (lower(trim(accountant_email))) where revoked_at is null;
 
 /** The clients, of any business, whose mails go to this address. */
 create function clients_at(p_email text) returns setof clients
@@ -79,12 +73,6 @@ create function private.books_of() returns setof uuid
   select user_id from public.invitations_at(private.site_email())
 $$;
 
--- When the accountant was told of the invitation
-alter table accountant_links add column mailed_at timestamptz;
-select private.bound_values('accountant_links');
-create trigger accountant_links_server_columns before insert or update on accountant_links
-  for each row execute function private.keep_server_columns('mailed_at');
-
 /**
  * Those who weren't told yet. A business that has invited many waits until the next day, as all share our sending address.
  * `send-site-mails` counts them, also those that were deleted since.
@@ -99,15 +87,6 @@ create function invitations_to_mail(p_most_a_day integer) returns setof accounta
 $$;
 revoke execute on function invitations_to_mail from public, anon, authenticated;
 grant execute on function invitations_to_mail to service_role;
-
-create function private.accountant_invited() returns trigger
-  language plpgsql security definer set search_path = '' as $$
-begin
-  perform private.call_function('send-site-mails');
-  return null;
-end $$;
-create trigger accountant_links_invited after insert on accountant_links
-  for each statement execute function private.accountant_invited();
 
 select cron.schedule('send-site-mails', '* * * * *', $$
   select private.call_function('send-site-mails')

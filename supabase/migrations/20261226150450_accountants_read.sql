@@ -56,8 +56,7 @@ create policy "accountant" on jobs for select to anon using (
   )
 );
 
--- Those whom the rows above name. The crew's policy asks for columns of jobs that `anon` can't read.
-alter policy "crew, of the visits that they lead or help on" on clients to authenticated;
+-- Those whom the rows above name
 grant select (id, user_id, name, pass_fees) on clients to anon;
 create policy "accountant" on clients for select to anon using (
   user_id = (select private.open_books()) and (
@@ -75,28 +74,4 @@ create policy "accountant" on expenses for select to anon using (user_id = (sele
 create function private.reads_finances_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select private.sees_finances_of() union all select private.books_of()
-$$;
-
--- The activity statement is as it was, for accountants too.
-do $$
-begin
-  execute replace(pg_get_functiondef('bas_report'::regproc), 'private.sees_finances_of()', 'private.reads_finances_of()');
-end $$;
-
--- Nothing counts what is stored by somebody without an account.
-alter table bas_lodgements add constraint note_length check (length(note) <= 10000) not valid;
-
-/** Keeps the period's figures, so that later changes show. A repeat changes nothing. */
-create or replace function bas_mark_lodged(p_business uuid, p_start date, p_end date, p_basis text default null,
-    p_note text default null)
-  returns void
-  language sql security definer set search_path = '' as $$
-  -- The report checks the caller.
-  insert into public.bas_lodgements (user_id, start_on, end_on, basis, lodged_by_kind, note, labels)
-    select p_business, p_start, p_end, report -> 'period' ->> 'basis',
-      case when auth.uid() = p_business then 'owner'
-        when p_business in (select private.sees_finances_of()) then 'office' else 'accountant' end,
-      p_note, report -> 'labels'
-    from public.bas_report(p_business, p_start, p_end, p_basis) report
-    on conflict do nothing
 $$;

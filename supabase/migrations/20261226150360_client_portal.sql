@@ -1,10 +1,5 @@
 -- Clients read on our site what they owe and when somebody comes, and end or begin AutoPay there.
 
--- What AutoPay charges, such as "Visa" and "4242". Null where the setup didn't tell, as before this column.
-alter table payment_authorities add column card_name text, add column last4 text;
-create trigger payment_authorities_account_columns before update on payment_authorities
-  for each row execute function private.keep_server_columns('card_name', 'last4');
-
 /**
  * The client ends AutoPay. Answers whether it ran until now, or was paused by the business. The late report of a setup that
  * they had finished before doesn't undo this: `save_payment_authority` looks for newer ones. The processor's times are
