@@ -84,13 +84,20 @@ test('a later edit never joins one from before a step of the timer', async () =>
   expect(payloads).toEqual([{ notes: 'gate' }, { started_at: '08:00' }, { status: 'completed' }]);
 });
 
-test('a skip joins no edit from before the series of its visit has moved', async () => {
-  await updateJobOffline('mowing', { notes: 'gate' }, 'v1');
-  const move = { originalDate: '2030-03-01', newDate: '2030-03-02' } as ReanchorIntent;
-  await updateJobOffline('mowing before', { scheduled_date: '2030-03-02' }, 'v1', move);
-  await updateJobOffline('mowing', { status: 'skipped' }, 'v1');
-  expect((await getQueue()).map(({ entityId }) => entityId)).toEqual(['mowing', 'mowing before', 'mowing']);
-});
+test.each(['before', 'after'])(
+  'a visit that is skipped %s its series moves is so in that order',
+  async (when) => {
+    const skip = () => updateJobOffline('second', { status: 'skipped' }, 'v1');
+    const date = '2030-03-02';
+    const move = { originalDate: '2030-03-01', newDate: date } as ReanchorIntent;
+    for (const visit of ['first', 'second']) await updateJobOffline(visit, { notes: 'gate' }, 'v1');
+    if (when === 'before') await skip();
+    await updateJobOffline('first', { scheduled_date: date }, 'v1', move);
+    if (when === 'after') await skip();
+    const order = (await getQueue()).map(({ payload }) => payload.status ?? payload.scheduled_date);
+    expect(order.filter(Boolean)).toEqual(when === 'before' ? ['skipped', date] : [date, 'skipped']);
+  },
+);
 
 test('changes for all visits stay apart when their visit got another length for itself in between', async () => {
   const lasting = (duration_minutes: number) => ({ base: { duration_minutes } });

@@ -181,9 +181,11 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
 
   const last = earlier.findLast(({ status }) => status === 'queued');
   if (!last || last.sentAt) return [...queue, action];
-  // A visit follows the changes of its series that were made before its own.
-  const isBeforeSeries = queue.slice(queue.indexOf(last) + 1).some(({ reanchor }) => reanchor);
-  if (action.op === 'UPDATE' && !isBeforeSeries && canTake(last, action))
+  // Changes of a series and of its single visits stay in their order.
+  const isPassingSeries = queue
+    .slice(queue.indexOf(last) + 1)
+    .some(({ reanchor }) => reanchor || action.reanchor);
+  if (action.op === 'UPDATE' && !isPassingSeries && canTake(last, action))
     return replace(last, join(last, action));
   if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) return queue;
   return [...queue, action];
