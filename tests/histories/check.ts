@@ -151,10 +151,10 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
 
       const before = versions.findLast(({ number }) => number < first.number);
       const writer = versions.find(({ row }) => isSame(column, row[column], before?.row[column]));
-      // What is sent at once wins over what others did before, unless it is a move. So does a start that comes with its Done.
+      // What is sent at once wins over what others did before, unless it is a move. So do the times of work that was done.
       const mayWin =
         (deed.isSentAtOnce && column !== 'scheduled_date') ||
-        (isTimerStep && first.row.status === 'completed');
+        (column.endsWith('_at') && first.row.status === 'completed');
       if (!mayWin && writer && writer !== versions[0] && writer.member !== member && writer.number > known) {
         fail(`"${deed.name}" has undone what somebody else had changed`);
       }
