@@ -168,9 +168,7 @@ begin
           where job_id = visit.id and ideal_date = recurrence_anchor_date and not was_full
           order by created_at desc limit 1) end as days) place
       where (due - recurrence_anchor_date) % 7 = 0 and days is not null
-        -- One that was deleted or invoiced could not leave a day off.
-        and (extract(dow from due + days) <> all (days_off)
-          or not archived and (status <> 'pending' or private.is_untouched(visit)))
+        and (extract(dow from due + days) <> all (days_off) or private.was_left_on_day_off(visit))
       order by recurrence_anchor_date desc limit 1;
   end if;
   return coalesce(beside,
@@ -276,7 +274,13 @@ begin
       and extract(dow from other) <> all (days_off)
       -- Also one that was called off: the client may be away.
       and not exists (select from public.jobs where client_id = visit.client_id and scheduled_date = other)
-    order by is_near desc, abs(days), days desc limit 1), day);
+    -- Who can't have their own weekday expects the same other one each time.
+    order by (
+        select count(*) from public.jobs earlier
+        where id = any (
+            array(select id from private.visits_before(visit.recurrence_source_id)) || visit.recurrence_source_id)
+          and step % 7 = 0 and (other - scheduled_date) % 7 = 0 and private.is_beside_due_day(earlier, as_full => true)) desc,
+      is_near desc, abs(days), days desc limit 1), day);
 end $$;
 
 /** Stores what the visit has of its series, and its place there. A new one has no id yet. */
@@ -387,6 +391,7 @@ declare
   day date;
   step integer;
   number integer;
+  called_off record;
   has_next boolean := false;
 begin
   perform private.lock_series(user_id) from public.jobs where id = visit_id;
@@ -429,6 +434,16 @@ begin
           and property_id is not distinct from pattern.property_id and not private.is_untouched(j));
       due := due + step;
       number := number + 1;
+    end loop;
+    -- This rhythm has no visits on the days of some that were deleted. They stay in the chain, as the next one may have.
+    for called_off in
+      select id, scheduled_date, recurrence_source_id from unnest(former)
+      where archived and frequency is not null and scheduled_date < day order by scheduled_date
+    loop
+      if exists (select from public.jobs where id = called_off.id and recurrence_source_id is null) then
+        called_off.recurrence_source_id := last.id;
+        last := private.put_visit(json_populate_record(last, row_to_json(called_off)));
+      end if;
     end loop;
     exit when due is null
       or due >= until

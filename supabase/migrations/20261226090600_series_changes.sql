@@ -186,7 +186,10 @@ begin
   -- A line that it had alone is a new one for the others, if it has changed.
   before := (select jsonb_agg(line order by place)
     from jsonb_array_elements(before) with ordinality element (line, place)
-    where place = 1 or private.has_line(private.lines_of_series(series), line) or after @> jsonb_build_array(line));
+    where place = 1 or private.has_line(private.lines_of_series(series), line) or after @> jsonb_build_array(line)
+      -- Done again, its series has the new name already.
+      or private.has_line(private.lines_of_series(series), after -> place::integer - 1)
+        and not private.has_line(before, after -> place::integer - 1));
   for later in select * from public.jobs where id = any (later_ids) and cardinality(changed) > 0 loop
     perform private.agree(later,
       private.with_change(json_populate_record(later, later.agreed), visit, changed, before, after), changed,
