@@ -132,6 +132,34 @@ test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean
   uptime.mockRestore();
 });
 
+test.each([
+  ['is at a neighbour since a while', 40, 8, 0, true],
+  ['was at a neighbour for a while', 40, 8, 20, true],
+  ['has just come to a neighbour', 40, 2, 0, false],
+  ['had a look at a neighbour', 40, 2, 20, false],
+  ['came into both fences together', 1, 60, 0, false],
+])('new fences tell of a departure when the worker %s', async (_when, before, stay, after, isMissed) => {
+  const next = { ...JOB, jobId: 'next', lat: JOB.lat + 0.002 };
+  const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
+  setClock('2025-01-06T07:00[UTC]');
+  moveTo(JOB.lat, JOB.lng);
+  await syncGeofences([JOB]);
+  await queued(1);
+  await stopGeofencing();
+  wait(before);
+  moveTo(next.lat, next.lng);
+  await syncGeofences([next]);
+  await queued(2);
+  wait(stay);
+  if (after) moveTo(0, 0);
+  await queued(after ? 3 : 2);
+  wait(after);
+
+  await syncGeofences([next, JOB]);
+  await queued(after ? 5 : 4);
+  expect((await readEventQueue()).at(-1)).toMatchObject({ type: 'exit', jobId: 'job', isMissed });
+});
+
 test('a crossing counts only for the newest fences, and while the timer is on', async () => {
   await syncGeofences([JOB]);
   await queued(1);
