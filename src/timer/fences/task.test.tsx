@@ -104,7 +104,16 @@ test('whoever is there when the fence is set has not arrived', async () => {
   // Opened once more
   await syncGeofences([JOB]);
   await queued(6);
-  expect(await arrivals()).toEqual([true, false, false, true]);
+  // The phone misses the departure, but not the next arrival.
+  await stopGeofencing();
+  moveTo(FAR.lat, FAR.lng);
+  await syncGeofences([FAR]);
+  await queued(7);
+  await stopGeofencing();
+  moveTo(JOB.lat, JOB.lng);
+  await syncGeofences([JOB]);
+  await queued(8);
+  expect(await arrivals()).toEqual([true, false, false, true, true, false]);
 });
 
 test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean]>([

@@ -58,7 +58,8 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
   const job = await jobOfFence(fence.id);
   if (!job || (await storage.get(ENABLED_KEY)) !== '1') return;
   const { jobId, workerId, businessId } = job;
-  const hasArrived = await noteCrossing(jobId, type).catch(() => true);
+  const place = { lat: fence.latitude, lng: fence.longitude };
+  const hasArrived = await noteCrossing(jobId, type, place).catch(() => true);
   const known =
     type === 'enter'
       ? {
@@ -67,7 +68,6 @@ async function followCrossing({ type, fence }: Crossing): Promise<void> {
           wasThere: !hasArrived,
         }
       : { isMissed: await isMissedExit(job, now).catch(() => false) };
-  const place = { lat: fence.latitude, lng: fence.longitude };
   const eventId = await appendGeofenceEvent({ ...job, type, at, place, ...known }, { stampOnStore: true });
   if (type === 'enter') await recordArrivalSeen(workerId, at);
 
