@@ -4,9 +4,9 @@ create table user_schedules (
   day_of_week integer check (day_of_week between 0 and 6), -- 0 is Sunday
   max_minutes integer,
   is_active boolean,
+  start_time text,
   -- When the day was switched off
   off_since timestamptz,
-  start_time text,
   primary key (user_id, day_of_week)
 );
 
