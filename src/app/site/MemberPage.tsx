@@ -6,23 +6,24 @@ import { openScreen } from '../navigation/ref';
 import { headerHomeRoute } from '../navigation/routes';
 import { Button } from '../ui/Button';
 import { Logo } from '../ui/Logo';
-import { textStyles } from '../ui/textStyles';
-import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '../ui/theme';
+import { useTextStyles } from '../ui/textStyles';
+import { Spacing } from '../ui/theme';
+import { Paper } from './Paper';
 import { SiteColumn } from './SiteColumn';
 
 /** A page of the web site for a signed-in member, without the app's header and menu. */
 export function MemberPage({ title, children }: { title: string; children: ReactNode }) {
-  const styles = useThemedStyles(makeStyles);
+  const texts = useTextStyles();
   return (
     <SiteColumn>
       <View style={styles.page}>
         <Logo />
-        <View style={styles.paper}>
-          <Text role="heading" aria-level={1} style={styles.title}>
+        <Paper>
+          <Text role="heading" aria-level={1} style={texts.heading}>
             {title}
           </Text>
           {children}
-        </View>
+        </Paper>
         <Button
           variant="quiet"
           label={t('phase8.home')}
@@ -33,15 +34,6 @@ export function MemberPage({ title, children }: { title: string; children: React
   );
 }
 
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    page: { alignSelf: 'center', width: '100%', maxWidth: 460, gap: Spacing.md },
-    paper: {
-      gap: Spacing.md,
-      padding: Spacing.lg,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-      ...Shadows.card,
-    },
-    title: textStyles(colors).heading,
-  });
+const styles = StyleSheet.create({
+  page: { alignSelf: 'center', width: '100%', maxWidth: 460, gap: Spacing.md },
+});

@@ -9,11 +9,12 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
 import { Logo } from '@/app/ui/Logo';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t, type TextKey } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import type { SitePageName } from '../../../supabase/functions/site-sign-in/wire';
+import { Paper } from './Paper';
 import { askForLink, type AskOutcome, openLink } from './siteSession';
 import { useSiteSession } from './useSiteSession';
 
@@ -33,7 +34,6 @@ interface Props {
 export function SignedIn({ page, query, children }: Props) {
   const { session, begin, end } = useSiteSession();
   const [key, setKey] = useState(query.get('key'));
-  const styles = useThemedStyles(makeStyles);
   const texts = useTextStyles();
   const title = t(WORDS[page].title);
 
@@ -63,7 +63,7 @@ export function SignedIn({ page, query, children }: Props) {
       <View style={styles.head}>
         <Logo />
       </View>
-      <View style={styles.paper}>
+      <Paper>
         <Text role="heading" aria-level={1} style={texts.heading}>
           {title}
         </Text>
@@ -80,7 +80,7 @@ export function SignedIn({ page, query, children }: Props) {
         ) : (
           <AskForLink page={page} />
         )}
-      </View>
+      </Paper>
     </View>
   );
 }
@@ -185,15 +185,7 @@ function AskForLink({ page }: { page: SitePageName }) {
   );
 }
 
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', minHeight: 48 },
-    door: { alignSelf: 'center', width: '100%', maxWidth: 460, gap: Spacing.md },
-    paper: {
-      gap: Spacing.md,
-      padding: Spacing.lg,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-      ...Shadows.card,
-    },
-  });
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', minHeight: 48 },
+  door: { alignSelf: 'center', width: '100%', maxWidth: 460, gap: Spacing.md },
+});

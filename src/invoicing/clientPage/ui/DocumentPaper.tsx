@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { BusinessLogo } from '@/app/site/BusinessLogo';
+import { Paper } from '@/app/site/Paper';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import type { ClientDocument, Entry } from '../../../../supabase/functions/_shared/documents/wire';
 
 interface Props {
@@ -26,7 +27,7 @@ export function DocumentPaper({ document, logo, children }: Props) {
   const isActionLast = document.kind === 'quote';
 
   return (
-    <View style={styles.paper}>
+    <Paper>
       <BusinessLogo uri={logo} name={from.name} />
       <View>
         <Text role="heading" aria-level={1} style={texts.hint}>
@@ -75,19 +76,12 @@ export function DocumentPaper({ document, logo, children }: Props) {
         </View>
       ))}
       {isActionLast && children}
-    </View>
+    </Paper>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    paper: {
-      gap: Spacing.md,
-      padding: Spacing.lg,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-      ...Shadows.card,
-    },
     parties: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.xl, rowGap: Spacing.md },
     half: { flexGrow: 1, flexBasis: 240 },
     block: { gap: Spacing.xs },

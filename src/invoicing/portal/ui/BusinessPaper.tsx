@@ -1,7 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { BusinessLogo } from '@/app/site/BusinessLogo';
+import { Paper } from '@/app/site/Paper';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { PortalInvoice, PortalQuote } from '../../../../supabase/functions/client-portal/wire';
 import type { FoundBusiness } from '../portalData';
@@ -27,7 +28,7 @@ export function BusinessPaper({ session, business, reload }: Props) {
   const documents = (all: (PortalInvoice | PortalQuote)[]) =>
     all.map((document) => <DocumentRow key={document.id} document={document} business={name} />);
   return (
-    <View style={styles.paper}>
+    <Paper style={styles.paper}>
       <BusinessLogo uri={logo} name={name} />
       <View>
         <Text role="heading" aria-level={1} style={texts.heading}>
@@ -56,19 +57,13 @@ export function BusinessPaper({ session, business, reload }: Props) {
           <Part title={t('portal.paid')} rows={documents(client.paid)} mostAtFirst={MOST_AT_FIRST} />
         </View>
       ))}
-    </View>
+    </Paper>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    paper: {
-      gap: Spacing.lg,
-      padding: Spacing.lg,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-      ...Shadows.card,
-    },
+    paper: { gap: Spacing.lg },
     client: { gap: Spacing.lg },
     oneOfSeveral: { paddingTop: Spacing.lg, borderTopWidth: 1, borderColor: colors.border },
   });
