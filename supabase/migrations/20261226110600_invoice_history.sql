@@ -156,7 +156,7 @@ begin
         where place <= page_size),
       'counts', json_build_object(
         'toInvoice', coalesce(sum(items) filter (where pill = 'unpaid'), 0),
-        'owed', coalesce(sum(items) filter (where pill = 'invoiced' and not is_settling), 0),
+        'owed', coalesce(sum(items) filter (where pill = 'invoiced'), 0),
         'paid', coalesce(sum(items) filter (where pill = 'paid'), 0)),
       'stats', json_build_object(
         'toInvoice', coalesce(sum(amount) filter (where pill = 'unpaid'), 0),

@@ -90,7 +90,7 @@ beforeAll(async () => {
 });
 
 const TOTALS = {
-  counts: { toInvoice: 3, owed: 4, paid: 2 },
+  counts: { toInvoice: 3, owed: 5, paid: 2 },
   stats: { toInvoice: 125.5, owed: 365, paid: 170 },
 };
 
