@@ -257,7 +257,7 @@ begin
           and (delivery_status = 'queued' or coalesce(sent_at, due_at) > now() - interval '12 hours')) as has_had_it
     from public.clients client
     join public.unsubscribe_links link on link.user_id = client.user_id and link.email = lower(trim(client.email))
-    where client.id = any (p_client_ids)
+    where client.id = any (p_client_ids) and client.user_id = any (p_business_ids)
       and (link.stopped_at is null or p_is_about_visits and exists (
         select from public.jobs
         where client_id = client.id and status = 'pending' and archived is not true))

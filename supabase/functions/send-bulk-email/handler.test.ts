@@ -48,8 +48,10 @@ test.each([
   ['owner', '  ', { code: 'invalid_request' }],
 ] as const)('%s with "%s" queues nothing', async (who, message, answer) => {
   const ada = await aMailableVisit(backend);
+  // She has the link by which to stop these mails, as everybody who has ever had one.
+  await write([ada.client.id], 'Spring');
   expect(await write([ada.client.id], message, who)).toMatchObject(answer);
-  expect(await ada.noted()).toEqual([]);
+  expect(await ada.noted()).toEqual(['queued']);
 });
 
 test.each([
