@@ -65,6 +65,10 @@ async function finish(counts: ImportReply = { imported: 1 }) {
   onImported.mockClear();
 }
 
+test('the field cuts off no list that an import takes', () => {
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').maxLength).toBeGreaterThan(1_500_000);
+});
+
 test('sources that gave no client are named above the list', async () => {
   await startReading();
   const preview = { groups: [elsie], revision: 'r1' };

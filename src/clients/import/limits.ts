@@ -20,6 +20,8 @@ const MAX_WEIGHT = 15_000_000;
 /** A character of text can take three bytes on its way. */
 const TEXT_WEIGHT = 3;
 const MAX_TEXT_LENGTH = 1_500_000;
+/** More than is taken: a list that is too long has to be refused in words, and a field would cut it off unseen. */
+export const MAX_PASTED_LENGTH = 2 * MAX_TEXT_LENGTH;
 
 export const MAX_BASE64_LENGTH = 14_000_000;
 export const MAX_PDF_BYTES = 10_000_000;

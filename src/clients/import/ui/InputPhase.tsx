@@ -7,6 +7,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { canPickDocuments } from '@/platform/documents';
 import { addFileSource, addPhotoSource, addTextSource, removeSource } from '../adding';
 import { handleExtract } from '../flow';
+import { MAX_PASTED_LENGTH } from '../limits';
 import type { ImportState, ImportStore } from '../store';
 import { FooterBar } from '@/app/ui/FooterBar';
 import { PickButton, TabBtn } from './sourceButtons';
@@ -78,6 +79,7 @@ function PasteTab({ store, state: { pastedText } }: Props) {
         label={t('clients.importPastePlaceholder')}
         lines={5}
         maxHeight={200}
+        maxLength={MAX_PASTED_LENGTH}
         autoCapitalize="none"
         value={pastedText}
         onChangeText={(text) => store.set({ pastedText: text })}
