@@ -45,11 +45,16 @@ extension AppDelegate {
     factory.rootViewFactory.initializeReactHost(
       launchOptions: nil,
       bundleConfiguration: factory.bundleConfiguration,
-      devMenuConfiguration: factory.devMenuConfiguration ?? .default()
+      // Not its default(): release builds have none, and Swift would end the app there.
+      devMenuConfiguration: factory.devMenuConfiguration ?? RCTDevMenuConfiguration()
     )
   }
 }
 `;
+
+/** All that `withBackgroundStart` has written, now or as an older version: `prebuild --no-clean` keeps the file. */
+const OWN_PARTS =
+  /^internal import EXUpdates\n|^[^\n]*self\.startWithoutScene\(\)[^\n]*\n|\nextension AppDelegate {\n.*?\n}\n/gms;
 
 /**
  * An iPhone also starts the app when its user crosses a fence or drives. It may then connect no scene, and Expo runs the
@@ -57,8 +62,7 @@ extension AppDelegate {
  */
 const withBackgroundStart: ConfigPlugin = (config) =>
   withAppDelegate(config, (project) => {
-    const { contents } = project.modResults;
-    if (contents.includes('startWithoutScene')) return project;
+    const contents = project.modResults.contents.replace(OWN_PARTS, '');
     if (!contents.includes(LAUNCHED)) throw new Error('Expo starts the app on iPhones in another way now');
     const start = 'DispatchQueue.main.asyncAfter(deadline: .now() + 0.5) { self.startWithoutScene() }';
     const withStart = contents.replace(LAUNCHED, `${start}\n    ${LAUNCHED}`);

@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -8,16 +8,22 @@ import { ROOT, runTool } from './tools.ts';
 const folders: string[] = [];
 afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })));
 
-/** Generates the projects that Xcode and Gradle build. Answers a function that reads their files. */
-async function prebuild(settings: { EXPO_PUBLIC_PUSH_PROJECT_ID: string; SENTRY_AUTH_TOKEN: string }) {
+function newProject(): string {
   const folder = mkdtempSync(join(tmpdir(), 'tavrel-native-'));
   folders.push(folder);
   // Copied, as it may write to them.
   for (const name of ['app.json', 'app.config.mts', 'package.json', 'assets'])
     cpSync(join(ROOT, name), join(folder, name), { recursive: true });
   for (const name of ['node_modules', 'modules']) symlinkSync(join(ROOT, name), join(folder, name));
+  return folder;
+}
 
-  const { ok, output } = await runTool('expo', ['prebuild', folder, '--no-install'], {
+const BARE = { EXPO_PUBLIC_PUSH_PROJECT_ID: '', SENTRY_AUTH_TOKEN: '' };
+const FULL = { EXPO_PUBLIC_PUSH_PROJECT_ID: 'our-project', SENTRY_AUTH_TOKEN: 'token' };
+
+/** Generates the projects that Xcode and Gradle build. Answers a function that reads their files. */
+async function prebuild(folder: string, settings: typeof BARE, ...options: string[]) {
+  const { ok, output } = await runTool('expo', ['prebuild', folder, '--no-install', ...options], {
     env: { ...settings, CI: '1', EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },
   });
   expect(ok, output).toBe(true);
@@ -28,14 +34,13 @@ const MANIFEST = 'android/app/src/main/AndroidManifest.xml';
 const GRADLE = 'android/app/build.gradle';
 const INFO = 'ios/Tavrel/Info.plist';
 const XCODE = 'ios/Tavrel.xcodeproj/project.pbxproj';
+const DELEGATE = 'ios/Tavrel/AppDelegate.swift';
 
+const bareProject = newProject();
 let bare: (path: string) => string;
 let full: typeof bare;
 beforeAll(async () => {
-  [bare, full] = await Promise.all([
-    prebuild({ EXPO_PUBLIC_PUSH_PROJECT_ID: '', SENTRY_AUTH_TOKEN: '' }),
-    prebuild({ EXPO_PUBLIC_PUSH_PROJECT_ID: 'our-project', SENTRY_AUTH_TOKEN: 'token' }),
-  ]);
+  [bare, full] = await Promise.all([prebuild(bareProject, BARE), prebuild(newProject(), FULL)]);
 }, 240_000);
 
 // Packages add permissions of their own, on iPhones with texts that don't say what for.
@@ -87,10 +92,18 @@ test('a phone in Arabic or Hebrew doesn’t mirror the screens', () => {
 });
 
 test('an iPhone runs the app’s code though it has started the app without a screen', () => {
-  expect(bare('ios/Tavrel/AppDelegate.swift')).toMatch(
+  expect(bare(DELEGATE)).toMatch(
     /self\.startWithoutScene\(\) }\s+return super\.application\(.*^extension AppDelegate {.*func startWithoutScene\(\)/ms,
   );
 });
+
+test('an iPhone’s project that is there already gets the present code for that', async () => {
+  const present = bare(DELEGATE);
+  const older = present.replace('+ 0.5', '+ 9').replace('?? RCTDevMenuConfiguration()', '?? .default()');
+  writeFileSync(join(bareProject, DELEGATE), older);
+  await prebuild(bareProject, BARE, '--no-clean', '--platform', 'ios');
+  expect(bare(DELEGATE)).toBe(present);
+}, 240_000);
 
 // No test compiles Swift, and a name that has changed would end each build for iPhones.
 test.each([
