@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { logFault } from '../_shared/answer.ts';
 import { amountText } from '../_shared/cards/terms.ts';
 import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
@@ -58,11 +59,13 @@ const Notice = z.discriminatedUnion('kind', [
 
 /** Sends what the database has queued to tell members, at once or within a minute, and learns what became of it. */
 export const handler = scheduled(async (run) => {
-  await Promise.all([
+  const parts = [
     tellDue(run, { byMail: false, atOnce: AT_ONCE }, (notice) => tell(run, notice)),
     mailOwners(run),
     readReceipts(run),
-  ]);
+  ];
+  // A part that fails must not end the run while the others go on: the next one would send their notices again.
+  await Promise.all(parts.map((part) => part.catch(logFault)));
 });
 
 async function tell(pushing: Pushing, notice: DueNotice): Promise<void> {
