@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheet } from './support/fingers.ts';
+import { button, sees } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
+import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();
 
@@ -12,9 +13,12 @@ const isOnboarded = async () =>
 
 const CARD_ITEM = 'Set up payments';
 
+const withoutAccount = () =>
+  query('update profiles set stripe_account_id = null, stripe_onboarded = false, bank_bsb = null');
+
 /** The owner of a business without a card account, on the setup checklist. */
 async function onChecklist(): Promise<Phone> {
-  await query('update profiles set stripe_account_id = null, stripe_onboarded = false, bank_bsb = null');
+  await withoutAccount();
   const phone = await demo.phoneOf('owner');
   await button(phone, /^Alerts/).tap();
   await button(phone, /Payment setup needs you/)
@@ -23,11 +27,9 @@ async function onChecklist(): Promise<Phone> {
   return phone;
 }
 
-/** Leaves the setup sheet by `way`, and answers the processor's page with `choice`. The app closes that page. */
+/** Answers the processor's page, to which `way` leads, with `choice`. The app closes that page. */
 async function throughPage(phone: Phone, way: string, choice: string): Promise<void> {
-  await button(phone, CARD_ITEM).tap();
-  await button(phone, 'Accept card payments').tap();
-  const [page] = await Promise.all([phone.waitForEvent('popup'), button(sheet(phone), way).tap()]);
+  const [page] = await Promise.all([phone.waitForEvent('popup'), button(phone, way).tap()]);
   const closed = page.waitForEvent('close');
   await page.getByRole('button', { name: choice, exact: true }).dispatchEvent('click');
   await closed;
@@ -35,14 +37,17 @@ async function throughPage(phone: Phone, way: string, choice: string): Promise<v
 
 test('an owner opens a card account on the processor’s pages, and the checklist stops asking', async () => {
   const phone = await onChecklist();
-  await throughPage(phone, 'Open in browser instead', 'Finish');
+  await button(phone, CARD_ITEM).tap();
+  await throughPage(phone, 'Accept card payments', 'Finish');
   await button(phone, CARD_ITEM).waitFor({ state: 'detached' });
   expect(await isOnboarded()).toBe(true);
 });
 
 test('linking an account says why it failed, and can be tried again', async () => {
-  const phone = await onChecklist();
-  const LINK = 'Link existing Stripe account';
+  await withoutAccount();
+  const phone = await demo.phoneOf('owner');
+  await openSetting(phone, 'Getting paid');
+  const LINK = 'Link an existing Stripe account';
   await throughPage(phone, LINK, 'Cancel');
   await sees(phone, /^Stripe setup was cancelled/);
   await throughPage(phone, LINK, 'Connect an account in Germany');
@@ -50,6 +55,6 @@ test('linking an account says why it failed, and can be tried again', async () =
   expect(await isOnboarded()).toBe(false);
 
   await throughPage(phone, LINK, 'Connect');
-  await button(phone, CARD_ITEM).waitFor({ state: 'detached' });
+  await button(phone, LINK).waitFor({ state: 'detached' });
   expect(await isOnboarded()).toBe(true);
 });

@@ -8,6 +8,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { setCachedCountry } from '@/core/identity';
+import { findCardKit } from '@/platform/cardKit';
 import { signInPage } from '@/platform/signInPage';
 import { StripeEmbeddedOnboarding } from './StripeEmbeddedOnboarding';
 import { StripeEmbeddedPayments } from './StripeEmbeddedPayments';
@@ -60,6 +61,15 @@ test('the form can be loaded again after a failure, and leaving it is reported',
 
   press('form left');
   expect(onDone).toHaveBeenCalledOnce();
+});
+
+test('a browser, which has no such form, leads to the processor’s page at once', async () => {
+  vi.mocked(findCardKit).mockReturnValue(null);
+  const open = vi.spyOn(signInPage, 'open').mockResolvedValue({ type: 'cancel' });
+  const onDone = startSetup();
+  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+  expect(open).toHaveBeenCalledOnce();
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 test('each of an instance’s secrets is a new one, the first without a further request', async () => {

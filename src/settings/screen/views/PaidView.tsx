@@ -10,6 +10,7 @@ import { HowClientsPaySection } from '@/invoicing/howToPay/HowClientsPaySection'
 import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
 import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
 import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
+import { findCardKit } from '@/platform/cardKit';
 import { links } from '@/platform/links';
 import { usePaymentSwitches } from '../../payments/usePaymentSwitches';
 import { PaymentsSection } from '../../sections';
@@ -53,7 +54,8 @@ export function PaidView({ onShow }: ViewProps) {
           userId={getCachedUserId()}
           stripeLoading={onboarding.loading}
           onConnectStripeNew={onboarding.startEmbeddedFlow}
-          onConnectStripeExisting={onboarding.startEmbeddedFlow}
+          // Phones have that link above the processor's form, which browsers lack.
+          onConnectStripeExisting={findCardKit() ? onboarding.startEmbeddedFlow : onboarding.startOAuthFlow}
           onOpenStripeDashboard={() => void openDashboard()}
           onOpenStripePayments={() => setIsAccountOpen(true)}
         />
