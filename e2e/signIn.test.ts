@@ -38,6 +38,20 @@ test('each member who signs in on a phone lands where they work', async () => {
   await signedOut(phone);
 });
 
+test('on a slow line the app shows that it opens, from the sign-in until it has', async () => {
+  const phone = await demo.newPhone();
+  const answers = Promise.withResolvers<void>();
+  await phone.route('**/rest/v1/business_members?*', async (route) => {
+    await answers.promise;
+    await route.continue();
+  });
+  await signIn(phone, 'owner');
+  await phone.getByText('Loading Tavrel').waitFor();
+  answers.resolve();
+  await ownersHome(phone).waitFor();
+  await phone.getByText('Loading Tavrel').waitFor({ state: 'detached' });
+});
+
 test('a sign-out by hand leaves nothing of the business on the device', async () => {
   const phone = await demo.phoneOf('owner');
   const { home_address, bank_account } = businesses.AU.business;

@@ -28,6 +28,7 @@ import { navigationRef } from '@/app/navigation/ref';
 import { screens } from '@/app/navigation/screens';
 import { isHomeRoute } from '@/app/navigation/routes';
 import { SessionHealthBanner } from '@/app/resume';
+import { StartingScreen } from './Startup';
 import { isAtWork, navigatorKey, type Root, type RootState, userOf } from './root';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { dark, ThemeProvider, useTheme } from '@/app/ui/theme';
@@ -66,6 +67,8 @@ export function Frame({ root, state }: Props) {
 
 function Screens({ root, state }: Props) {
   const isAllowed = state.authGate === 'allowed';
+  // The form has done its part, and would look idle until it is known where the user works.
+  const isComingIn = !isAllowed && state.session !== null;
   const newcomer = isAllowed && state.newcomer;
   useEffect(() => {
     if (!newcomer) return;
@@ -90,6 +93,11 @@ function Screens({ root, state }: Props) {
         <MenuModal />
         <Navigator state={state} onPasswordChanged={() => root.set({ passwordChangePending: false })} />
       </NavigationContainer>
+      {isComingIn ? (
+        <View style={StyleSheet.absoluteFill}>
+          <StartingScreen hasFonts />
+        </View>
+      ) : null}
       {isAllowed && state.role !== 'deactivated' ? (
         <>
           <HelpChatModal />
