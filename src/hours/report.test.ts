@@ -5,6 +5,7 @@ import type { AcceptedBreak } from '@/timer/breaks';
 import { buildSections } from '../../supabase/functions/_shared/hours/sections';
 import { withTimesheetReportStats } from './report';
 import type { ReportDay } from './types';
+import { bookedWords } from './words';
 
 const MONDAY = '2025-01-06';
 const at = (time: string) => `${MONDAY}T${time}:00.000Z`;
@@ -78,11 +79,11 @@ test.each<[string, Case]>([
     },
   ],
   [
-    'a job that nobody timed has saved no time',
+    'a job that nobody timed is booked work, but has saved no time',
     {
       jobs: [job('a', '07:00-07:50'), job('b'), job('c')],
       visits: [stay('tom', 'b', '08:00-08:50')],
-      day: { onSiteMinutes: 100, bookedMinutes: 90, jobsCompleted: 3 },
+      day: { onSiteMinutes: 100, bookedMinutes: 135, bookedTimedMinutes: 90, jobsCompleted: 3 },
     },
   ],
   [
@@ -163,6 +164,13 @@ test.each<[string, Case]>([
 ])('%s', (_case, { who = 'tom', jobs, visits, breaks, day }) => {
   const section = report(jobs, visits, breaks).find(({ userId }) => userId === who);
   expect(section?.days).toEqual([expect.objectContaining({ date: MONDAY, ...day })]);
+});
+
+test.each([
+  ['no job was timed', [job('a'), job('b')], 'Booked 1h 30m'],
+  ['one was', [job('a', '07:00-07:50'), job('b')], '1h 30m booked · 50m on-site (5m over on timed jobs)'],
+])('booked work is compared with the time on site only where that is known: %s', (_case, jobs, words) => {
+  expect(report(jobs).map(bookedWords)).toContain(words);
 });
 
 test('new rows end missing days and count in the totals, and pay stays as it was', () => {

@@ -28,6 +28,7 @@ interface DayWork {
   helpBreakMinutes: number;
   helpedJobs: number;
   bookedMinutes: number;
+  bookedTimedMinutes: number;
   jobsCompleted: number;
 }
 
@@ -38,6 +39,7 @@ const noWork = (): DayWork => ({
   helpBreakMinutes: 0,
   helpedJobs: 0,
   bookedMinutes: 0,
+  bookedTimedMinutes: 0,
   jobsCompleted: 0,
 });
 
@@ -66,7 +68,9 @@ export function withTimesheetReportStats(
     const lead = job.assigned_to ?? businessId;
     if (!day) continue;
     if (job.status === 'completed' && memberIds.has(lead)) {
-      work.at(lead, day).jobsCompleted += 1;
+      const ofLead = work.at(lead, day);
+      ofLead.jobsCompleted += 1;
+      ofLead.bookedMinutes += jobMinutes(job.duration_minutes);
     }
 
     const stays = staysByJob.get(job.id) ?? [];
@@ -86,7 +90,7 @@ export function withTimesheetReportStats(
       if (worker === lead) {
         ofWorker.own.push(...spans);
         ofWorker.ownBreakMinutes += breakMinutes;
-        if (job.status === 'completed') ofWorker.bookedMinutes += jobMinutes(job.duration_minutes);
+        if (job.status === 'completed') ofWorker.bookedTimedMinutes += jobMinutes(job.duration_minutes);
       } else {
         ofWorker.help.push(...spans);
         ofWorker.helpBreakMinutes += breakMinutes;
@@ -198,6 +202,7 @@ function withWork(
     ...section,
     days,
     ...timeTotals(days),
+    totalBookedTimed: sumOf(days, (day) => day.bookedTimedMinutes),
     totalWorkingMinutes: sumOf(days, (day) => day.workingMinutes),
     totalWorkingHelperMinutes: sumOf(days, (day) => day.workingHelperMinutes),
     reportNeedsPayReview: days.some((day) => day.reportNeedsPayReview),

@@ -4,6 +4,8 @@ import type { TimesheetDay, TimesheetSection } from '../../supabase/functions/_s
 export interface ReportDay extends TimesheetDay {
   /** The member was clocked on by an arrival of which their phone told late. */
   mayBeginEarlier: boolean;
+  /** Of `bookedMinutes`, those of jobs that were timed. Only these compare with the time on site. */
+  bookedTimedMinutes: number;
   /** On site, less the breaks. */
   workingMinutes: number;
   workingHelperMinutes: number;
@@ -13,6 +15,7 @@ export interface ReportDay extends TimesheetDay {
 
 export interface ReportSection extends TimesheetSection {
   days: ReportDay[];
+  totalBookedTimed: number;
   totalWorkingMinutes: number;
   totalWorkingHelperMinutes: number;
   reportNeedsPayReview: boolean;

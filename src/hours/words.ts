@@ -42,14 +42,18 @@ export function payWords(day: ReportDay, seesPay: boolean): { text: string; isWa
 }
 
 /** "2h 0m booked · 2h 30m on-site (30m over)", or a dash without either */
-export function bookedWords({ totalBooked, totalOnSiteOwn }: ReportSection): string {
+export function bookedWords({ totalBooked, totalBookedTimed, totalOnSiteOwn }: ReportSection): string {
   if (!totalBooked && !totalOnSiteOwn) return '—';
-  const left = totalBooked - totalOnSiteOwn;
+  const booked = duration(totalBooked);
+  if (!totalOnSiteOwn) return t('timesheets.bookedLabel', { duration: booked });
+  const left = totalBookedTimed - totalOnSiteOwn;
   const time = duration(Math.abs(left));
-  const delta = left ? t(left > 0 ? 'timesheets.deltaUnder' : 'timesheets.deltaOver', { time }) : null;
+  const delta = left
+    ? t(left > 0 ? 'timesheets.deltaUnder' : 'timesheets.deltaOver', { time })
+    : t('timesheets.deltaEven');
   return t('timesheets.bookedVsActualValue', {
-    booked: duration(totalBooked),
+    booked,
     onsite: duration(totalOnSiteOwn),
-    delta: delta ?? t('timesheets.deltaEven'),
+    delta: totalBooked === totalBookedTimed ? delta : t('timesheets.deltaOfTimed', { delta }),
   });
 }

@@ -22,7 +22,7 @@ interface Props {
 /** A member's days, and what they come to. */
 export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRate }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const { displayName, days, missingDates, totalBooked, totalOnSiteOwn, totalPay } = section;
+  const { displayName, days, missingDates, totalBookedTimed, totalOnSiteOwn, totalPay } = section;
   const { isOwner } = viewer;
   const seesPay = viewer.seesPay && isOnPayroll(section);
   const isPaid = totalPay !== null && !section.reportNeedsPayReview;
@@ -62,7 +62,7 @@ export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRat
         <FigureRow
           label={t('timesheets.bookedVsActualLabel')}
           value={bookedWords(section)}
-          tone={toneOf(totalBooked - totalOnSiteOwn)}
+          tone={toneOf(totalBookedTimed - totalOnSiteOwn)}
         />
       </View>
     </View>

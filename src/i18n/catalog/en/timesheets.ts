@@ -30,6 +30,7 @@ export const timesheets = {
   deleteEntryFailed: 'Could not delete the entry.',
   deleteEntryTitle: 'Delete Clock Entry?',
   deltaEven: 'even',
+  deltaOfTimed: '{delta} on timed jobs',
   deltaOver: '{time} over',
   deltaUnder: '{time} under',
   editClockEntry: 'Edit Clock Entry',

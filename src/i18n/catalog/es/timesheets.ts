@@ -33,6 +33,7 @@ export const timesheets: Translation<typeof english> = {
   deleteEntryFailed: 'No se pudo eliminar el registro.',
   deleteEntryTitle: '¿Eliminar entrada y salida?',
   deltaEven: 'igual',
+  deltaOfTimed: '{delta} en los trabajos con horas registradas',
   deltaOver: '{time} de más',
   deltaUnder: '{time} de menos',
   editClockEntry: 'Editar entrada y salida',

@@ -144,8 +144,6 @@ export function plausibleSpan(from: string | null, to: string | null): Span | nu
 
 type TimedJob = Pick<TimesheetJob, 'started_at' | 'completed_at'>;
 
-const isTimed = (job: TimedJob) => plausibleSpan(job.started_at, job.completed_at) !== null;
-
 const spansOf = (jobs: readonly TimedJob[]): Span[] =>
   jobs.flatMap(({ started_at, completed_at }) => plausibleSpan(started_at, completed_at) ?? []);
 
@@ -199,7 +197,7 @@ function dayOf(
     onSiteMinutes,
     helperMinutes,
     helpedJobs: helpedSpans.length,
-    bookedMinutes: totalMinutes(completed.filter(isTimed)),
+    bookedMinutes: totalMinutes(completed),
     jobsCompleted: completed.length,
     ...pay,
     hourlyRate: rate,

@@ -51,7 +51,7 @@ export interface TimesheetDay {
   /** On jobs that the member helped on. */
   helperMinutes: number;
   helpedJobs: number;
-  /** Planned for the member's completed jobs that were timed: the others would look like time saved. */
+  /** Planned for the member's completed jobs. */
   bookedMinutes: number;
   jobsCompleted: number;
   /** On that day. Null when it isn't set, or the viewer may not see pay. */
