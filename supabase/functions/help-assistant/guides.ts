@@ -11,6 +11,12 @@ interface Guide {
   how: Partial<Record<'everyone' | 'crew' | 'staff' | 'owner', Words>>;
 }
 
+// The app can't see whether that switch is on, so none of its screens says so.
+const WHILE_CLOSED: Words = {
+  en: 'If your phone misses arrivals or drives, you may have swiped Tavrel away: open it again. On an iPhone, “Background App Refresh” must also be on for it, in the phone’s own settings.',
+  es: 'Si a tu teléfono se le escapan llegadas o viajes, quizá cerraste Tavrel deslizándolo: ábrelo otra vez. En un iPhone, también debe tener activada la «Actualización en segundo plano», en los ajustes del teléfono.',
+};
+
 /**
  * How members do what they do each day. Buttons and screens stand between asterisks, as they are written in the app,
  * and in the same order in both languages: a test compares them with the app's texts.
@@ -53,16 +59,16 @@ export const GUIDES: Guide[] = [
     asked: { en: 'timers start onsite', es: 'cronometros medir iniciar' },
     how: {
       crew: {
-        en: 'Tap **Start** on the job’s card when you arrive, or swipe the card to the right to find it. **Done** stops the timer. With **Automatic job timers** in **Settings**, your phone notices by itself when you arrive and leave. **Job times**, behind the three dots of the card, shows what was recorded.',
-        es: 'Toca **Iniciar** en la tarjeta del trabajo cuando llegues, o desliza la tarjeta a la derecha para encontrarlo. **Listo** para el cronómetro. Con **Cronómetros automáticos** en **Ajustes**, tu teléfono nota solo cuándo llegas y cuándo te vas. **Horas del trabajo**, en los tres puntos de la tarjeta, muestra lo que se registró.',
+        en: `Tap **Start** on the job’s card when you arrive, or swipe the card to the right to find it. **Done** stops the timer. With **Automatic job timers** in **Settings**, your phone notices by itself when you arrive and leave. **Job times**, behind the three dots of the card, shows what was recorded. ${WHILE_CLOSED.en}`,
+        es: `Toca **Iniciar** en la tarjeta del trabajo cuando llegues, o desliza la tarjeta a la derecha para encontrarlo. **Listo** para el cronómetro. Con **Cronómetros automáticos** en **Ajustes**, tu teléfono nota solo cuándo llegas y cuándo te vas. **Horas del trabajo**, en los tres puntos de la tarjeta, muestra lo que se registró. ${WHILE_CLOSED.es}`,
       },
       staff: {
         en: 'Tap **Start** on the job’s card on arrival, or swipe the card to the right to find it. **Done** stops the timer. **Job times**, behind the three dots of the card, shows the times and lets you correct them.',
         es: 'Toca **Iniciar** en la tarjeta del trabajo al llegar, o desliza la tarjeta a la derecha para encontrarlo. **Listo** para el cronómetro. **Horas del trabajo**, en los tres puntos de la tarjeta, muestra las horas y te deja corregirlas.',
       },
       owner: {
-        en: 'Tap **Start** on the job’s card when you arrive, or swipe the card to the right to find it. **Done** stops the timer. To have your phone notice by itself when you arrive and leave, turn on **Automatic job timers** in **Settings**, under **Job timers and mileage**. **Job times**, behind the three dots of the card, lets you correct the times.',
-        es: 'Toca **Iniciar** en la tarjeta del trabajo cuando llegues, o desliza la tarjeta a la derecha para encontrarlo. **Listo** para el cronómetro. Para que tu teléfono note solo cuándo llegas y cuándo te vas, activa **Cronómetros automáticos** en **Ajustes**, en **Cronómetros y kilometraje**. **Horas del trabajo**, en los tres puntos de la tarjeta, te deja corregir las horas.',
+        en: `Tap **Start** on the job’s card when you arrive, or swipe the card to the right to find it. **Done** stops the timer. To have your phone notice by itself when you arrive and leave, turn on **Automatic job timers** in **Settings**, under **Job timers and mileage**. **Job times**, behind the three dots of the card, lets you correct the times. ${WHILE_CLOSED.en}`,
+        es: `Toca **Iniciar** en la tarjeta del trabajo cuando llegues, o desliza la tarjeta a la derecha para encontrarlo. **Listo** para el cronómetro. Para que tu teléfono note solo cuándo llegas y cuándo te vas, activa **Cronómetros automáticos** en **Ajustes**, en **Cronómetros y kilometraje**. **Horas del trabajo**, en los tres puntos de la tarjeta, te deja corregir las horas. ${WHILE_CLOSED.es}`,
       },
     },
   },
@@ -151,8 +157,8 @@ export const GUIDES: Guide[] = [
         es: 'Abre **Kilometraje** en el menú, en Australia y Estados Unidos. Los días con trabajos se llenan solos, y **Agregar viaje** agrega cualquier otro. Los **Vehículos** están en **Más**.',
       },
       owner: {
-        en: 'Open **Mileage** in the menu, in Australia and the United States. Days with jobs fill in on their own, and **Add a trip** adds any other drive. **Report and export**, under **More**, has the year for your accountant. To measure the real drives, turn on **Record drives between jobs** in **Settings**, under **Job timers and mileage**.',
-        es: 'Abre **Kilometraje** en el menú, en Australia y Estados Unidos. Los días con trabajos se llenan solos, y **Agregar viaje** agrega cualquier otro. **Informe y exportación**, en **Más**, tiene el año para tu contador. Para medir los viajes reales, activa **Registrar viajes entre trabajos** en **Ajustes**, en **Cronómetros y kilometraje**.',
+        en: `Open **Mileage** in the menu, in Australia and the United States. Days with jobs fill in on their own, and **Add a trip** adds any other drive. **Report and export**, under **More**, has the year for your accountant. To measure the real drives, turn on **Record drives between jobs** in **Settings**, under **Job timers and mileage**. ${WHILE_CLOSED.en}`,
+        es: `Abre **Kilometraje** en el menú, en Australia y Estados Unidos. Los días con trabajos se llenan solos, y **Agregar viaje** agrega cualquier otro. **Informe y exportación**, en **Más**, tiene el año para tu contador. Para medir los viajes reales, activa **Registrar viajes entre trabajos** en **Ajustes**, en **Cronómetros y kilometraje**. ${WHILE_CLOSED.es}`,
       },
     },
   },
