@@ -2969,6 +2969,11 @@ export type Database = {
         Returns: Database['public']['Tables']['time_entries']['Row'][];
         SetofOptions: { from: '*'; to: 'time_entries'; isSetofReturn: true };
       };
+      dearest_visits: {
+        Args: { p_client_id: string | null };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+        SetofOptions: { from: '*'; to: 'jobs'; isSetofReturn: true };
+      };
       delete_user_account: {
         Args: { p_reason: string | null; p_details: string | null };
         Returns: undefined;

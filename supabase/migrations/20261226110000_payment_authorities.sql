@@ -127,3 +127,18 @@ end $$;
 
 revoke execute on function save_payment_authority from public, anon, authenticated;
 grant execute on function save_payment_authority to service_role;
+
+/**
+ * The visits that the client's series go on with, each with all lines of its series: extras that only every Nth visit has
+ * may fall on the same one. A season is paid by its bills.
+ */
+create function dearest_visits(p_client_id uuid) returns setof jobs
+  language sql stable set search_path = '' as $$
+  select dearest.* from public.jobs visit,
+    lateral json_populate_record(visit, visit.agreed) series,
+    lateral private.with_lines(series, private.lines_of_series(series)) dearest
+  where visit.client_id = p_client_id and visit.status = 'pending' and not visit.archived
+    and visit.frequency is not null and visit.seasonal_plan_id is null
+$$;
+revoke execute on function dearest_visits from public, anon, authenticated;
+grant execute on function dearest_visits to service_role;

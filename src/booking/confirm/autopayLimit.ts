@@ -5,7 +5,7 @@ import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
 import { readAuthorities } from '@/payments/authorities';
-import { usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
+import { limitSet, usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
@@ -44,5 +44,7 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
     dataOf(readAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
   ]);
   if (!authority) return null;
-  return Math.min(usualLimit(client, business), fromCents(authority.max_amount_cents ?? Infinity));
+  const { max_amount_cents: agreed } = authority;
+  if (agreed === null) return usualLimit(client, business);
+  return Math.min(limitSet(client, business) ?? Infinity, fromCents(agreed));
 }

@@ -403,9 +403,10 @@ describe('a series', () => {
   });
 
   test.each([
-    ['over the limit', 60, null, '$60.00'],
-    ['at the limit', 65, null, null],
-    ["over the card's own limit", null, 5000, '$50.00'],
+    ['over the limit', 260, null, '$260.00'],
+    ['at the limit', 265, null, null],
+    ["over the card's own limit", null, 25_000, '$250.00'],
+    ['over the usual limit, but not the one that its client has agreed to', null, 30_000, null],
   ])('with a dearest visit %s', async (_case, limit, cents, asked) => {
     await phone.query('update clients set autopay_limit = $2 where id = $1', phone.client.id, limit);
     await phone.query(
@@ -415,13 +416,13 @@ describe('a series', () => {
       phone.client.id,
       cents,
     );
-    const lines = [lineOf('Hedging', 40), { ...lineOf('Edges', 25), every_n_visits: 3 }];
+    const lines = [lineOf('Hedging', 240), { ...lineOf('Edges', 25), every_n_visits: 3 }];
     await handleConfirm(await phone.wizard({ ...weekly, lines }));
 
     const questions = phone.dialog.mock.calls.map(([{ message }]) => message);
-    const question = t('quickAdd.overAutopayLimitBody', { peak: '$65.00', limit: asked, name: 'Wes Hale' });
+    const question = t('quickAdd.overAutopayLimitBody', { peak: '$265.00', limit: asked, name: 'Wes Hale' });
     expect(questions).toEqual(asked ? [question] : []);
-    expect((await phone.booked()).map(({ price }) => price)).toEqual(asked ? [] : [65, 40]);
+    expect((await phone.booked()).map(({ price }) => price)).toEqual(asked ? [] : [265, 240]);
   });
 });
 

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import { aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -68,6 +68,32 @@ test.each([
     clientId,
     client,
   ]);
+  const { setupUrl } = await callFunction(backend, 'owner', 'generate-invoice-links', { invoiceId });
+  await cards().finishPage(await follow(setupUrl));
+  expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: most });
+});
+
+test.each([
+  // 60 and 300, 10% tax, then the card fee
+  ['covers the dearest visit of a series, with tax and card fee', null, 40_886],
+  ['keeps to the limit that the owner has set', 80, 8000],
+])('AutoPay that is set up from an invoice %s', async (_case, limit, most) => {
+  const taxed = { is_gst_registered: true, custom_tax_rate: 10, default_pass_fees: true };
+  await setBusiness(backend, {
+    ...taxed,
+    country: 'US',
+    referral_fee_credits: 1,
+    default_autopay_limit: limit,
+  });
+  onTestFinished(() => setBusiness(backend, { country: 'AU', custom_tax_rate: null }));
+  const { clientId, invoiceId } = await anOwedInvoice(backend, {}, null);
+  const trim = { description: 'Hedge trim', price: 300, every_n_visits: 4, start_at_visit: 4 };
+  const series = {
+    frequency: 'Weekly',
+    visit_number: 1,
+    recurring_items: { base: { price: 60 }, items: [trim] },
+  };
+  await backend.insert('jobs', [aJob({ client_id: clientId, ...series })]);
   const { setupUrl } = await callFunction(backend, 'owner', 'generate-invoice-links', { invoiceId });
   await cards().finishPage(await follow(setupUrl));
   expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: most });

@@ -44,7 +44,7 @@ export const settings = {
   autopayLimitAppliesNote:
     'Applies to new AutoPay setups. Clients who already set up AutoPay keep the limit they agreed to — for a higher one, set it in their Client Details and send them a new setup link.',
   autopayLimitBody:
-    "The most AutoPay can charge a client at one time. Bigger amounts aren't charged automatically.",
+    "The most AutoPay can charge a client at one time. Bigger amounts aren't charged automatically. While you haven't set your own, it also covers a client's dearest regular visit.",
   autopayLimitRange:
     'Min {symbol}{min} · Max {symbol}{max}. Most mowing operators set {symbol}{low}–{symbol}{high}.',
   autopaySendAll: 'Send All',

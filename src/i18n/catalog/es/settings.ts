@@ -47,7 +47,7 @@ export const settings: Translation<typeof english> = {
   autopayLimitAppliesNote:
     'Vale para quienes configuren AutoPay desde ahora. Los que ya lo tienen conservan el límite que aceptaron — para uno más alto, ponlo en los Datos del cliente y envíales otro enlace para configurarlo.',
   autopayLimitBody:
-    'Lo máximo que AutoPay puede cobrarle a un cliente de una vez. Los montos mayores no se cobran solos.',
+    'Lo máximo que AutoPay puede cobrarle a un cliente de una vez. Los montos mayores no se cobran solos. Mientras no pongas el tuyo, cubre también la visita regular más cara del cliente.',
   autopayLimitRange:
     'Mín. {symbol}{min} · Máx. {symbol}{max}. En corte de césped, la mayoría pone {symbol}{low}–{symbol}{high}.',
   autopaySendAll: 'Enviar todas',

@@ -8,11 +8,16 @@ interface Limited {
   autopay_limit?: number | null;
 }
 
-/** The limit that a new setup starts from: the client's own, else the business's. */
-export const usualLimit = (
-  client: Limited | null | undefined,
-  business: { default_autopay_limit?: number | null } | null | undefined,
-): number => client?.autopay_limit || business?.default_autopay_limit || USUAL_LIMIT;
+type Client = Limited | null | undefined;
+type Business = { default_autopay_limit?: number | null } | null | undefined;
+
+/** What the owner has set: for the client, else for all. Null where it was left to us. */
+export const limitSet = (client: Client, business: Business): number | null =>
+  client?.autopay_limit || business?.default_autopay_limit || null;
+
+/** The limit that a new setup starts from. */
+export const usualLimit = (client: Client, business: Business): number =>
+  limitSet(client, business) ?? USUAL_LIMIT;
 
 /** Whether a saved card or bank account may be charged this much. */
 export const coversCharge = (

@@ -1,6 +1,10 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
 import type Stripe from 'stripe';
 import { z } from 'zod';
-import { usualLimit } from '../billing/autopayLimit.ts';
+import { limitSet, usualLimit } from '../billing/autopayLimit.ts';
+import { type BilledBusiness, type BilledVisit, visitDraft } from '../billing/drafts.ts';
+import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
+import { readBusiness } from '../documents/records.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
 import { fromCents, toCents } from '../money.ts';
@@ -44,7 +48,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISO
 
 /**
  * The most that a new setup has the client allow for one charge. It covers the monthly bill of a season that they have,
- * which else would never be charged.
+ * which else would never be charged, and so the dearest visit of their series, unless the owner has set a limit.
  */
 export async function setupLimitCents(
   { server }: Cards,
@@ -58,7 +62,26 @@ export async function setupLimitCents(
     .eq('client_id', client.id)
     .in('billing_status', ['active', 'processing'])
     .throwOnError();
-  return Math.max(toCents(asked), ...seasons.map(({ monthly_amount_cents }) => monthly_amount_cents));
+  const visits = limitSet(client, merchant) ? [] : await visitCents(server, client);
+  return Math.max(
+    toCents(asked),
+    ...seasons.map(({ monthly_amount_cents }) => monthly_amount_cents),
+    ...visits,
+  );
+}
+
+/** What the invoices of the client's series will ask for, with tax and card fee. */
+async function visitCents(server: SupabaseClient, { id, user_id }: PayingClient): Promise<number[]> {
+  const read = server
+    .rpc('dearest_visits', { p_client_id: id })
+    .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`);
+  const visits: BilledVisit[] = (await read.throwOnError()).data;
+  if (!visits.length) return [];
+  // A referral credit lowers the fee of one payment alone.
+  const business = { ...(await readBusiness<BilledBusiness>(server, user_id)), referral_fee_credits: 0 };
+  return visits.map((visit) =>
+    toCents(visitDraft({ ...visit, invoice: null }, { business, client: visit.client }).total_amount),
+  );
 }
 
 /** `limitCents` is the most that the client allows for one charge. Both addresses are one link, which works once. */
