@@ -402,12 +402,22 @@ create function texts_in_doubt() returns table (id uuid, "from" text, "to" text,
   order by text.sent_at limit 50
 $$;
 
+/** What the number has still to send, at so many credits a minute, of the texts that were handed over. */
+create function private.credits_under_way(a_minute numeric) returns numeric
+  language sql stable set search_path = '' as $$
+  -- It has been busy since one of them was handed over, or has sent them all.
+  select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
+    select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
+    where sent_at > now() - interval '1 hour' and direction = 'out') since
+$$;
+
 /**
  * Texts whose time has come, or that waited for credits which are there now: a new month's come at midnight. First each
- * business's first one. "Coming tomorrow" goes after the others, of which a whole region's are queued at once. The number
- * sends so many credits a minute, and the others had better wait here, where they can still be changed.
+ * business's first one. "Coming tomorrow" goes after the others, of which a whole region's are queued at once. The run
+ * comes each minute and gets what the number can send in one. The others had better wait here, where they can still be
+ * changed.
  */
-create function texts_due(p_a_minute integer default 1000) returns setof sms_messages
+create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
   -- These are worked out once for each business, not for each text.
   with business as materialized (
@@ -432,9 +442,8 @@ create function texts_due(p_a_minute integer default 1000) returns setof sms_mes
   ) waiting
   -- One that always fails is never the first, or it would look like an outage.
   order by was_tried, turn, is_reminder, (waiting.text).created_at
-  limit greatest(0, least(200, p_a_minute - (
-    select coalesce(sum(credits), 0) from public.sms_messages
-    where sent_at > now() - interval '1 minute' and direction = 'out')))
+  -- Rounded, as the number may have a second's work left from the last run.
+  limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))
 $$;
 
 /** Texts that wait for credits, but have nothing left to tell. Joined, all of a region's invoices would be read for them. */

@@ -174,19 +174,33 @@ test.each([
   expect((await sql(`select from sms_messages where status in ('sent', 'delivered')`)).rowCount).toBe(12);
 });
 
-test('no more texts are handed over than the number can send', async () => {
+/** For the test that asks, the number sends so many texts a second. */
+function setSpeed(speed: string): void {
   const { settings } = backend.regions.AU;
-  const { SMS_A_SECOND } = settings;
-  onTestFinished(() => void (settings.SMS_A_SECOND = SMS_A_SECOND!));
-  settings.SMS_A_SECOND = '0.05';
-  await sql('delete from sms_messages');
-  const waiting = await Promise.all(Array.from({ length: 5 }, aScheduledText));
-  const sent = () => waiting.filter(({ texts }) => texts().length).length;
-  for (let run = 0; run < 2; run++) await sendDueTexts(backend);
-  expect(sent()).toBe(3);
-  await sql(`update sms_messages set sent_at = sent_at - interval '1 minute'`);
+  const usual = settings.SMS_A_SECOND!;
+  onTestFinished(() => void (settings.SMS_A_SECOND = usual));
+  settings.SMS_A_SECOND = speed;
+}
+
+test("the number's speed is used in full, and not exceeded by a second run or beside texts by hand", async () => {
+  setSpeed('0.05');
+  const waiting = await Promise.all(Array.from({ length: 12 }, aScheduledText));
+  const sentAfter = async (seconds: number) => {
+    await sql(`update sms_messages set sent_at = sent_at - $1 * interval '1 second'`, seconds);
+    await sendDueTexts(backend);
+    return waiting.filter(({ texts }) => texts().length).length;
+  };
+  // Texts go some moments after their run has begun.
+  const sent = [await sentAfter(0), await sentAfter(0), await sentAfter(59), await sentAfter(59)];
+  for (let text = 0; text < 2; text++) await (await aTextableClient(backend)).send();
+  expect([...sent, await sentAfter(59), await sentAfter(59)]).toEqual([3, 3, 6, 9, 10, 12]);
+});
+
+test.each(['4.1', '0.33', ''])('texts go at a speed of "%s"', async (speed) => {
+  setSpeed(speed);
+  const bea = await aScheduledText();
   await sendDueTexts(backend);
-  expect(sent()).toBe(5);
+  expect(bea.texts()).toHaveLength(1);
 });
 
 test('a text to which the SMS service always answers with an error holds up no others', async () => {

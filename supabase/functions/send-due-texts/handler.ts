@@ -24,7 +24,7 @@ const POINTLESS = ['bad_request', 'job_not_found', 'invoice_not_found'];
 export const handler = scheduled(async (run) => {
   if (!hasSmsService(run.env)) throw new Refusal('server_misconfigured');
   await settleDoubts(run);
-  const p_a_minute = 60 * Number(run.env('SMS_A_SECOND') ?? 1);
+  const p_a_minute = 60 * Number(run.env('SMS_A_SECOND') || 1);
   const { data } = await run.server.rpc('texts_due', { p_a_minute }).throwOnError();
   await takeTurns(run, TURNS, data as DueText[], async (text) => {
     const fate = (await sendOrEnd(run, text))?.fate;
