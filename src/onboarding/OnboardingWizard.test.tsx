@@ -77,21 +77,26 @@ test('an owner’s hasty taps make one business, in the country chosen elsewhere
   expect(rows).toEqual([{ business_name: 'Cora’s Hedges', country: 'NZ' }]);
 });
 
-test('who signed in with a hidden address from Apple names one that clients can write to', async () => {
+test.each([
+  [' omar@hedges.example ', 'omar@hedges.example'],
+  ['', null],
+])('an owner whose address Apple hides may name one for clients: "%s"', async (typed, stored) => {
   const { db } = backend.regions.US;
   await db.query(`update auth.users set email = 'x1@privaterelay.appleid.com' where id = $1`, [office.id]);
+  await db.query('delete from profiles where id = $1', [office.id]);
   await signIn('office', 'US');
   const reset = await open();
   fireEvent.change(await nameField(), { target: { value: 'Omar’s Hedges' } });
+  const email = screen.getByLabelText('Business email');
+  fireEvent.change(email, { target: { value: 'omar@hedges' } });
   press('Let me in');
   await problem(/valid email/);
-  const email = screen.getByLabelText('Business email');
   expect(document.activeElement).toBe(email);
-  fireEvent.change(email, { target: { value: ' omar@hedges.example ' } });
+  fireEvent.change(email, { target: { value: typed } });
   press('Let me in');
   await waitFor(() => expect(reset).toHaveBeenCalledWith(home(false)));
   const { rows } = await db.query('select email from profiles where id = $1', [office.id]);
-  expect(rows).toEqual([{ email: 'omar@hedges.example' }]);
+  expect(rows).toEqual([{ email: stored }]);
 });
 
 test('who set up the business on another phone, or lost the answer, is let in', async () => {

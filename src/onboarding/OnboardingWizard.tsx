@@ -91,8 +91,8 @@ function Form({ owner, onRetry, onDone }: Props) {
       nameField.current?.focus();
       return;
     }
-    const ownEmail = owner.isEmailHidden ? usableAddress(email) : undefined;
-    if (owner.isEmailHidden && (!ownEmail || isRelayAddress(ownEmail))) {
+    const ownEmail = usableAddress(email);
+    if (email.trim() && (!ownEmail || isRelayAddress(ownEmail))) {
       setErrorKey('settings.enterValidEmail');
       emailField.current?.focus();
       return;

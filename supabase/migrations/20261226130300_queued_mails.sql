@@ -63,8 +63,8 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
       'business', json_build_object(
-        'business_name', business.business_name, 'full_name', business.full_name, 'phone', business.phone,
-        'country', business.country, 'tzid', business.tzid))), '[]')
+        'business_name', business.business_name, 'full_name', business.full_name, 'email', business.email,
+        'phone', business.phone, 'country', business.country, 'tzid', business.tzid))), '[]')
   from public.jobs job
   join public.clients client on client.id = job.client_id
   join public.profiles business on business.id = job.user_id

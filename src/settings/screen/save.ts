@@ -23,10 +23,12 @@ export const startTimeOf = ({ startTime }: SettingsState): string => timeOf(star
 /** What keeps the settings from being saved: for each field, and the first of them all. */
 export function checkSettings(state: SettingsState): { errors: FieldErrors; problem?: TextKey } {
   const { profile, row } = state;
+  // An owner whose address Apple hides may have none.
+  const isEmailStored = profile.email === (row?.email ?? '');
   const takesInstructions = !!row && 'payment_instructions' in row;
   const errors: FieldErrors = {
     business_name: profile.business_name.trim() ? undefined : 'settings.enterBusinessName',
-    email: emailProblem(profile.email),
+    email: isEmailStored ? undefined : emailProblem(profile.email),
     payment_instructions: takesInstructions ? validatePaymentInstructions(profile.payment_instructions) : {},
   };
   const areTimesValid =
@@ -38,7 +40,6 @@ export function checkSettings(state: SettingsState): { errors: FieldErrors; prob
   return { errors, problem };
 }
 
-/** A hidden address may have become the business's before the app asked for another. */
 function emailProblem(email: string): TextKey | undefined {
   if (isRelayAddress(email)) return 'settings.hiddenEmail';
   return isLikelyEmail(email) ? undefined : 'settings.enterValidEmail';

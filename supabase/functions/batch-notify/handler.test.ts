@@ -38,7 +38,7 @@ test("the client reads the visit's details, and the visit follows its mail witho
   const [mail] = visit.mails();
   expect(mail!.subject).toMatch(/^Your visit from .+ on Monday, 2 March 2026$/);
   expect(mail!.body).toMatch(
-    /Service: Mowing\nDate: Monday, 2 March 2026\nTime: about 1:30\spm\nAddress: 2 Back Lane\n\nGate <open>, please\n\nThank you,\n.+\n0412 345 678\n/,
+    /Service: Mowing\nDate: Monday, 2 March 2026\nTime: about 1:30\spm\nAddress: 2 Back Lane\n\nGate <open>, please\n\nThank you,\n.+\n0412 345 678\n\nIf you have questions, just reply/,
   );
   expect(mail!.html).not.toContain('<open>');
   await expect

@@ -3,6 +3,7 @@ import { Refusal } from '../_shared/answer.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { changeContract, type ContractRecords, contractUrlOf } from '../_shared/contractRecords.ts';
 import { addDays } from '../_shared/contracts/days.ts';
+import { usableAddress } from '../_shared/emailAddress.ts';
 import { contractClosedText } from '../_shared/contracts/messages.ts';
 import type { CancelAnswer, CancelRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
@@ -33,7 +34,15 @@ export async function cancel(
   const effective_end_date = isSigned ? endAfterNotice(records) : null;
   const { language, business } = contract.terms ?? {};
   const addressee = addresseeOf(records.client);
-  const news = contractClosedText(language, addressee, business?.name, isSigned, effective_end_date);
+  const canReply = !!usableAddress(records.business.email);
+  const news = contractClosedText(
+    language,
+    addressee,
+    business?.name,
+    isSigned,
+    effective_end_date,
+    canReply,
+  );
   const mail = await mailTo(post, records, 'closed', news);
   const end = {
     status: 'cancelled',

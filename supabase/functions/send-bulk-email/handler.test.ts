@@ -42,6 +42,15 @@ test('each address gets the words once, as plain text', async () => {
   expect(await ada.noted()).toEqual(['delivered', 'queued']);
 });
 
+test('nobody is asked to answer a business whose owner hides their address', async () => {
+  await setBusiness(backend, { email: null });
+  const ada = await aMailableVisit(backend);
+  await write([ada.client.id], 'Closed Monday');
+  await sendQueuedMails(backend);
+  expect(ada.mails()[0]!.body).toContain('Thank you,');
+  expect(ada.mails()[0]!.body).not.toContain('reply');
+});
+
 test.each([
   ['crew', 'Hello', { code: 'not_staff' }],
   ['stranger', 'Hello', { sent: 0 }],

@@ -10,7 +10,7 @@ export const firstRun = {
   dismiss: 'Dismiss reminder',
   doneGuide: 'Got it',
   emailHint:
-    'Clients see it on your invoices and reply to it. They can’t write to the hidden one from Apple.',
+    'Optional. Clients see it on your invoices and reply to it. They can’t write to the hidden one from Apple.',
   exploreBankFeeds: 'Bank Feeds',
   exploreBankFeedsBody: 'See how bank deposits can mark your invoices paid automatically.',
   guideBody: 'Start with a real client, or add yourself to try a job on your own run sheet.',

@@ -13,7 +13,7 @@ export const firstRun: Translation<typeof english> = {
   dismiss: 'Quitar recordatorio',
   doneGuide: 'Entendido',
   emailHint:
-    'Tus clientes lo ven en tus facturas y te responden ahí. Al correo oculto de Apple no te pueden escribir.',
+    'Opcional. Tus clientes lo ven en tus facturas y te responden ahí. Al correo oculto de Apple no te pueden escribir.',
   exploreBankFeeds: 'Conexión bancaria',
   exploreBankFeedsBody:
     'Mira cómo los depósitos del banco pueden marcar tus facturas como pagadas automáticamente.',

@@ -46,23 +46,27 @@ export function contractCopyText(
   return greeting(language, clientName) + thanks + (day ? canCancel : '');
 }
 
-/** `ended` is for a signed contract. One that was only sent is withdrawn. */
+/** `ended` is for a signed contract. One that was only sent is withdrawn. `canReply`: an answer reaches the business. */
 export function contractClosedText(
   language: Text,
   clientName: Text,
   businessName: Text,
   ended: boolean,
   endDate?: string | null,
+  canReply = true,
 ): string {
   const say = wordsIn(language);
   const business = tidy(businessName);
   const end = endDate
     ? formatContractDate(endDate, language)
     : say('the date in your written notice', 'día indicado en su aviso escrito');
+  const invitation = canReply
+    ? say(' Reply here with any questions.', ' Responda a este mensaje si tiene preguntas.')
+    : '';
   const message = ended
     ? say(
-        `just letting you know service from ${business || 'us'} will end on ${end}. Reply here with any questions.`,
-        `le avisamos que el servicio de ${business || 'nosotros'} terminará el ${end}. Responda a este mensaje si tiene preguntas.`,
+        `just letting you know service from ${business || 'us'} will end on ${end}.${invitation}`,
+        `le avisamos que el servicio de ${business || 'nosotros'} terminará el ${end}.${invitation}`,
       )
     : say(
         `just letting you know ${business || 'we'} withdrew the service agreement we sent. It can no longer be accepted; you don't need to do anything.`,

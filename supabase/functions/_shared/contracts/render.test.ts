@@ -167,6 +167,7 @@ test('messages greet the client by first name and do without what is unknown', (
   expect(contractClosedText('es', 'Gil', 'Dana', true)).toContain(
     'terminará el día indicado en su aviso escrito.',
   );
+  expect(contractClosedText('en', 'Gil', 'Dana', true, '2026-07-09', false)).not.toContain('Reply');
   expect(contractClosedText('en', 'Gil', '', false)).toContain('we withdrew the service agreement');
 });
 

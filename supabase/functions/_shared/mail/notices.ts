@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { businessNameOf } from '../documents/records.ts';
 import { present, trimmed, wordsOf } from '../documents/words.ts';
+import { usableAddress } from '../emailAddress.ts';
 import { isArrivalOver } from '../sendTime.ts';
 import { greeting } from './letter.ts';
 import { postalLineOf } from './wire.ts';
@@ -14,7 +15,7 @@ export interface Notice {
 
 interface Parties {
   client_name: string;
-  business: Parameters<typeof businessNameOf>[0];
+  business: Parameters<typeof businessNameOf>[0] & { email: string | null };
 }
 
 export interface Visit extends Parties {
@@ -84,12 +85,13 @@ export function ownWordsNotice(
 }
 
 const signed = ({ client_name, business }: Parties, paragraphs: string[], phone?: string | null): string =>
-  [
+  present([
     greeting(client_name.trim()).text,
     ...paragraphs,
     present(['Thank you,', businessNameOf(business), trimmed(phone)]).join('\n'),
-    'If you have questions, just reply to this email.',
-  ].join('\n\n');
+    // Apple hides the address of some owners, and then answers reach nobody.
+    usableAddress(business.email) && 'If you have questions, just reply to this email.',
+  ]).join('\n\n');
 
 const weekdayOf = (day: string) =>
   new Date(day).toLocaleDateString('en', { weekday: 'long', timeZone: 'UTC' });
