@@ -4,6 +4,9 @@ import { Icon } from './Icon';
 import { Shadows, type ThemePalette, useTheme, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
 
+/** Below the last row of a list, so that it can be scrolled clear of the button. */
+export const ADD_BUTTON_ROOM = 100;
+
 interface Props {
   label?: string;
   /** It stands where its parent puts it. */

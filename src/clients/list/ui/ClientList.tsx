@@ -1,6 +1,7 @@
 import { type ReactElement, useMemo } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ADD_BUTTON_ROOM } from '@/app/ui/AddButton';
 import { Shadows, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
@@ -9,9 +10,6 @@ import type { SeasonalAgreement } from '@/seasonal/types';
 import type { SavedClient } from '../../types';
 import type { ClientLists } from '../clientLists';
 import { ClientRow, type RowActions } from './ClientRow';
-
-/** So that the last row can be scrolled clear of the add button. */
-const BELOW_ROWS = 100;
 
 interface Props extends RowActions {
   rows: readonly SavedClient[];
@@ -58,7 +56,7 @@ export function ClientList({ rows, lists, agreements, isRefreshing, onRefresh, w
         windowSize={5}
         removeClippedSubviews
         keyboardShouldPersistTaps="handled"
-        contentContainerStyle={[styles.rows, { paddingBottom: bottom + BELOW_ROWS }]}
+        contentContainerStyle={[styles.rows, { paddingBottom: bottom + ADD_BUTTON_ROOM }]}
       />
       {isRefreshing && rows.length ? (
         // Over the rows, so that none moves under the thumb when a load ends.

@@ -1,5 +1,6 @@
 import { SectionList, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ADD_BUTTON_ROOM } from '@/app/ui/AddButton';
 import { Icon } from '@/app/ui/Icon';
 import { Loading } from '@/app/ui/Loading';
 import { textStyles } from '@/app/ui/textStyles';
@@ -11,8 +12,6 @@ import { WorkCard } from '@/run/cards/WorkCard';
 import { quoteCard } from '../list/quoteCard';
 import { groupQuotes, type QuoteGroup, type QuoteList } from '../list/quoteList';
 import type { ListedQuote } from '../list/quoteListData';
-
-const ADD_BUTTON_ROOM = 100;
 
 const headingsOf = (colors: ThemePalette): Record<QuoteGroup, { labelKey: TextKey; color: string }> => ({
   accepted: { labelKey: 'quotes.accepted', color: colors.successText },

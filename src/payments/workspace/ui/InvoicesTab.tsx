@@ -2,6 +2,7 @@ import { useContext, useMemo } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
+import { ADD_BUTTON_ROOM } from '@/app/ui/AddButton';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -58,6 +59,7 @@ export function InvoicesTab({ workspace }: { workspace: Workspace }) {
 
 function InvoiceList({ workspace }: { workspace: Workspace }) {
   const { history } = workspace;
+  const bottom = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const { listData, resultsMatchScope, searchQuery, statusFilter } = history;
   const isStale = !!history.staleDataWarning;
   const cardSize = useCardSize('invoices', 'line');
@@ -102,7 +104,7 @@ function InvoiceList({ workspace }: { workspace: Workspace }) {
       maxToRenderPerBatch={10}
       windowSize={5}
       removeClippedSubviews
-      contentContainerStyle={styles.list}
+      contentContainerStyle={[styles.list, { paddingBottom: bottom + ADD_BUTTON_ROOM }]}
     />
   );
 }
@@ -114,6 +116,6 @@ function ListEnd({ loadingMore, hasMore, loadMore }: JobHistoryData) {
 
 const styles = StyleSheet.create({
   search: { paddingTop: Spacing.xs },
-  list: { flexGrow: 1, paddingHorizontal: Spacing.md, paddingBottom: Spacing.sm },
+  list: { flexGrow: 1, paddingHorizontal: Spacing.md },
   spinner: { padding: Spacing.md },
 });

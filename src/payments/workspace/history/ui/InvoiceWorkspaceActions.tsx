@@ -12,16 +12,18 @@ interface Props {
   onReports?: () => void;
 }
 
-/** A dock below the list, so that its button covers no row's amount. */
+/** The button floats over the list. With a second one, both stand in a dock below it. */
 export function InvoiceWorkspaceActions({ bottomInset, onCreate, onReports }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
+  const create = onCreate && (
+    <AddButton docked={!!onReports} label={t('invoices.newInvoice')} onPress={() => onCreate()} />
+  );
+  if (!onReports) return create;
   return (
     <View style={[styles.dock, { paddingBottom: Math.max(bottomInset, 12) }]}>
-      {onReports ? (
-        <LinkButton icon="bar-chart-outline" label={t('invoices.reports')} onPress={onReports} />
-      ) : null}
-      {onCreate ? <AddButton docked label={t('invoices.newInvoice')} onPress={() => onCreate()} /> : null}
+      <LinkButton icon="bar-chart-outline" label={t('invoices.reports')} onPress={onReports} />
+      {create}
     </View>
   );
 }
