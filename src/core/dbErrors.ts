@@ -45,6 +45,7 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/crew_job_(change|action)_not_allowed|recurrence_job_not_allowed/i, 'common.dbErrNoPermission'],
   [/job_payment_not_allowed/i, 'common.dbErrNoPermission'],
   [/(job|invoice)_stripe_columns_server_only|job_payment_status_server_only/i, 'invoices.statusReadOnly'],
+  [/job_invoice_paid/i, 'invoices.paidMeanwhile'],
   [/invoice_payment_in_progress/i, 'invoices.paymentInProgressEdit'],
   [/^daily_size_limit$/, 'common.dbErrDailySize'],
   [/job_photo_(owner|path)_mismatch|job_invoice_business_mismatch/i, 'common.dbErrWrongAccount'],

@@ -128,6 +128,7 @@ export const invoices = {
   paidJobTitle: 'Paid Job',
   paidViaStripeLabel: 'Paid via Stripe',
   paymentConfirmed: 'Payment confirmed — the invoice will show paid in a moment.',
+  paidMeanwhile: 'This job was invoiced and marked paid meanwhile. Nothing was changed.',
   paymentInProgressEdit: "A payment is in progress on this invoice, so it can't be edited right now.",
   paymentTaken: 'Payment Taken',
   predatesInPersonPayments:

@@ -141,6 +141,7 @@ export const invoices: Translation<typeof english> = {
   paidJobTitle: 'Trabajo pagado',
   paidViaStripeLabel: 'Pagado por Stripe',
   paymentConfirmed: 'Pago confirmado — la factura saldrá como pagada en un momento.',
+  paidMeanwhile: 'Mientras tanto, este trabajo se facturó y se marcó como pagado. No se cambió nada.',
   paymentInProgressEdit: 'Esta factura tiene un pago en marcha, así que ahora no se puede editar.',
   paymentTaken: 'Pago recibido',
   predatesInPersonPayments:

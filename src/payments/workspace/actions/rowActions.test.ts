@@ -90,7 +90,7 @@ test('a list from before the visit’s invoice takes no payment off the visit al
   await updateJobStatus(list, row(), 'paid');
 
   await updateJobStatus(list, stale, 'invoiced');
-  expect(titles()).toEqual(['Sync Error']);
+  expect(ask.mock.calls).toMatchObject([[{ message: t('invoices.paidMeanwhile') }]]);
   expect(await owed.now()).toMatchObject({ status: 'paid', job: { payment_status: 'paid' } });
 });
 
