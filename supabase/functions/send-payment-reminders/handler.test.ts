@@ -9,7 +9,7 @@ import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE, mailsDuring } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aContract, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, aContract, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
@@ -202,6 +202,28 @@ test.each([
   await issued(3);
   await setBusiness(backend, settings);
   expect(await remind()).toBe(0);
+});
+
+test('a business with hundreds to remind is offered with its first ones, and leaves the others their turn', async () => {
+  const { invoice } = await issued(3);
+  const user_id = people.stranger.id;
+  const client = aClient({ user_id, email: 'next@clients.example' });
+  await backend.insert('clients', [client]);
+  const since = (days: number) => ({ issue_date: daysAgo(days), due_date: daysAgo(days - 7) });
+  const theirs = Array.from({ length: 600 }, (_, n) =>
+    anInvoice({ user_id, client_id: client.id, ...since(n % 2 ? 3 : 4) }),
+  );
+  await backend.insert('invoices', theirs);
+  const { db } = backend.regions.AU;
+  await db.query(`update profiles set tzid = $1, pay_id = 'next@door.example' where id = $2`, [
+    tzid,
+    user_id,
+  ]);
+  const { rows } = await db.query<Row<'invoices'>>(
+    'select id, user_id, issue_date::text from invoices_to_remind()',
+  );
+  const days = rows.filter((row) => row.user_id === user_id).map(({ issue_date }) => issue_date);
+  expect([rows.some(({ id }) => id === invoice.id), new Set(days)]).toEqual([true, new Set([daysAgo(4)])]);
 });
 
 test('a reminder whose answer was lost, and runs side by side, make one mail', async () => {

@@ -2,7 +2,6 @@ import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts
 import type { Business, Invoice } from '../_shared/documents/records.ts';
 import type { ClientDocument } from '../_shared/documents/wire.ts';
 import { isOverdue, VISIT_DUE_DAYS } from '../_shared/invoices/dueDays.ts';
-import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
 import { effectiveReminderDays, type ReminderSettings } from '../_shared/invoices/reminderDays.ts';
 
 export interface Candidate {
@@ -20,7 +19,7 @@ export const CANDIDATE_COLUMNS = `id, user_id, issue_date, due_date, last_remind
 
 /**
  * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`, which also
- * says how late it may be. It goes once. None goes after the client has got the invoice itself on that day, perhaps for
+ * says how late it may be, and leaves out businesses that can't be paid. It goes once. None goes after the client has got the invoice itself on that day, perhaps for
  * the first time, after its charge was refused.
  */
 export function dueReminderDay(
@@ -28,7 +27,6 @@ export function dueReminderDay(
   business: RemindingBusiness,
   now: Date,
 ): string | undefined {
-  if (!getInvoicingCapability(business).capable) return undefined;
   const today = businessDayOf(business, now);
   const days = effectiveReminderDays(business);
   const start = due_date ? daysAfter(due_date, -VISIT_DUE_DAYS) : issue_date;

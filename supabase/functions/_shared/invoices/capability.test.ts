@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { freshBackend } from '../../../../tests/support/backend.ts';
 import { getInvoicingCapability } from './capability.ts';
+
+const backend = freshBackend();
 
 const nothing = {
   country: 'AU',
@@ -37,7 +40,13 @@ test.each([
   ['a blank address', { payment_instructions: { zelle: { on: true, to: ' ' } } }, 'none'],
   ['a handle', { payment_instructions: { venmo: { on: true, handle: '@jess' } } }, 'outside'],
   ['a switch that is only text', { payment_instructions: { check: { on: 'true' } } }, 'none'],
-] as const)('%s', (_case, profile, primary) => {
-  const capability = getInvoicingCapability({ ...nothing, ...profile });
-  expect(capability).toMatchObject({ primary, capable: primary !== 'none' });
+] as const)('%s, for the database too', async (_case, profile, primary) => {
+  const settings = { ...nothing, ...profile };
+  const capable = primary !== 'none';
+  expect(getInvoicingCapability(settings)).toMatchObject({ primary, capable });
+  const { rows } = await backend.regions.AU.db.query(
+    'select private.can_be_paid(json_populate_record(null::profiles, $1)) is true as capable',
+    [JSON.stringify(settings)],
+  );
+  expect(rows).toEqual([{ capable }]);
 });
