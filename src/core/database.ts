@@ -2093,6 +2093,7 @@ export type Database = {
           hash: string | null;
           opened_at: string | null;
           mailed_at: string | null;
+          tried_at: string | null;
           expires_at: string;
         },
         'email' | 'kind' | 'expires_at',
@@ -2771,6 +2772,11 @@ export type Database = {
       bulk_move_jobs: {
         Args: { p_business_id: string | null; p_moves: Json | null };
         Returns: number | null;
+      };
+      businesses_at: {
+        Args: { p_email: string | null; p_page: string | null };
+        Returns: Database['public']['Tables']['profiles']['Row'][];
+        SetofOptions: { from: '*'; to: 'profiles'; isSetofReturn: true };
       };
       businesses_of_login: {
         Args: { p_email: string | null };

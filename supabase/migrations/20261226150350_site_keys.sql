@@ -10,11 +10,13 @@ create table site_keys (
   -- Of a link: where it leads
   page text check (page in ('portal', 'accountant')),
   language text,
-  -- Of the secret. A link has one from when it is first mailed.
+  -- Of the secret. A link has one from when its mail is first tried.
   hash text unique,
   -- Of a link: when it let its reader in
   opened_at timestamptz,
   mailed_at timestamptz,
+  -- Of a link: when we last began to mail it
+  tried_at timestamptz,
   expires_at timestamptz not null
 );
 create index on site_keys (expires_at) where kind = 'link' and mailed_at is null;
@@ -51,17 +53,34 @@ create function invitations_at(p_email text) returns setof accountant_links
   select * from public.accountant_links where lower(trim(accountant_email)) = p_email and revoked_at is null
 $$;
 
+/** The businesses behind a page, each once: an address can be that of thousands of clients. */
+create function businesses_at(p_email text, p_page text) returns setof profiles
+  language sql stable set search_path = '' as $$
+  select * from public.profiles where id in (
+    select user_id from public.clients_at(p_email) where p_page = 'portal'
+    union select user_id from public.invitations_at(p_email) where p_page = 'accountant')
+$$;
+
 /**
  * Has a link mailed to who may open the page. The caller is a stranger: whether anything was found must show in no answer,
- * nor in how long it takes. So a link is stored for everybody, and those that lead nowhere have expired.
+ * nor in how long it takes. So a link is stored and counted for everybody, and those that lead nowhere have expired.
+ *
+ * All mails share the reputation of our sending address, and go one after another. So a business has only so many links an
+ * hour, as anybody can make up clients. Of several, the one with the fewest counts: none uses up the links of another's clients.
  */
 create function ask_site_link(p_email text, p_page text, p_language text) returns void
   language plpgsql security definer set search_path = '' as $$
+declare
+  business uuid := (
+    select id from public.businesses_at(p_email, p_page) business
+    order by (select coalesce(sum(times), 0) from public.rate_hits
+      where kind = 'site_links' and subject = business.id::text and created_at > now() - interval '1 hour')
+    limit 1);
+  hit uuid := public.count_hit('site_links', coalesce(business::text, p_email), 300, 60);
 begin
   insert into public.site_keys (email, kind, page, language, expires_at)
-    select p_email, 'link', p_page, p_language, now() + case when is_known then interval '30 minutes' else '0' end
-    from (select case p_page when 'portal' then exists (select from public.clients_at(p_email))
-      else exists (select from public.invitations_at(p_email)) end as is_known) found;
+    values (p_email, 'link', p_page, p_language,
+      now() + case when business is not null and hit is not null then interval '30 minutes' else '0' end);
   perform private.call_function('send-site-mails');
 end $$;
 
@@ -85,8 +104,8 @@ begin
   return link.email;
 end $$;
 
-revoke execute on function has_portal, clients_at, invitations_at, ask_site_link, open_site_link from public, anon, authenticated;
-grant execute on function has_portal, clients_at, invitations_at, ask_site_link, open_site_link to service_role;
+revoke execute on function has_portal, clients_at, invitations_at, businesses_at, ask_site_link, open_site_link from public, anon, authenticated;
+grant execute on function has_portal, clients_at, invitations_at, businesses_at, ask_site_link, open_site_link to service_role;
 
 /** The address at which the caller has signed in on our site; null for everybody else. */
 create function private.site_email() returns text

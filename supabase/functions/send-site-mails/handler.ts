@@ -29,14 +29,12 @@ interface Invitation {
 const AT_ONCE = 20;
 /** More than one run can mail */
 const MOST = 200;
-/** In each region. All mails share the reputation of our sending address. */
-const MOST_LINKS_AN_HOUR = 3000;
-/** Of one business. */
+/** Of one business. All mails share the reputation of our sending address. */
 const MOST_INVITATIONS_A_DAY = 10;
 
 /**
  * Mails the links with which clients and accountants sign in on our site, and tells accountants that they were invited.
- * What fails is tried again in the next run, whatever its setbacks: somebody is waiting.
+ * What fails is tried again in the next run, whatever its setbacks: somebody is waiting. A link then goes behind the others.
  */
 export const handler = scheduled(async (run) => {
   const { data: links } = await run.server
@@ -45,6 +43,7 @@ export const handler = scheduled(async (run) => {
     .eq('kind', 'link')
     .is('mailed_at', null)
     .gt('expires_at', new Date().toISOString())
+    .order('tried_at', { nullsFirst: true })
     .order('expires_at')
     .limit(MOST)
     .overrideTypes<AskedLink[], { merge: false }>()
@@ -60,13 +59,19 @@ export const handler = scheduled(async (run) => {
 
 async function mailLink(post: Post, { id, email, page, language }: AskedLink): Promise<void> {
   const { server, env } = post;
+  const key = linkSecretOf(env, id);
+  // Before anything else, so that the next run begins with another one, should the host end this one here.
+  await server
+    .from('site_keys')
+    .update({ hash: hashOf(key), tried_at: new Date() })
+    .eq('id', id)
+    .throwOnError();
   const names = await namesFor(post, page, email);
   if (names === null) {
     // What opens nothing any more must not take up the queue.
     await server.from('site_keys').delete().eq('id', id).throwOnError();
     return;
   }
-  const key = linkSecretOf(env, id);
   const say = wordsIn(language);
   const from = names && say(` from ${names}`, ` de ${names}`);
   const opening =
@@ -86,16 +91,8 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
       ),
     ),
   ];
-  await server
-    .from('site_keys')
-    .update({ hash: hashOf(key) })
-    .eq('id', id)
-    .throwOnError();
-  await sendOnce(
-    server,
-    { table: 'site_keys', id },
-    { kind: 'site_links', subject: 'all', most: MOST_LINKS_AN_HOUR, minutes: 60 },
-    () => mail(env, id, email, say('Your sign-in link', 'Tu enlace para entrar'), language, blocks),
+  await sendOnce(server, { table: 'site_keys', id }, () =>
+    mail(env, id, email, say('Your sign-in link', 'Tu enlace para entrar'), language, blocks),
   );
 }
 
@@ -106,19 +103,15 @@ type Names = Parameters<typeof businessNameOf>[0];
  * those that have written to them themselves are named.
  */
 async function namesFor({ server }: Post, page: SitePageName, email: string): Promise<string | null> {
-  const isPortal = page === 'portal';
-  const [{ data }, told] = await Promise.all([
-    server
-      .rpc(isPortal ? 'clients_at' : 'invitations_at', { p_email: email })
-      .select('user_id, business:profiles!user_id(business_name, full_name)')
-      .throwOnError(),
-    server.from('told_addresses').select('user_id').eq('email', email).throwOnError(),
-  ]);
-  const found = data as unknown as { user_id: string; business: Names }[];
+  const { data } = await server
+    .rpc('businesses_at', { p_email: email, p_page: page })
+    .select('business_name, full_name, told_addresses(email)')
+    .eq('told_addresses.email', email)
+    .throwOnError();
+  const found = data as unknown as (Names & { told_addresses: unknown[] })[];
   if (!found.length) return null;
-  const known = new Set(told.data.map(({ user_id }) => user_id));
-  const named = isPortal ? found.filter(({ user_id }) => known.has(user_id)) : found;
-  const names = new Set(named.map(({ business }) => plainName(businessNameOf(business))));
+  const named = page === 'portal' ? found.filter(({ told_addresses }) => told_addresses.length) : found;
+  const names = new Set(named.map((business) => plainName(businessNameOf(business))));
   return [...names].toSorted((a, b) => a.localeCompare(b)).join(', ');
 }
 
@@ -142,11 +135,11 @@ async function mailInvitation(post: Post, invitation: Invitation): Promise<void>
   await sendOnce(
     server,
     { table: 'accountant_links', id },
-    { kind: 'invitation', subject: user_id, most: MOST_INVITATIONS_A_DAY, minutes: 24 * 60 },
     () =>
       counted(server, user_id, [], () =>
         mail(env, id, accountant_email, `${name} has invited you to read its books`, 'en', blocks),
       ),
+    { kind: 'invitation', subject: user_id, most: MOST_INVITATIONS_A_DAY, minutes: 24 * 60 },
   );
 }
 
@@ -157,13 +150,13 @@ async function mailInvitation(post: Post, invitation: Invitation): Promise<void>
 async function sendOnce(
   server: SupabaseClient,
   { table, id }: { table: 'site_keys' | 'accountant_links'; id: string },
-  hit: Parameters<typeof limit>[1],
   send: () => Promise<MailOutcome>,
+  hit?: Parameters<typeof limit>[1],
 ): Promise<void> {
-  const takeBack = await limit(server, hit);
+  const takeBack = hit && (await limit(server, hit));
   const outcome = await send();
   if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && outcome.isBusy)) {
-    await takeBack();
+    await takeBack?.();
     throw new Error(`it is ${outcome.fate}`);
   }
   await server.from(table).update({ mailed_at: new Date() }).eq('id', id).throwOnError();

@@ -1,5 +1,5 @@
 import { runServerJob } from '../../../tests/support/billing.ts';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import type { Region } from '../../../local/region.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -131,6 +131,50 @@ test('links that lead nowhere any more hold up no other', async () => {
   await ask('next@home.example');
   await sendMails();
   expect(await mailsTo('next@home.example')).toHaveLength(1);
+});
+
+test('a business that has used up its links keeps nobody else from signing in', async () => {
+  const { db, outbox } = backend.regions.AU;
+  const user_id = people.stranger.id;
+  const emails = ['x0@evil.example', 'x1@evil.example'];
+  await backend.insert(
+    'clients',
+    emails.map((email) => aClient({ user_id, email })),
+  );
+  await db.query('truncate rate_hits');
+  await ask(emails[0]!);
+  await sendMails();
+  await db.query(`update rate_hits set times = 300 where kind = 'site_links'`);
+  await ask(emails[1]!);
+  // They name her as theirs too.
+  const email = 'eve@home.example';
+  await backend.insert('clients', [aClient({ email, user_id }), aClient({ email })]);
+  await ask(email);
+  expect(await mailsTo(email)).toHaveLength(1);
+  const others = outbox.list().filter(({ to }) => to?.endsWith('@evil.example'));
+  expect(others.map(({ to }) => to)).toEqual([emails[0]]);
+});
+
+test('links that fail go behind the others', async () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => errors.mockRestore());
+  const { db } = backend.regions.AU;
+  // More than one run takes
+  await db.query(
+    `with made as (insert into clients (user_id, name, email)
+       select $1, 'x', format('x%s@broken.example', n) from generate_series(1, 210) n returning email)
+     insert into site_keys (email, kind, page, language, expires_at)
+       select email, 'link', 'portal', 'en', now() + interval '20 minutes' from made`,
+    [people.owner.id],
+  );
+  const read = { path: /businesses_at/, body: '@broken.example' };
+  const fault = backend.faults.next(read, { status: 500 }, { times: Infinity });
+  await backend.insert('clients', [aClient({ email: 'flo@home.example' })]);
+  await ask('flo@home.example');
+  for (let run = 0; run < 2; run++) await sendMails();
+  expect(await mailsTo('flo@home.example')).toHaveLength(1);
+  fault.release();
+  await db.query('delete from site_keys');
 });
 
 test.each<[string, Fault]>([
