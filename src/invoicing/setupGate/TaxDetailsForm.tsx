@@ -26,6 +26,7 @@ const MESSAGES: Record<SetupProblem | 'save', TextKey> = {
   choice: 'firstRun.taxChoiceRequired',
   rate: 'firstRun.taxRateRequired',
   id: 'firstRun.taxIdRequired',
+  abn: 'firstRun.taxAbnInvalid',
   save: 'firstRun.taxSaveError',
 };
 
@@ -44,7 +45,8 @@ export function TaxDetailsForm({ business, isSaving, whileSaving, onSaved }: Pro
   const registrationLabel = t(form.charges && !isUs ? 'firstRun.taxId' : 'firstRun.optionalTaxId', words);
 
   async function save() {
-    const found = validateInvoiceSetup(business.country, form.charges, form.rate, form.registration);
+    const { country, business_abn } = business;
+    const found = validateInvoiceSetup(country, form.charges, form.rate, form.registration, business_abn);
     setProblem(found);
     if (!found) await confirmInvoiceSetup(business.id, form, home).then(onSaved, () => setProblem('save'));
   }
@@ -102,7 +104,7 @@ export function TaxDetailsForm({ business, isSaving, whileSaving, onSaved }: Pro
             autoCapitalize="characters"
             maxLength={40}
             editable={!isSaving}
-            isWrong={problem === 'id'}
+            isWrong={problem === 'id' || problem === 'abn'}
             value={form.registration}
             onChangeText={(registration) => change({ registration })}
           />

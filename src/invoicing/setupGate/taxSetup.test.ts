@@ -12,8 +12,15 @@ test.each([
   ['US', true, '30', '', null],
   ['NZ', true, ' 8,875 ', '', null],
   ['GB', true, '20', ' ', 'id'],
+  ['AU', true, '10', '12', 'abn'],
+  ['AU', true, '10', '51 824 753 565', 'abn'],
+  ['AU', true, '10', ' 51-824-753-556 ', null],
 ])('in %s, charging %s at %j with the number %j: %s', (country, charges, rate, id, problem) => {
   expect(validateInvoiceSetup(country, charges, rate, id)).toBe(problem);
+});
+
+test('an ABN that was stored before it was checked doesn’t keep the rate from being changed', () => {
+  expect(validateInvoiceSetup('AU', true, '12', '12', '12')).toBeNull();
 });
 
 test.each([

@@ -11,7 +11,7 @@ export interface TaxForm {
   registration: string;
 }
 
-export type SetupProblem = 'country' | 'choice' | 'rate' | 'id';
+export type SetupProblem = 'country' | 'choice' | 'rate' | 'id' | 'abn';
 
 const MAX_PERCENT = 30;
 
@@ -35,17 +35,32 @@ export function startingTaxForm(business: TaxSettings): TaxForm {
 /** NaN for a text that is no number. */
 export const readPercent = (typed: string): number => Number(typed.trim().replace(',', '.'));
 
-/** The first problem. `confirm_invoice_setup` makes the same checks. */
+const ABN_WEIGHTS = [10, 1, 3, 5, 7, 9, 11, 13, 15, 17, 19];
+
+/** The first digits of an ABN are a checksum of the others. */
+function isAbn(typed: string): boolean {
+  const number = typed.replace(/[\s-]/g, '');
+  const sum = ABN_WEIGHTS.reduce((total, weight, place) => total + weight * Number(number[place]), 0);
+  return /^[1-9]\d{10}$/.test(number) && (sum - ABN_WEIGHTS[0]!) % 89 === 0;
+}
+
+/**
+ * The first problem. `confirm_invoice_setup` makes the same checks, but for an ABN's digits. These are only looked at when
+ * they differ from the `stored` ones, which must not keep the owner from changing something else.
+ */
 export function validateInvoiceSetup(
   country: string | null | undefined,
   charges: boolean | null,
   rate: string,
   registration: string,
+  stored: string | null = null,
 ): SetupProblem | null {
   if (!SUPPORTED_COUNTRIES.some(({ code }) => code === country)) return 'country';
   if (charges === null) return 'choice';
   if (!charges) return null;
   const percent = readPercent(rate);
   if (!(percent > 0 && percent <= MAX_PERCENT)) return 'rate';
-  return (country === 'AU' || country === 'GB') && !registration.trim() ? 'id' : null;
+  const id = registration.trim();
+  if (!id) return country === 'AU' || country === 'GB' ? 'id' : null;
+  return country === 'AU' && id !== stored && !isAbn(id) ? 'abn' : null;
 }

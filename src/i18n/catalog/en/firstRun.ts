@@ -51,6 +51,7 @@ export const firstRun = {
   showMeAround: 'Show me around',
   signedInAs: 'Signed in as {email}',
   skipGuide: 'Skip guide',
+  taxAbnInvalid: 'This isn’t a valid ABN. Check its 11 digits.',
   taxAddress: 'Address on your invoices',
   taxAddressHint: 'UK law asks for one on each invoice. You can also add it later in Settings.',
   taxBody: 'Confirm how your business handles {tax}. We’ll use this for invoices and quotes.',

@@ -55,6 +55,7 @@ export const firstRun: Translation<typeof english> = {
   showMeAround: 'Muéstrame',
   signedInAs: 'Sesión iniciada como {email}',
   skipGuide: 'Saltar guía',
+  taxAbnInvalid: 'Este ABN no es válido. Revisa sus 11 dígitos.',
   taxAddress: 'Dirección en tus facturas',
   taxAddressHint: 'La ley británica pide una en cada factura. También puedes agregarla después en Ajustes.',
   taxBody: 'Confirma cómo maneja tu negocio el {tax}. Lo usaremos en facturas y cotizaciones.',
