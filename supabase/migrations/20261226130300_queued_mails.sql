@@ -216,7 +216,8 @@ $$;
  * Queues the message for those of the clients who want such mails, or have an open visit that it is about: once for an address
  * that several share, and for none who has had the very same words within 12 hours, as the caller may be trying again. The
  * next morning it can rain once more. All businesses share the reputation of our sending address, so one may send only so
- * many within 24 hours, and the others wait. Null when too many wait already.
+ * many within 24 hours, and the others wait. Null when too many wait already. Words about visits are notices, which
+ * `send-bulk-email` counts with the invoices: they wait behind no letter.
  */
 create function queue_own_words_mails(
   p_business_ids uuid[], p_client_ids uuid[], p_message text, p_is_about_visits boolean default false) returns json
@@ -230,7 +231,7 @@ begin
   -- One after another, so that each call sees what the others have queued.
   perform pg_advisory_xact_lock(hashtextextended('own words ' || business, 0))
     from (select unnest(p_business_ids) as business order by 1) businesses;
-  if exists (
+  if not p_is_about_visits and exists (
       select from public.client_messages
       where user_id = any (p_business_ids) and created_at > now() - interval '14 days'
         and send_after > now() + interval '10 days') then
@@ -244,7 +245,7 @@ begin
     on conflict (user_id, email) do update set email = excluded.email;
 
   with earlier as materialized (
-    select user_id, lower(recipient) as address, body = p_message as is_same, delivery_status, sent_at,
+    select user_id, lower(recipient) as address, body = p_message as is_same, kind, delivery_status, sent_at,
       coalesce(send_after, created_at) as due_at
     from public.client_messages
     where user_id = any (p_business_ids) and channel = 'email' and created_at > now() - interval '14 days'
@@ -268,14 +269,16 @@ begin
   ),
   before as materialized (
     select user_id, array_agg(due_at order by due_at desc) as latest from earlier
-    where delivery_status not in ('failed', 'unsubscribed') group by user_id
+    where kind <> 'booking' and delivery_status not in ('failed', 'unsubscribed') group by user_id
   ),
   queued as (
     insert into public.client_messages (user_id, client_id, kind, channel, body, delivery_status, recipient, send_after)
       select user_id, id, case when p_is_about_visits then 'booking' else 'notice' end, 'email', p_message, 'queued', recipient,
         -- A day after the mail that is so many before it, which may be one of these
-        nullif(greatest(now(), latest[most_a_day - (place - 1) % most_a_day] + interval '1 day')
-          + (place - 1) / most_a_day * interval '1 day', now())
+        case when not p_is_about_visits then
+          nullif(greatest(now(), latest[most_a_day - (place - 1) % most_a_day] + interval '1 day')
+            + (place - 1) / most_a_day * interval '1 day', now())
+        end
       from letter left join before using (user_id)
       returning send_after
   ),

@@ -134,19 +134,21 @@ test('mails in own words beyond 5,000 a day wait for the next, and hold up no no
   expect(await write(ids, 'Autumn')).toMatchObject({ code: 'rate_limit' });
 });
 
-test('half of what a new business may mail a day is for its letters, and it hears how many wait', async () => {
+test('half of what a new business may mail a day is for its letters, and it hears how many wait; a change of day goes at once', async () => {
   const { db } = backend.regions.AU;
   const clients = Array.from({ length: 250 }, (_, place) => aClient({ email: `${place}@clients.example` }));
   await backend.insert('clients', clients);
   await db.query('truncate client_messages; update profiles set stripe_onboarded = false');
-  const answer = await write(
-    clients.map(({ id }) => id),
-    'We have moved',
-  );
+  const clientIds = clients.map(({ id }) => id);
+  const tell = (message: string) =>
+    callFunction(backend, 'office', 'send-bulk-email', { clientIds, message, isAboutVisits: true });
+  expect(await tell('Rained off')).toMatchObject({ sent: 250, waiting: 0 });
+  const answer = await write(clientIds, 'We have moved');
   expect(answer).toMatchObject({ sent: 250, waiting: 150, mostADay: 100 });
+  expect(await tell('Rained off again')).toMatchObject({ sent: 250, waiting: 0 });
   const { rows } = await db.query(
     `select count(*)::int, round(extract(epoch from send_after - created_at) / 86400)::int as days
-     from client_messages group by days order by days nulls first`,
+     from client_messages where body = 'We have moved' group by days order by days nulls first`,
   );
   expect(rows).toEqual([
     { count: 100, days: null },
@@ -166,6 +168,11 @@ test('invoices and notices of visits have one budget a day, which counts each ma
   const notify = (...visits: (typeof ada)[]) =>
     callFunction(backend, 'office', 'batch-notify', { jobIds: visits.map(({ job }) => job.id) });
   expect(await notify(ada, bo)).toMatchObject({ code: 'rate_limit' });
+  const clientIds = [ada.client.id, bo.client.id];
+  const changeOfDay = { clientIds, message: 'Rained off', isAboutVisits: true };
+  expect(await callFunction(backend, 'office', 'send-bulk-email', changeOfDay)).toMatchObject({
+    code: 'rate_limit',
+  });
   expect(await notify(ada)).toMatchObject({ queued: 1 });
   expect(await write([bo.client.id], 'Hello')).toMatchObject({ sent: 1 });
 });

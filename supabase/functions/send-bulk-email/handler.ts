@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import {
   type BulkEmailAnswer,
   MOST_IN_BATCH,
@@ -21,6 +22,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const p_business_ids = await requireStaff(request, server);
   const { clientIds, message, isAboutVisits } = await bodyOf(request, Batch);
+  if (isAboutVisits) await limitQueuedMails(server, p_business_ids, clientIds.length);
   const queue = server.rpc('queue_own_words_mails', {
     p_business_ids,
     p_client_ids: clientIds,

@@ -88,7 +88,7 @@ export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
 
 /**
  * For invoices and notices of visits, which can go to all clients. They count against each business that the caller works for.
- * Mails in its own words have a limit of their own, in `queue_own_words_mails`.
+ * Its letters have a limit of their own, in `queue_own_words_mails`.
  */
 export async function limitQueuedMails(server: SupabaseClient, businessIds: string[], times: number) {
   for (const subject of businessIds)

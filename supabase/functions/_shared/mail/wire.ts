@@ -135,5 +135,5 @@ export function postalLineOf(
   return address ? `${name}, ${address}` : null;
 }
 
-/** "rate_limit": ten days' worth of such mails wait already. */
+/** "rate_limit": ten days' worth of letters wait already, or the day's notices have been used up. */
 export type BulkEmailAnswer = ({ success: true } & QueuedOwnWords) | MailRefused;
