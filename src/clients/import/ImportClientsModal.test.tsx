@@ -150,6 +150,21 @@ test.each([
   expect([banner(), isOff('Import 1 client')]).toEqual([undefined, off]);
 });
 
+test('a long list is checked in parts, and goes on after a lost answer', async () => {
+  await read([elsie]);
+  await answer({ addresses_left: 1500 });
+  screen.getByText('Finding addresses on the map: 1500 to go…');
+  await fail(new TypeError('Failed to fetch'));
+  await answer({ addresses_left: 500 });
+  screen.getByText('Finding addresses on the map: 500 to go…');
+  await answer({ groups: [vic], revision: 'r2', match: 'model' });
+  expect(calls.slice(1).map(({ request }) => request)).toEqual(
+    Array.from({ length: 4 }, () => ({ action: 'match', session_id: 's1', in_parts: true })),
+  );
+  press('Import 1 client');
+  expect(asked()).toMatchObject({ revision: 'r2', decisions: [{ group_id: 'Vic' }] });
+});
+
 test('answers that come after Back or after closing change nothing', async () => {
   await read([elsie]);
   const firstCheck = calls.at(-1);

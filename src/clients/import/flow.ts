@@ -67,12 +67,19 @@ export async function handleExtract(store: ImportStore): Promise<void> {
 async function runMatch(store: ImportStore, session_id: string): Promise<void> {
   const hasLeft = store.watchLeaving();
   const start = Date.now();
-  store.set({ isMatching: true, isMatchLimited: false });
+  const check = async () =>
+    matchReply.parse(await callImport({ action: 'match', session_id, in_parts: true }, MATCH_MS));
+  store.set({ isMatching: true, isMatchLimited: false, addressesLeft: 0 });
   try {
     await mayUseModel('matching');
-    const reply = await callImport({ action: 'match', session_id }, MATCH_MS);
+    let reply = await check();
+    while (reply.addresses_left && !hasLeft()) {
+      store.set({ addressesLeft: reply.addresses_left });
+      // When only the answer was lost, the service goes on from there.
+      reply = await check().catch(check);
+    }
     if (hasLeft()) return;
-    const { groups, revision, match } = matchReply.parse(reply);
+    const { groups, revision, match } = reply;
     logger.logEvent('import_native_match', { match, ms: Date.now() - start, groups: groups?.length ?? 0 });
     store.set({
       ...(groups && showing(groups, revision)),

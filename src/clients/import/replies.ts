@@ -55,7 +55,7 @@ export const extractReply = z.object({
 });
 
 /** Also of a confirm that came too late for its groups. */
-export const matchReply = groupList.extend({ match: text });
+export const matchReply = groupList.extend({ match: text, addresses_left: count });
 
 export const confirmReply = z.object({ imported: count, updated: count, skipped: count });
 

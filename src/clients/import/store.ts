@@ -23,6 +23,8 @@ export interface ImportState extends Review {
   sessionId: string | null;
   revision: string | null;
   isMatching: boolean;
+  /** How many a long list still has to be looked up. */
+  addressesLeft: number;
   isMatchLimited: boolean;
   expandedId: string | null;
   filter: GroupKind | 'all';
@@ -45,6 +47,7 @@ const INITIAL: ImportState = {
   choices: {},
   blockedTargets: new Set(),
   isMatching: false,
+  addressesLeft: 0,
   isMatchLimited: false,
   expandedId: null,
   filter: 'all',

@@ -8,6 +8,8 @@ import type { Caller } from './sessions.ts';
 import { sideBySide } from './sideBySide.ts';
 import { distinct, plain } from './words.ts';
 
+/** The hosted service ends a call that takes too much processor time, and the addresses would be paid for in vain. */
+export const MOST_A_CALL = 500;
 const AT_ONCE = 16;
 const REQUEST_MS = 10_000;
 /** About 50 km around home. */
@@ -31,24 +33,25 @@ const Answer = z.object({
 type Business = Pick<Caller, 'business' | 'country' | 'home'>;
 
 /**
- * The records with their places. Each address is asked for once; those that fail, whose turn doesn't come within `limitMs`,
- * or that are too many for the month, are left for the next call.
+ * The records with the places of some more addresses. Each is asked for once; those that fail, whose turn doesn't come
+ * within `limitMs`, or that are too many for the month, stay open. `left` says how many more the next call could find.
  */
 export async function geocoded(
   records: ClientRecord[],
   business: Business,
   { server, env }: { server: SupabaseClient; env: Env },
   limitMs: number,
-): Promise<ClientRecord[]> {
-  if (!env('PLACES_URL')) return records;
+): Promise<{ records: ClientRecord[]; left: number }> {
+  if (!env('PLACES_URL')) return { records, left: 0 };
   const timeUp = AbortSignal.timeout(limitMs);
   const open = records.filter(({ address, place }) => address && place === undefined);
-  const addresses = distinct(
+  const wanted = distinct(
     open.map(({ address }) => address),
     plain,
   );
+  const addresses = wanted.slice(0, MOST_A_CALL);
   const takeBack = addresses.length ? await countLookUps(addresses.length, business, server) : null;
-  if (!takeBack) return records;
+  if (!takeBack) return { records, left: 0 };
   const places = new Map<string, Place | null>();
   let failures = 0;
   await sideBySide(addresses, AT_ONCE, async (address) => {
@@ -63,9 +66,13 @@ export async function geocoded(
   // While the service is down, each try would use up a good part of the month's addresses.
   if (!places.size) await takeBack();
   if (failures) console.warn('The places service left addresses of an import unanswered');
-  return records.map((record) =>
-    places.has(plain(record.address)) ? { ...record, place: places.get(plain(record.address)) } : record,
-  );
+  return {
+    records: records.map((record) => {
+      const place = places.get(plain(record.address));
+      return place === undefined ? record : { ...record, place };
+    }),
+    left: places.size ? wanted.length - addresses.length : 0,
+  };
 }
 
 /** The places service is paid for each address. Answers how to take them back; null when they are too many for the month. */

@@ -68,7 +68,7 @@ async function read(...sources: SentSource[]) {
     groups,
     revision,
     confirmation,
-    match: () => call({ action: 'match', session_id }),
+    match: (way = {}) => call({ action: 'match', session_id, ...way }),
     confirm: (choices?: Record<string, Partial<ImportDecision>>) => call(confirmation(choices)),
     undo: () => call({ action: 'undo', session_id }),
   };
@@ -377,19 +377,38 @@ describe('reading', () => {
     expect(await names()).toEqual([]);
   });
 
-  test('2,000 rows: one slow address holds up no other, and a second import finds them all', async () => {
+  test('2,000 rows: each check looks up some, whatever fails between, and a second import finds them all', async () => {
     const rows = Array.from(
       { length: 2000 },
       (_, i) => `Client ${i},${i + 1} Elm St,04${String(i).padStart(8, '0')}`,
     );
     const list = pasted('Name,Address,Phone', ...rows);
+    const inParts = { in_parts: true };
+    const lookedUp = async () =>
+      (await sql(`select sum(times)::int from rate_hits where kind = 'import_address'`))[0].sum;
+    await sql('truncate rate_hits');
+    const first = await read(list);
+    expect(backend.faults.requests(GEOCODE)).toEqual([]);
+
     const slow = backend.faults.next(GEOCODE, 'stall');
-    const reading = read(list);
+    const checking = first.match(inParts);
     await vi.waitUntil(() => backend.faults.requests(GEOCODE).length >= 100, { timeout: 50_000 });
     slow.release();
-    const first = await reading;
-    expect(backend.faults.requests(GEOCODE)).toHaveLength(2000);
-    expect(await first.confirm()).toMatchObject({ imported: 2000 });
+    expect(await checking).toEqual({ success: true, addresses_left: 1500 });
+    backend.faults.next({ path: '/functions/v1/import-clients' }, 'lost-answer');
+    await expect(first.match(inParts)).rejects.toThrow();
+
+    // An outage ends the look-ups, and is paid for by nobody.
+    expectWarnings();
+    const outage = backend.faults.next(GEOCODE, { status: 500, body: {} }, { times: Infinity });
+    const placed = ({ groups }: { groups: ImportGroup[] }) =>
+      groups.filter((group) => !group.no_address).length;
+    expect([placed(await first.match(inParts)), await lookedUp()]).toEqual([1000, 1000]);
+    outage.release();
+    // An older app calls once.
+    const { groups, revision } = await first.match();
+    expect([placed({ groups }), await lookedUp()]).toEqual([1500, 1500]);
+    expect(await call({ ...first.confirmation(), revision })).toMatchObject({ imported: 2000 });
 
     const second = await read(pasted('Name,Address,Phone,Notes', ...rows.map((row) => `${row},Dog`)));
     expect(await second.confirm()).toMatchObject({ imported: 0, updated: 2000 });

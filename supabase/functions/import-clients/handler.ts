@@ -37,7 +37,7 @@ const Question: z.ZodType<ImportRequest> = z.discriminatedUnion('action', [
       .max(MOST_SOURCES)
       .refine((sources) => sources.filter(isVisual).length <= MOST_VISUAL_SOURCES),
   }),
-  z.object({ action: z.literal('match'), session_id }),
+  z.object({ action: z.literal('match'), session_id, in_parts: z.boolean().optional() }),
   z.object({
     action: z.literal('confirm'),
     session_id,
@@ -71,7 +71,7 @@ export const handler: Handler = async (request, env) => {
   const context = { server, env, caller };
   if (body.action === 'match') {
     await limitPaidSteps(server, caller);
-    return done(await match(session, context));
+    return done(await match(session, body.in_parts ?? false, context));
   }
   if (body.action === 'undo') return done(await undo(session, context));
   const outcome = await confirm(session, body, context);

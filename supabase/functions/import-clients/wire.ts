@@ -79,7 +79,8 @@ export interface ImportDecision extends Partial<VisitPattern> {
 
 export type ImportRequest =
   | { action: 'extract'; target_user_id: string; sources: SentSource[] }
-  | { action: 'match'; session_id: string }
+  /** `in_parts`: the caller comes again while addresses are left. Older apps call once, and get the groups at once. */
+  | { action: 'match'; session_id: string; in_parts?: boolean }
   | { action: 'confirm'; session_id: string; revision: string; decisions: ImportDecision[] }
   | { action: 'undo'; session_id: string };
 
@@ -104,7 +105,7 @@ export interface ImportCounts {
 export interface ImportAnswers {
   /** `empty_sources`: the labels of those in which no client was found. */
   extract: { session_id: string; preview: GroupList; empty_sources: string[] };
-  match: MatchedGroups;
+  match: MatchedGroups | { addresses_left: number };
   confirm: ImportCounts;
   undo: { reverted: number; hard_deleted: number; archived: number; warnings: string[] };
 }

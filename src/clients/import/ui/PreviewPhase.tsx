@@ -89,7 +89,7 @@ const Filters = ({ store, state }: Props) => (
   </ChipRow>
 );
 
-function MatchNote({ state: { isMatching, isMatchLimited } }: Pick<Props, 'state'>) {
+function MatchNote({ state: { isMatching, isMatchLimited, addressesLeft } }: Pick<Props, 'state'>) {
   const styles = useThemedStyles(makeStyles);
   const { color } = styles.noteText;
   if (!isMatching && !isMatchLimited) return null;
@@ -101,7 +101,9 @@ function MatchNote({ state: { isMatching, isMatchLimited } }: Pick<Props, 'state
         <Icon name="information-circle-outline" size={20} color={color} />
       )}
       <Text style={styles.noteText}>
-        {t(isMatching ? 'clients.importCheckingDuplicates' : 'clients.importCheckLimited')}
+        {isMatching && addressesLeft
+          ? tPlural('clients.importFindingAddresses', addressesLeft)
+          : t(isMatching ? 'clients.importCheckingDuplicates' : 'clients.importCheckLimited')}
       </Text>
     </View>
   );

@@ -55,6 +55,10 @@ export const clients = {
   importExtractFailedGeneric: 'Extraction failed.',
   importExtractFailedTimeout: 'That took too long — check your connection and try again.',
   importFileTooLarge: 'That file is too big for a text import. Split it, or export a smaller CSV.',
+  importFindingAddresses: {
+    one: 'Finding addresses on the map: {count} to go…',
+    other: 'Finding addresses on the map: {count} to go…',
+  },
   importFromGallery: 'From gallery',
   importFromSources: 'From {sources}',
   importHowOften: 'How often',

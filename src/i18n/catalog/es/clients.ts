@@ -59,6 +59,10 @@ export const clients: Translation<typeof english> = {
   importExtractFailedTimeout: 'Tardó demasiado — revisa tu conexión y vuelve a intentarlo.',
   importFileTooLarge:
     'Ese archivo es demasiado grande para importar como texto. Divídelo o exporta un CSV más pequeño.',
+  importFindingAddresses: {
+    one: 'Buscando direcciones en el mapa: falta {count}…',
+    other: 'Buscando direcciones en el mapa: faltan {count}…',
+  },
   importFromGallery: 'De la galería',
   importFromSources: 'De {sources}',
   importHowOften: 'Frecuencia',
