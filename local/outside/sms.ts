@@ -42,9 +42,9 @@ const refuse = (status: number, code: number, message: string) =>
 export function smsService(setup: RegionSetup): Service {
   return async (request) => {
     const path = `/sms/2010-04-01/Accounts/${smsSettings.SMS_ACCOUNT}/Messages.json`;
-    const { pathname, searchParams } = new URL(request.url);
-    if (pathname !== path) return refuse(404, 20404, 'The requested resource was not found');
-    if (request.method === 'GET') return listTexts(setup, searchParams);
+    const url = new URL(request.url);
+    if (url.pathname !== path) return refuse(404, 20404, 'The requested resource was not found');
+    if (request.method === 'GET') return listTexts(setup, url);
     const { data, error } = NewMessage.safeParse(
       Object.fromEntries(new URLSearchParams(await request.text())),
     );
@@ -67,24 +67,36 @@ interface Listed {
   date_created: string;
 }
 
-/** What clients have answered, newest first */
+/** What clients have answered, the latest first */
 const replies = new WeakMap<RegionSetup['outbox'], Listed[]>();
 
+const dateText = (at: Date | string) => new Date(at).toUTCString().replace('GMT', '+0000');
+
 /** Newest first */
-function listTexts({ outbox }: RegionSetup, query: URLSearchParams): Response {
+function listTexts({ outbox }: RegionSetup, { pathname, searchParams: query }: URL): Response {
   const sent = outbox
     .list()
     .filter(({ kind }) => kind === 'sms')
     .map(({ from, to, body, sentAt, tags }): Listed => {
-      const date_created = new Date(sentAt).toUTCString();
+      const date_created = dateText(sentAt);
       return { sid: tags!.sid!, from: from!, to, body, num_media: '0', date_created };
     });
   const isAsked = ({ from, to, date_created }: Listed) =>
     to === query.get('To') &&
     [from, null].includes(query.get('From')) &&
     Date.parse(date_created) >= Date.parse(query.get('DateSent>') ?? '1970-01-01');
-  const messages = [...sent, ...(replies.get(outbox) ?? [])].filter(isAsked);
-  return Response.json({ messages: messages.slice(0, Number(query.get('PageSize'))) });
+  const messages = [...sent, ...(replies.get(outbox) ?? [])]
+    .filter(isAsked)
+    .toSorted((a, b) => Date.parse(b.date_created) - Date.parse(a.date_created));
+  // The next page goes on after the last text of this one, whatever has come since.
+  const start = messages.findIndex(({ sid }) => `PA${sid}` === query.get('PageToken')) + 1;
+  const end = start + Math.min(Number(query.get('PageSize') ?? 50), 1000);
+  const next = new URLSearchParams(query);
+  next.set('PageToken', `PA${messages[end - 1]?.sid}`);
+  return Response.json({
+    messages: messages.slice(start, end),
+    next_page_uri: end < messages.length ? `${pathname.replace('/sms', '')}?${next}` : null,
+  });
 }
 
 /** Sends the event about a text. Tests call it for a report that comes late, or twice. */
@@ -104,9 +116,10 @@ export function answerText(
   { from, to }: OutboxMessage,
   words: string,
   sid = newSid(),
+  writtenAt = new Date(),
 ): Promise<Response> {
   const NumMedia = words ? '0' : '1';
-  const date_created = new Date().toUTCString();
+  const date_created = dateText(writtenAt);
   const reply = { sid, from: to, to: from!, body: words, num_media: NumMedia, date_created };
   replies.set(setup.outbox, [reply, ...(replies.get(setup.outbox) ?? [])]);
   const incoming = { MessageSid: sid, SmsStatus: 'received', From: to, To: from!, Body: words, NumMedia };

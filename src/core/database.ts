@@ -2244,7 +2244,12 @@ export type Database = {
           },
         ]
       >;
-      sms_stops: Table<{ phone: string; sender: string; created_at: string }, 'phone' | 'sender', never, []>;
+      sms_stops: Table<
+        { phone: string; sender: string; is_over: boolean; written_at: string },
+        'phone' | 'sender',
+        never,
+        []
+      >;
       statement_answers: Table<
         {
           user_id: string;

@@ -93,7 +93,7 @@ create table sms_messages (
   scheduled_for timestamptz,
   -- When it goes. A text that waits for credits has none.
   send_after timestamptz,
-  -- When it was handed to the SMS service, whose report may come much later.
+  -- When it was handed to the SMS service, whose report may come much later, or when a client wrote it.
   sent_at timestamptz,
   read_at timestamptz,
   -- It failed when nobody was watching, so the bell tells of it.

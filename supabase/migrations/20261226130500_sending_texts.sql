@@ -51,7 +51,10 @@ create index on sms_packs (user_id);
 create table sms_stops (
   phone text not null,
   sender text not null,
-  created_at timestamptz not null default now(),
+  -- By a START. That is kept, as a STOP from before it may be looked up later.
+  is_over boolean not null default false,
+  -- When the client wrote the newer of the two
+  written_at timestamptz not null default now(),
   primary key (phone, sender)
 );
 
@@ -61,7 +64,7 @@ create function private.has_stopped_texts(client clients) returns boolean
   select exists (
     select from public.sms_senders sender join public.sms_stops stop on stop.sender = sender.phone_number
     cross join lateral (select regexp_replace(client.phone, '\D', '', 'g') as digits) own
-    where sender.user_id = client.user_id and stop.phone in ('+61' || right(digits, 9), '+1' || right(digits, 10)))
+    where sender.user_id = client.user_id and not stop.is_over and stop.phone in ('+61' || right(digits, 9), '+1' || right(digits, 10)))
 $$;
 
 /** Those clients of a business. The caller reads only their own. */

@@ -18,7 +18,8 @@ async function aTextedClient() {
   await bea.send();
   return {
     ...bea,
-    answer: (words: string, sid?: string) => answerText(backend.regions.AU, bea.texts()[0]!, words, sid),
+    answer: (words: string, sid?: string, writtenAt?: Date) =>
+      answerText(backend.regions.AU, bea.texts()[0]!, words, sid, writtenAt),
   };
 }
 
@@ -67,6 +68,34 @@ test('replies that came while our functions were down are taken up soon afterwar
     { kind: 'keyword', body: 'Stop' },
   ]);
   expect(await bea.send({ template: 'invoice_send' })).toEqual({ ok: false, error: 'opted_out' });
+});
+
+test.each([
+  ['Stop', 'Help', { ok: false, error: 'opted_out' }],
+  ['Stop', 'Start', { ok: true }],
+  ['Start', 'Stop', { ok: false, error: 'opted_out' }],
+])('after an outage of days, "%s" is older than "%s"', async (missed, newer, expected) => {
+  const bea = await aTextedClient();
+  await sql(`update sms_messages set sent_at = now() - interval '6 days'`);
+  const writtenAt = new Date(Date.now() - 5 * 86_400_000);
+  const outage = backend.faults.next(SMS_EVENTS, 'cut');
+  await expect(bea.answer(missed, undefined, writtenAt)).rejects.toThrow();
+  outage.release();
+  await bea.answer(newer);
+  await runServerJob(backend, 'take-missed-replies');
+  expect(await bea.send({ template: 'invoice_send' })).toMatchObject(expected);
+  const sent_at = expect.stringContaining(writtenAt.toISOString().slice(0, 19));
+  expect(await bea.rows()).toContainEqual(expect.objectContaining({ body: missed, sent_at }));
+});
+
+test('a missed reply is found behind a thousand others', async () => {
+  const bea = await aTextedClient();
+  const outage = backend.faults.next(SMS_EVENTS, 'cut', { times: Infinity });
+  for (let nth = 0; nth <= 1000; nth++) await bea.answer(`${nth}`, `nth${nth}`).catch(() => {});
+  outage.release();
+  await sql(`insert into outside_events select 'sms', 'nth' || nth from generate_series(1, 999) nth`);
+  await runServerJob(backend, 'take-missed-replies');
+  expect((await bea.rows()).slice(1)).toMatchObject([{ body: '0' }, { body: '1000' }]);
 });
 
 test('a picture is told of in words, in the language of the business', async () => {

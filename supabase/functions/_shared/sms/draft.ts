@@ -77,7 +77,11 @@ export async function draftText(
 
   const earlierTexts = server.from('sms_messages').select('id').match({ user_id: business.id, phone: to });
   const [stops, earlier] = await Promise.all([
-    server.from('sms_stops').select('phone').match({ phone: to, sender: from }).throwOnError(),
+    server
+      .from('sms_stops')
+      .select('phone')
+      .match({ phone: to, sender: from, is_over: false })
+      .throwOnError(),
     earlierTexts.in('status', ['sent', 'delivered']).limit(1).throwOnError(),
   ]);
   if (stops.data.length) throw smsRefusal('opted_out');

@@ -1,7 +1,7 @@
 import { unlessSeen } from '../outsideEvents.ts';
 import { sendPush } from '../push.ts';
 import { type PushLanguage, textIn } from '../pushTexts.ts';
-import type { IncomingText } from './service.ts';
+import { CLOCKS_MS, type IncomingText } from './service.ts';
 import type { Texting } from './texting.ts';
 
 // The SMS service answers these words itself, and blocks or allows our texts by them.
@@ -28,12 +28,14 @@ async function take(texting: Texting, incoming: IncomingText): Promise<void> {
     .trim()
     .toLowerCase()
     .replace(/[.!]+$/, '');
-  const stop = { phone: incoming.from, sender: incoming.to };
-  if (STOP.includes(word))
+  if (STOP.includes(word) || START.includes(word)) {
+    const pair = { phone: incoming.from, sender: incoming.to };
+    const stop = { ...pair, is_over: START.includes(word), written_at: incoming.writtenAt.toISOString() };
     await server.from('sms_stops').upsert(stop, { ignoreDuplicates: true }).throwOnError();
-  if (START.includes(word)) await server.from('sms_stops').delete().match(stop).throwOnError();
+    await server.from('sms_stops').update(stop).match(pair).lte('written_at', stop.written_at).throwOnError();
+  }
 
-  const conversation = await conversationOf(texting, incoming.from);
+  const conversation = await conversationOf(texting, incoming);
   if (!conversation) return;
   const { user_id, client_id, business } = conversation;
   const picture = incoming.hasPicture ? textIn(business.language ?? 'en', 'push.pictureReply') : '';
@@ -47,19 +49,24 @@ async function take(texting: Texting, incoming: IncomingText): Promise<void> {
     body: `${incoming.text.replaceAll('\0', '')}\n${picture}`.trim(),
     phone: incoming.from,
     twilio_sid: incoming.sid,
+    sent_at: incoming.writtenAt,
   };
   const add = server.from('sms_messages').upsert(row, { onConflict: 'twilio_sid', ignoreDuplicates: true });
   const { data: added } = await add.select('id').throwOnError();
   if (added.length && isReply) await tellStaff(texting, conversation, row.body);
 }
 
-/** Businesses share the number, so a reply is for the one that last texted this phone. */
-async function conversationOf({ server }: Texting, phone: string): Promise<Conversation | null> {
+/** Businesses share the number, so a reply is for the one that had last texted this phone. */
+async function conversationOf(
+  { server }: Texting,
+  { from: phone, writtenAt }: IncomingText,
+): Promise<Conversation | null> {
   const { data } = await server
     .from('sms_messages')
     .select('user_id, client_id, client:clients(name), business:profiles(language)')
     .match({ phone, direction: 'out' })
     .in('status', ['sent', 'delivered'])
+    .lt('sent_at', new Date(writtenAt.getTime() + CLOCKS_MS).toISOString())
     .order('sent_at', { ascending: false })
     .limit(1)
     .maybeSingle<Conversation>()

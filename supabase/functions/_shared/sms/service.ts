@@ -83,17 +83,18 @@ const Listed = z.object({
       date_created: z.coerce.date(),
     }),
   ),
+  next_page_uri: z.string().nullish(),
 });
 
-/** Newest first. Throws when the service doesn't tell. */
-async function textsAtService(env: Env, query: Record<string, string>) {
-  const response = await ask(env, `?${new URLSearchParams(query)}`);
+/** A page of them, newest first. Throws when the service doesn't tell. */
+async function textsAtService(env: Env, query: string) {
+  const response = await ask(env, query);
   if (!response.ok) throw new Error(`The SMS service answered ${response.status}`);
-  return Listed.parse(await response.json()).messages;
+  return Listed.parse(await response.json());
 }
 
-/** Our clock and theirs */
-const CLOCKS_MS = 60_000;
+/** Our clock and theirs, which tells only whole seconds */
+export const CLOCKS_MS = 60_000;
 
 /**
  * Whether the service has taken a text of which we lost its answer, or were ended before it came. Answers the service's id
@@ -104,7 +105,8 @@ export async function findAtService(
   { from, to, text }: HandedText,
   handedAt: Date,
 ): Promise<string | null> {
-  const messages = await textsAtService(env, { From: from, To: to, PageSize: '50' });
+  const query = new URLSearchParams({ From: from, To: to, PageSize: '50' });
+  const { messages } = await textsAtService(env, `?${query}`);
   const found = messages.find(
     ({ body, date_created }) => body === text && date_created.getTime() > handedAt.getTime() - CLOCKS_MS,
   );
@@ -137,6 +139,7 @@ const Incoming = z
     to: To,
     text: Body,
     hasPicture: NumMedia > 0,
+    writtenAt: new Date(),
   }));
 
 const Report = z
@@ -156,13 +159,26 @@ const Report = z
 
 export type IncomingText = Omit<z.output<typeof Incoming>, 'type'>;
 
-/** What came for one of our numbers since yesterday, oldest first, and no more than the newest thousand. */
-export async function repliesAtService(env: Env, number: string): Promise<IncomingText[]> {
-  const yesterday = new Date(Date.now() - 24 * 3_600_000).toISOString().slice(0, 10);
-  const texts = await textsAtService(env, { To: number, 'DateSent>': yesterday, PageSize: '1000' });
-  return texts
-    .toReversed()
-    .map(({ sid, from, to, body: text, num_media }) => ({ sid, from, to, text, hasPicture: num_media > 0 }));
+/** No outage is longer, and `outside_events` still knows what was taken since. */
+const LOOKED_UP_MS = 30 * 24 * 3_600_000;
+
+/** What came for one of our numbers, newest first, a thousand at a time. */
+export async function* repliesAtService(env: Env, number: string): AsyncGenerator<IncomingText[]> {
+  const firstDay = new Date(Date.now() - LOOKED_UP_MS).toISOString().slice(0, 10);
+  let query = `?${new URLSearchParams({ To: number, 'DateSent>': firstDay, PageSize: '1000' })}`;
+  while (query) {
+    const { messages, next_page_uri } = await textsAtService(env, query);
+    yield messages.map(({ sid, from, to, body: text, num_media, date_created: writtenAt }) => ({
+      sid,
+      from,
+      to,
+      text,
+      hasPicture: num_media > 0,
+      writtenAt,
+    }));
+    // Its path is without the host.
+    query = next_page_uri?.replace(/^[^?]*/, '') ?? '';
+  }
 }
 
 /** Refuses what the service has not signed. Undefined for an event that is of no interest. */
