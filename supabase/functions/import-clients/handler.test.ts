@@ -334,6 +334,17 @@ describe('reading', () => {
     expect(await extract(pasted(text))).toMatchObject({ code: 'import_too_many_rows' });
   });
 
+  test('the empty columns of a mail program count for nothing', async () => {
+    const empty = ',""'.repeat(380);
+    const rows = Array.from({ length: 400 }, (_, i) => `"Client ${i}"${empty}`);
+    const list: SentSource = {
+      format: 'csv',
+      label: 'contacts.csv',
+      data: [`"Name"${empty}`, ...rows].join('\n'),
+    };
+    expect((await read(list)).groups).toHaveLength(400);
+  });
+
   test('an address gets a pin only where the map knows that very house', async () => {
     const offered = (formatted_address: string) => ({
       status: 200,

@@ -41,7 +41,8 @@ export async function readSources(
   const isTooMuch =
     text.length > MOST_CHARACTERS ||
     isOver(MOST_LINES, /[\r\n\f\u2028\u2029]+/) ||
-    isOver(MOST_CELLS, /[\r\n\t,;|]+/);
+    // Mail programs export a hundred columns for each contact, most of them empty: "","",""
+    isOver(MOST_CELLS, /[\r\n\t,;|"]+/);
   if (isTooMuch) throw tooMany;
   const bySource = ordered.map(({ label }, i) =>
     entriesIn(contents[i]!, country).map((entry) => ({ ...entry, source: label })),
