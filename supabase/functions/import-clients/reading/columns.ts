@@ -96,9 +96,12 @@ function namesOf(under: (field: Field) => string[]): Pick<Entry, 'name' | 'notes
 const UNSET =
   /: (?:0\/0\/00|unspecified|\* myContacts)$|^(?:(?:priority|sensitivity): normal|private: false)$/i;
 
+/** The label that all contacts have, beside those that their owner gave them: "* myContacts ::: Mowing". */
+const LABEL_OF_ALL = /\* myContacts ::: | ::: \* myContacts/;
+
 /** What can't be read as its column says goes into the notes, so that nothing is lost. */
 function addDetail(entry: Entry, { field, title, text }: Cell): void {
-  const note = title ? `${title}: ${text}` : text;
+  const note = (title ? `${title}: ${text}` : text).replace(LABEL_OF_ALL, '');
   if (field === 'other' && UNSET.test(note)) return;
   if (field === 'notes') entry.notes.push(text);
   else if (field === 'other') entry.notes.push(note);

@@ -133,6 +133,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     {},
   ],
   [
+    'a price under its sign, and a label beside the one that all contacts have',
+    'Name|Phone|Labels|$',
+    `Elsie Hart|${MOBILE}|* myContacts ::: Mowing|45`,
+    { address: '', phones: [MOBILE], notes: ['Labels: Mowing', '$: 45'] },
+  ],
+  [
     'unit and house number apart',
     'Surname|Forename|Unit|Street No|Street Name|Town|County|Post Code',
     'Hart|Elsie|2|3|Oak Rd|Ware|Herts|SG12 9AA',

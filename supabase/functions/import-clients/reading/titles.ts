@@ -76,7 +76,7 @@ export function columnOf(title: string): Column {
     .replace(FIRST_WORD, '$1 ')
     .replace(LAST_WORD, ' $1')
     .replace(/\b(bill|ship)to\b/, '$1 to');
-  if (title && !words) return { title, words, field: 'ignored' }; // "#"
+  if (title && !words && !/\p{Sc}/u.test(title)) return { title, words, field: 'ignored' }; // "#", but not "$"
   const spellings = [plain(title), words];
   const [field = 'other'] = TITLES.find(([, pattern]) => spellings.some((text) => pattern.test(text))) ?? [];
   return { title, words, field };
