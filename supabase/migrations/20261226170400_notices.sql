@@ -112,8 +112,9 @@ create function private.queue_unpaid_notices() returns void
     where extract(hour from wall) between 8 and 19
       and i.type = 'invoice' and i.status = any (private.owed_invoice_statuses()) and i.paid_at is null and i.processing_at is null
       and i.total_amount > 0
-      and not exists (select from public.notices where user_id = i.user_id and kind = 'unpaid' and about = i.id::text)
-      and not private.is_called_off(i)
+      -- What takes longest is asked last.
+      and case when not exists (select from public.notices where user_id = i.user_id and kind = 'unpaid' and about = i.id::text)
+        then not private.is_called_off(i) end
     window of_business as (partition by i.user_id)
   on conflict do nothing
 $$;
