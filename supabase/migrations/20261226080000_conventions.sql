@@ -93,13 +93,15 @@ begin
 end $$;
 
 /**
- * The rules for all tables. The migration of a table calls it, and a later one that adds columns calls it for those.
+ * The rules for all tables. The migration of a table calls it, and a later one that adds columns calls it for those. Then
+ * `alter table … validate constraint value_ranges` follows in a file of its own, as each file is one transaction.
  * Members write no columns but those that are named here: `added` in new rows, and `changed`, or else the same, in others.
  */
 create function private.protect(target regclass, added text[] default '{}', changed text[] default null) returns void
   language plpgsql set search_path = '' as $$
 declare
   name text := (select relname from pg_class where oid = target);
+  was_protected constant boolean := (select relrowsecurity from pg_class where oid = target);
   by_member constant text := 'current_user in (''anon'', ''authenticated'')';
   event text;
   author text;
@@ -157,7 +159,9 @@ begin
         or atttypid = 'text'::regtype and attname = any (added || changed));
   execute format('alter table %s drop constraint if exists value_ranges', target);
   if rule is not null then
-    execute format('alter table %s add constraint value_ranges check (%s)', target, rule);
+    -- New rows have to keep to it at once. To check the others here would have everybody wait until all are read.
+    execute format('alter table %s add constraint value_ranges check (%s) %s', target, rule,
+      case when was_protected then 'not valid' end);
   end if;
 end $$;
 

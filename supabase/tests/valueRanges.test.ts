@@ -62,8 +62,19 @@ test('no table takes values with which nothing can reckon', async () => {
     where relnamespace = 'public'::regnamespace and relkind = 'r' and attnum > 0 and not attisdropped
       and atttypid = any ('{json, jsonb, date, timestamptz, numeric, float8}'::regtype[])
       and not exists (
-        select from pg_constraint where conrelid = attrelid and conname = 'value_ranges' and attnum = any (conkey))`);
-  expect(rows, "Call private.protect('TABLE') in the migration").toEqual([]);
+        select from pg_constraint
+        where conrelid = attrelid and conname = 'value_ranges' and attnum = any (conkey) and convalidated)`);
+  const hint = `Call private.protect('TABLE') in the migration. After one that adds columns comes another file:
+alter table TABLE validate constraint value_ranges;`;
+  expect(rows, hint).toEqual([]);
+});
+
+test('a later column is checked in new rows at once, and reads none of the others', async () => {
+  const { db } = backend.regions.UK;
+  const addLong = `insert into papers values (repeat('x', 20001))`;
+  await db.query(`create table papers (note text); select private.protect('papers'); ${addLong}`);
+  await db.query(`select private.protect('papers', '{note}')`);
+  await expect(db.query(addLong)).rejects.toThrow('value_ranges');
 });
 
 /** A series for each of these businesses that is due to grow this night. */
