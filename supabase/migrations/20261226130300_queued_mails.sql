@@ -403,6 +403,9 @@ begin
       if is_over then
         ended := ended + 1;
         perform public.record_client_mail(mail.id, null, 'failed');
+        if mail.is_receipt then
+          perform private.tell_lost_mail(invoice_id) from public.email_queue where id = mail.id;
+        end if;
         continue;
       end if;
       perform public.set_mail_tried(mail.id, now());

@@ -6,7 +6,7 @@ create table notices (
   user_id uuid not null references profiles on delete cascade deferrable,
   kind text not null check (kind in (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
-    'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill', 'season', 'push', 'team')),
+    'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill', 'lost_mail', 'season', 'push', 'team')),
   -- The day, the sender's address, or the id of the invoice, the note, the answer, the bank's payment, the visit, the
   -- contract, the season, the payment by card or the e-mail that brought the files. Two kinds have their own: "push" went to
   -- a phone while the push service was down, and "team" is what a member tells our team, whose chat was.
@@ -47,6 +47,19 @@ create function private.tell_unsent_bill(bill uuid) returns void
     where id = bill and seasonal_plan_id is not null and status in ('draft', 'failed') and last_sent_at is null
       and not exists (select from public.invoices_to_collect where invoice_id = bill)
   on conflict do nothing
+$$;
+
+/**
+ * Nobody knows whether the mail with the invoice, or with the receipt for it, has gone, and it isn't tried again. The invoice
+ * isn't marked as undelivered: the app would then take its client's address for a dead one.
+ */
+create function private.tell_lost_mail(invoice uuid) returns void
+  language sql set search_path = '' as $$
+  insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
+    select bill.user_id, 'lost_mail', bill.id, json_build_object('number', invoice_number, 'client', client.name), now(), now()
+    from public.invoices bill join public.clients client on client.id = client_id
+    where bill.id = invoice and type = 'invoice'
+  on conflict (user_id, kind, about) do update set mail_due_at = now()
 $$;
 
 /** A client has accepted the offer of a season: its first visit can be booked. */
@@ -160,7 +173,8 @@ $$;
 
 /**
  * What is to be told now, on phones or else by e-mail: first each member's first. On a billing day an owner can have
- * hundreds of bills to send. They are told together, with the facts of each, once all have been tried.
+ * hundreds of bills to send. They are told together, with the facts of each, once all have been tried. So are the mails that
+ * an outage has lost.
  */
 create function notices_due(p_by_mail boolean)
   returns table (id uuid, user_id uuid, kind text, about text, facts json, ids uuid[])
@@ -168,12 +182,12 @@ create function notices_due(p_by_mail boolean)
   select id, user_id, kind, about, facts, ids from (
     select (array_agg(id order by due_at, id))[1] as id, array_agg(id order by due_at, id) as ids, user_id, kind,
       min(about) as about, min(due_at) as due_at,
-      case kind when 'unsent_bill' then json_agg(facts order by due_at, id) else (array_agg(facts))[1] end as facts
+      case when kind in ('unsent_bill', 'lost_mail') then json_agg(facts order by due_at, id) else (array_agg(facts))[1] end as facts
     from public.notices
     where p_by_mail and mail_due_at <= now()
       -- What an outage has held up for longer is no news any more.
       or not p_by_mail and sent_at is null and due_at between now() - interval '1 day' and now()
-    group by user_id, kind, case when kind <> 'unsent_bill' then id end
+    group by user_id, kind, case when kind not in ('unsent_bill', 'lost_mail') then id end
   ) notice
   where private.may_try(case when p_by_mail then 'owner mail' else 'notice' end, id,
       -- A phone may sound at each try.

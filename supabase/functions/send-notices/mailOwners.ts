@@ -9,9 +9,11 @@ import { ContractFacts, contractWords } from './contractNotice.ts';
 import { type DueNotice, tellDue } from './dueNotices.ts';
 
 const Words = z.object({ subject: z.string(), text: z.string() });
+const LostMail = z.object({ number: z.number().nullable(), client: z.string() });
 const Notice = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('contract'), facts: ContractFacts }),
   z.object({ kind: z.literal('unsent_bill'), facts: BillFacts }),
+  z.object({ kind: z.literal('lost_mail'), facts: z.array(LostMail) }),
   z.object({
     kind: z.literal(['unmatched_payment', 'disputed_payment']),
     facts: z.object({ cents: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
@@ -56,6 +58,10 @@ function wordsOf(notice: DueNotice, owner: Owner): z.output<typeof Words> {
   const { kind, facts } = known;
   if (kind === 'missed_files') return facts[language];
   if (kind === 'mail_limit') return MAIL_LIMIT_WORDS[language](facts.most);
+  if (kind === 'lost_mail') {
+    const mails = facts.map(({ number, client }) => (number === null ? client : `INV-${number}: ${client}`));
+    return LOST_MAIL_WORDS[language](mails.join('\n'));
+  }
   if (kind === 'contract' || kind === 'unsent_bill') {
     const { title, body } = kind === 'contract' ? contractWords(facts, language) : billWords(facts, language);
     return { subject: title, text: body };
@@ -91,6 +97,17 @@ const MAIL_LIMIT_WORDS = {
   es: (most: number) => ({
     subject: 'Los demás correos a tus clientes saldrán mañana',
     text: `Enviaste ${most} correos a tus clientes en un día. Es el máximo para un negocio en sus primeras dos semanas con Tavrel, para que nadie lo use para enviar spam. Lo que envíes ahora queda en espera y sale solo a partir de mañana. Llama o manda un mensaje a los clientes que deban saber algo antes. El límite desaparece en cuanto tu cuenta para cobrar con tarjeta esté lista.`,
+  }),
+};
+
+const LOST_MAIL_WORDS = {
+  en: (mails: string) => ({
+    subject: 'An invoice or receipt may not have arrived',
+    text: `We tried for a day to email this to your client, but never learned whether it arrived:\n\n${mails}\n\nWe won't try again, so that nobody gets it twice. Ask your client. If it didn't arrive, send the invoice again, or share its page.`,
+  }),
+  es: (mails: string) => ({
+    subject: 'Puede que una factura o un recibo no haya llegado',
+    text: `Durante un día intentamos enviar esto por correo a tu cliente, pero no supimos si llegó:\n\n${mails}\n\nNo lo intentaremos más, para que nadie lo reciba dos veces. Pregúntale a tu cliente. Si no llegó, envía la factura otra vez o comparte su página.`,
   }),
 };
 

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { saveCard } from '../../../tests/support/billing.ts';
+import { runServerJob, saveCard } from '../../../tests/support/billing.ts';
 import { follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import { aMailableInvoice, sendQueuedMails } from '../../../tests/support/mail.ts';
+import { aMailableInvoice, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
@@ -96,6 +97,22 @@ test('a bank debit has its receipt once it has settled, by day if that took long
   await sendQueuedMails(backend);
   expect(settled.mails()).toMatchObject([{ body: expect.stringContaining('Bank account ending in 6789') }]);
   expect(failed.mails()).toEqual([]);
+});
+
+test('the owner hears of receipts that may not have arrived, of all at once', async () => {
+  const { db, outbox } = backend.regions.AU;
+  const paid = [await anInvoiceToPay(), await anInvoiceToPay()];
+  for (const owed of paid) await owed.payPage();
+  const outage = backend.faults.next(MAIL_SERVICE, 'cut', { times: Infinity });
+  for (const _one of paid) await sendQueuedMails(backend);
+  outage.release();
+  await db.query(`update email_queue set created_at = created_at - interval '1 day',
+    tried_at = tried_at - interval '1 day'`);
+  await sendQueuedMails(backend);
+  await runServerJob(backend, 'send-notices');
+  const told = outbox.list().filter(({ to }) => to === people.owner.email);
+  expect(told).toHaveLength(1);
+  for (const { invoice } of paid) expect(told[0]!.body).toContain(`INV-${invoice.invoice_number}: `);
 });
 
 test.each<[string, (owed: Payable) => Promise<unknown>, Partial<Row<'clients'>>?]>([
