@@ -49,7 +49,7 @@ export function takesTransfers(settings: TransferSettings): boolean {
   return hasAccount || !!payId;
 }
 
-/** How clients can pay the business, as its invoices say. */
+/** How clients can pay the business, as its invoices say. The database has the same rule as `private.can_be_paid`. */
 export function getInvoicingCapability(profile?: PaymentSettings | null): InvoicingCapability {
   const stripe = hasCardAccount(profile);
   const bank = !!profile && takesTransfers(profile);
