@@ -4,12 +4,13 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aBookingMail, aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { EndOfDaySheet } from './EndOfDaySheet';
 import { ScoreCard } from './ScoreCard';
 
 const backend = freshBackend();
-offlinePhone(backend);
+const phone = offlinePhone(backend);
 afterEach(() => {
   cleanup();
   clearAllAuthCaches();
@@ -44,7 +45,7 @@ beforeAll(async () => {
   await backend.insert('invoices', [anInvoice({ client_id: ada.id, due_date: '2025-01-05' })]);
 });
 
-function show() {
+function show(props: Partial<Parameters<typeof EndOfDaySheet>[0]> = {}) {
   const actions = { onClose: vi.fn(), onOpenNotify: vi.fn(), onRefresh: vi.fn(), onOpenBulkReview: vi.fn() };
   const navigate = vi.fn();
   render(
@@ -55,6 +56,7 @@ function show() {
       pastPendingJobs={[aHomeJob({ price: 77, scheduled_date: '2025-01-02' })]}
       navigation={{ navigate }}
       {...actions}
+      {...props}
     />,
   );
   return { ...actions, navigate };
@@ -83,6 +85,22 @@ test('who may not see the finances finds counts, but no money', async () => {
   await screen.findByText('Mark done');
   expect(document.body.textContent).toContain('1 overdue invoices');
   expect(document.body.textContent).not.toMatch(/EARNED|\$/);
+});
+
+test('a late visit that is marked done is then to invoice: the day is not square', async () => {
+  __registerDialogHost(async () => true);
+  const { id, price, scheduled_date } = await phone.job({ scheduled_date: '2024-06-01', price: 390 });
+  show({ viewingDate: '2024-06-03', pastPendingJobs: [aHomeJob({ id, price, scheduled_date })] });
+  fireEvent.click(await screen.findByTestId('eod-row-pending'));
+  const read = { path: '/rest/v1/rpc/jobs_to_invoice' };
+  const before = backend.faults.requests(read).length;
+  const slow = backend.faults.next(read, 'stall');
+  fireEvent.click(await screen.findByText('Mark done'));
+  await vi.waitFor(() => expect(backend.faults.requests(read).length).toBeGreaterThan(before), 5000);
+  expect(screen.queryByTestId('eod-row-pending')).toBeNull();
+  expect(screen.queryByText(/You're square/)).toBeNull();
+  slow.release();
+  await screen.findByText('1 job to invoice · $390');
 });
 
 test.each([

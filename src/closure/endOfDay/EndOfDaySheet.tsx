@@ -80,7 +80,11 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     businessCountry: data.profileCountry,
     // Nothing is invoiced here: the bulk review does that.
     ensureInvoiceSetup: async () => null,
-    onRefresh,
+    onRefresh: () => {
+      // What is done now waits to be invoiced.
+      data.reload();
+      onRefresh();
+    },
     onClose,
     navigation: props.navigation,
   });
@@ -112,7 +116,8 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
           onBack={onClose}
         />
         <InlineError variant="banner" message={notice} />
-        {data.loading ? (
+        {/* The late visits stay in view while one after another is marked done. */}
+        {data.loading && !panels.isPendingOpen ? (
           <Loading />
         ) : (
           <ScrollView contentContainerStyle={styles.body}>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -28,7 +29,7 @@ interface Props {
 /** What the day has left, each with the way to deal with it. */
 export function ToSortOut(props: Props) {
   const { data, date, pendingCount } = props;
-  const { uninvoicedJobs, skippedCount, overdueInvoices, failed } = data;
+  const { loading, uninvoicedJobs, skippedCount, overdueInvoices, failed } = data;
   const { seeFinances } = useOfficePermissions();
   const isSquare = !pendingCount && !uninvoicedJobs.length && !skippedCount && !overdueInvoices.length;
   const olderCount = uninvoicedJobs.filter((job) => job.scheduled_date !== date).length;
@@ -39,7 +40,8 @@ export function ToSortOut(props: Props) {
 
   return (
     <Section title={t('endOfDay.toSortOut')}>
-      {isSquare && !failed ? <AllSquare /> : null}
+      {isSquare && loading ? <Loading /> : null}
+      {isSquare && !loading && !failed ? <AllSquare /> : null}
       {pendingCount ? (
         <StepRow
           testID="eod-row-pending"
