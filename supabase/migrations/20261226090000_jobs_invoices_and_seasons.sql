@@ -78,7 +78,8 @@ create table invoices (
   status text not null default 'draft' check (
     status in ('draft', 'sent', 'processing', 'paid', 'void', 'failed', 'refunded', 'disputed')
   ),
-  share_token text unique,
+  -- A longer one opens nothing: see `recordsByToken`.
+  share_token text unique check (length(share_token) <= 200),
   short_view_url text,
   invoice_note text,
   client_name_snapshot text,

@@ -72,6 +72,9 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
         and private.is_with_client(invoices)
       order by created_at desc limit 20)
   ) document
+  -- Nobody can accept a season any more whose first day is over.
+  where document.type <> 'quote' or document.quote_meta ->> 'type' is distinct from 'seasonal'
+    or coalesce((private.offered_season(document)).start_date >= private.today_of(document.user_id), true)
 $$;
 
 /**
@@ -91,13 +94,17 @@ create function private.told_arrival(visit public.jobs) returns text
   ) notice order by told_at desc limit 1
 $$;
 
-/** The next visits of each of these clients, with what a booking notice would tell of them. */
+/**
+ * The next visits of each of these clients, with what a booking notice would tell of them. Its texts are cut, as members can
+ * write pages there: with thousands of these, a business would keep its clients from what the others tell them.
+ */
 create function visits_to_clients(p_client_ids uuid[])
   returns table (id uuid, client_id uuid, scheduled_date date, fixed_start_time text, told_arrival text,
     service_type text, address text)
   language sql stable set search_path = '' as $$
-  select job.id, client.id, job.scheduled_date, job.fixed_start_time, private.told_arrival(job), job.service_type,
-    coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text)
+  select job.id, client.id, job.scheduled_date, left(job.fixed_start_time, 300), private.told_arrival(job),
+    left(job.service_type, 300),
+    left(coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text), 300)
   from public.clients client
   cross join lateral (
     select * from public.jobs

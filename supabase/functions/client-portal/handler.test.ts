@@ -4,11 +4,12 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';
+import { onDeno } from '../../../tests/support/deno.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../../tests/support/records.ts';
 import { letClientsHear, signedInAt } from '../../../tests/support/site.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import type { PortalReadAnswer, PortalRequest } from './wire.ts';
@@ -77,6 +78,7 @@ test('a client reads what they were told by each business, and nothing else', as
   let number = 97;
   const bill = (fields: Partial<Row<'invoices'>>) =>
     anInvoice({ client_id: ada.id, invoice_number: ++number, issue_date: '2025-04-01', ...fields });
+  const offerFrom = (start_date: string) => seasonalTerms({ start_date, next_billing_date: start_date });
   const voided = bill({ status: 'void', due_date: '2040-06-10' });
   const queued = bill({ status: 'sent' });
   const partlyRefunded = bill({ status: 'paid', paid_at: '2025-04-02T02:00:00Z', share_token: 'part' });
@@ -85,13 +87,19 @@ test('a client reads what they were told by each business, and nothing else', as
     bill({ due_date: '2040-04-10', share_token: 'due' }),
     bill({ due_date: '2040-05-10', status: 'failed' }),
     bill({ status: 'paid', paid_at: '2025-04-03T02:00:00Z', share_token: null }),
-    bill({ type: 'quote', valid_until: '2040-04-10', share_token: 'quote' }),
+    bill({
+      type: 'quote',
+      valid_until: '2040-04-10',
+      share_token: 'quote',
+      quote_meta: offerFrom('2040-04-10'),
+    }),
     queued,
     partlyRefunded,
     bill({ status: 'draft' }),
     bill({ status: 'void', last_sent_at: '2025-04-01T00:00:00Z' }),
     voided,
     bill({ type: 'quote', valid_until: '2025-04-10' }),
+    bill({ type: 'quote', quote_meta: offerFrom('2025-04-10') }),
     bill({ type: 'quote', accepted_at: '2025-04-02T00:00:00Z' }),
     bill({ client_id: other.id }),
   ]);
@@ -172,6 +180,38 @@ test('a business that gives one address to all its clients hides no other busine
   ]);
   const { read } = await pageOf('shared@home.example');
   expect((await read()).map(({ id }) => id).sort()).toEqual([people.owner.id, people.stranger.id].sort());
+});
+
+test("whatever a business has stored, its clients' page has the processor time to open", async () => {
+  const email = 'chosen@home.example';
+  const stranger = [people.stranger.id];
+  const { db } = region();
+  await db.query(
+    `insert into clients (user_id, name, email) select $1, 'x', '${email}' from generate_series(1, 50)`,
+    stranger,
+  );
+  await db.query(
+    `insert into invoices (user_id, client_id, type, status, total_amount, last_sent_at, items, quote_meta)
+     select user_id, id, type, 'sent', 60, now(), long, long
+     from clients, unnest('{invoice, quote}'::text[]) type, generate_series(1, 5), to_json(repeat('x', 97000)) long
+     where user_id = $1`,
+    stranger,
+  );
+  await db.query(
+    `insert into jobs (user_id, client_id, scheduled_date, service_type, location_address)
+     select user_id, id, '2040-04-10', long, long from clients, generate_series(1, 10), repeat('x', 20000) long
+     where user_id = $1`,
+    stranger,
+  );
+  await letClientsHear(backend, email);
+  const headers = await signedInAt(backend, email);
+  const page = await onDeno(backend, 'client-portal');
+  const before = page.processorTime();
+  const body = JSON.stringify({ action: 'read', language: 'en' } satisfies PortalRequest);
+  const answer = await (await fetch(page.address, { method: 'POST', headers, body })).json();
+  expect(answer).toMatchObject({ success: true, businesses: [{ clients: { length: 50 } }] });
+  // The hosted service ends it after twice as much.
+  expect(page.processorTime() - before).toBeLessThan(1000);
 });
 
 test('an address that the business has changed opens nothing any more', async () => {

@@ -2,7 +2,7 @@ import { businessDayOf } from '../_shared/businessDay.ts';
 import { type Cards, hasProcessor } from '../_shared/cards/processor.ts';
 import { type Authority, hasAutopay } from '../_shared/cards/setup.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
-import { totalsOf } from '../_shared/documents/amounts.ts';
+import { totalOf } from '../_shared/documents/amounts.ts';
 import { canAccept, invoiceStateOf } from '../_shared/documents/document.ts';
 import { logoUrlOf } from '../_shared/documents/logo.ts';
 import {
@@ -38,13 +38,38 @@ interface SavedAuthority extends Authority {
   max_amount_cents: number | null;
 }
 
-type ClientRow = Client & {
+type ClientRow = Pick<Client, 'id' | 'user_id' | 'name'> & {
   archived: boolean;
   business: Business;
   payment_authorities: SavedAuthority | null;
 };
 
-type InvoiceRow = Invoice & {
+/**
+ * What the page shows. The other columns can be long, as members write them, and there may be thousands of rows: with these a
+ * single business would end the page for whoever it has written to.
+ */
+const SHOWN = [
+  'id',
+  'client_id',
+  'type',
+  'status',
+  'invoice_number',
+  'share_token',
+  'total_amount',
+  'net_amount',
+  'fees_passed',
+  'issue_date',
+  'due_date',
+  'valid_until',
+  'seasonal_plan_id',
+  'accepted_at',
+  'processing_at',
+  'paid_at',
+  'stripe_payment_intent_id',
+  'created_at',
+] as const satisfies (keyof Invoice)[];
+
+type InvoiceRow = Pick<Invoice, (typeof SHOWN)[number]> & {
   card_payments: { amount_cents: number }[];
   invoice_refunds: { amount: number }[];
 };
@@ -68,12 +93,12 @@ export async function readPortal(
   const { server } = cards;
   const found = await server
     .rpc('portal_clients', { p_email, p_opened: opened })
-    .select('*, payment_authorities(*)')
+    .select('id, user_id, name, archived, payment_authorities(*)')
     .order('name')
     .order('id')
     .throwOnError();
   const clients = await Promise.all(
-    (found.data as Omit<ClientRow, 'business'>[]).map(async (client) => ({
+    (found.data as unknown as Omit<ClientRow, 'business'>[]).map(async (client) => ({
       ...client,
       business: await readBusiness(server, client.user_id),
     })),
@@ -81,7 +106,7 @@ export async function readPortal(
   const p_client_ids = clients.map(({ id }) => id);
   const documents = server
     .rpc('documents_of_clients', { p_client_ids })
-    .select('*, card_payments(amount_cents), invoice_refunds(amount)')
+    .select(`${SHOWN.join()}, card_payments(amount_cents), invoice_refunds(amount)`)
     .eq('card_payments.is_unmatched', true)
     .eq('invoice_refunds.status', 'succeeded');
   const ahead = server.rpc('visits_to_clients', { p_client_ids });
@@ -122,18 +147,17 @@ export async function readPortal(
 const PAID: string[] = ['paid', 'refunded', 'disputed'] satisfies PaidStanding[];
 
 function documentsOf(
-  client: ClientRow,
+  { business }: ClientRow,
   rows: InvoiceRow[],
   words: Words,
 ): Pick<PortalClient, 'owed' | 'paid' | 'quotes'> {
-  const { business } = client;
   const today = businessDayOf(business);
   const dayOf = (moment: string) => businessDayOf(business, new Date(moment));
   const dated = (day: string | null) => day && words.day(day);
-  const documentOf = (invoice: Invoice) => ({
+  const documentOf = (invoice: InvoiceRow) => ({
     id: invoice.id,
     date: words.day(invoice.issue_date ?? dayOf(invoice.created_at)),
-    amount: totalsOf({ invoice, business, client }, words).total.value,
+    amount: words.money(totalOf(invoice, business)),
     token: invoice.share_token,
   });
 
@@ -155,7 +179,8 @@ function documentsOf(
     owed: invoices.filter(({ standing }) => !PAID.includes(standing)),
     paid: invoices.filter(({ standing }) => PAID.includes(standing)),
     quotes: rows
-      .filter((quote) => canAccept(quote, today))
+      // `documents_of_clients` has left out those for a season that should have begun.
+      .filter((quote) => canAccept({ ...quote, quote_meta: null }, today))
       .map((quote) => ({
         ...documentOf(quote),
         number: quote.invoice_number === null ? '' : `#${quote.invoice_number}`,

@@ -2,7 +2,7 @@ import { invoiceTextAmount } from '../invoices/amountAsked.ts';
 import { hasCardAccount } from '../invoices/capability.ts';
 import { readNumber, round2Money, toCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
-import type { DocumentRecords } from './records.ts';
+import type { Business, DocumentRecords, Invoice } from './records.ts';
 import type { DocumentLine, Entry } from './wire.ts';
 import { present, trimmed, type Words } from './words.ts';
 
@@ -30,12 +30,18 @@ export function linesOf(items: unknown, { money }: Words): DocumentLine[] {
   });
 }
 
+type Total = 'total_amount' | 'net_amount' | 'fees_passed' | 'paid_at' | 'stripe_payment_intent_id';
+
+/** What the client pays. Once it is paid, or being paid, the row says what with. */
+export function totalOf(invoice: Pick<Invoice, Total>, business: Business): number {
+  const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;
+  return invoiceTextAmount(invoice, isOpen && !hasCardAccount(business));
+}
+
 /** The row's own figures: nothing is worked out again from the lines. */
 export function totalsOf(records: DocumentRecords, { money }: Words): { breakdown: Entry[]; total: Entry } {
   const { invoice, business } = records;
-  // Once it is paid, or being paid, the row says what with.
-  const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;
-  const total = invoiceTextAmount(invoice, isOpen && !hasCardAccount(business));
+  const total = totalOf(invoice, business);
   const withoutFee = invoiceTextAmount(invoice, true);
   const fee = round2Money(total - withoutFee);
   const tax = invoice.gst_amount;

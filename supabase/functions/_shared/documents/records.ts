@@ -17,6 +17,7 @@ export interface Invoice extends PayableInvoice {
   due_date: string | null;
   service_date: string | null;
   valid_until: string | null;
+  seasonal_plan_id: string | null;
   accepted_at: string | null;
   processing_at: string | null;
   paid_at: string | null;
