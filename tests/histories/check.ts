@@ -166,6 +166,12 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
       if (gone && open.some((version) => version.number > gone.number && holds(version))) {
         fail(`"${deed.name}" came twice`);
       }
+      const nextChanges = deeds.slice(place + 1).filter((later) => later.member === member);
+      const isUndone = nextChanges.some(({ fields: next }) => {
+        const since = versions.find(({ row }) => column in next && isSame(column, row[column], next[column]));
+        return since && versions.some((version) => version.number > since.number && holds(version));
+      });
+      if (isUndone) fail(`"${deed.name}" has undone the member's own next change`);
     }
   });
 }

@@ -151,7 +151,9 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     };
     let following: Promise<unknown> | undefined;
     const meanwhile = isSentAtOnce && online.meanwhile;
-    if (isSentAtOnce) device.fates = [...online.fates];
+    // Nobody makes up for one that is never queued and comes late.
+    const isLateRuledOut = name === 'note' && online?.orNotAtAll;
+    if (isSentAtOnce) device.fates = online.fates.filter((fate) => fate !== 'late' || !isLateRuledOut);
     if (meanwhile === 'other member') device.meanwhile = swapMembers;
     // Not with a kill, which would start the app again for both.
     else if (meanwhile && !killed) {

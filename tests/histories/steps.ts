@@ -81,10 +81,10 @@ const FATES: Fate[] = [
   'cut',
   'stalled',
   'refused',
+  'late',
+  'after late ones',
 ];
 const fate = fc.constantFrom(...FATES);
-/** What is sent at once wins over all before it, so one that came late would undo the member's next change. */
-const fateOfQueued = fc.constantFrom<Fate[]>(...FATES, 'late', 'after late ones');
 const online = fc.record({
   fates: fc.array(fate, { maxLength: 3 }),
   meanwhile: sometimes(fc.constantFrom('note', 'price', 'other member')),
@@ -112,7 +112,7 @@ const plays = fc.array(
     [
       6,
       fc.record({
-        sync: fc.array(fateOfQueued, { maxLength: 6 }),
+        sync: fc.array(fate, { maxLength: 6 }),
         meanwhile: sometimes(oneOf<Change | 'other member'>([3, change], [1, fc.constant('other member')])),
         inBothTabs: sometimes(fc.constant(true)),
         killed,

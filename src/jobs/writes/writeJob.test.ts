@@ -76,6 +76,22 @@ test('a tap that a kill interrupted is sent although the start’s replay is und
   expect(await phone.read(tapped.id)).toMatchObject({ status: 'completed' });
 });
 
+test('a note that arrives after the app has given up on it leaves the member’s next one', async () => {
+  const { id } = await book();
+  const outward = globalThis.fetch;
+  let arrive: (() => Promise<Response>) | undefined;
+  const way = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    if (arrive || init?.method !== 'PATCH') return outward(address, init);
+    arrive = () => outward(address, { ...init, signal: null });
+    throw new TypeError('fetch failed');
+  });
+  expect(await writeJob({ id, patch: { notes: 'Side gate' } })).toBe('queued');
+  expect(await writeJob({ id, patch: { notes: 'Back gate' } })).toBe('sent');
+  way.mockRestore();
+  expect((await arrive!()).ok).toBe(true);
+  expect(await phone.read(id)).toMatchObject({ notes: 'Back gate' });
+});
+
 test.each<[string, Partial<Job>, Partial<Job>]>([
   ['a note', { notes: 'Side gate' }, { notes: 'Beware of the dog' }],
   ['a skip', { status: 'skipped' }, { status: 'completed' }],

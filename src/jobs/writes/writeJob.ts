@@ -82,26 +82,35 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
 async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteOptions) {
   const { change, member } = tap;
   const isDone = change.patch.status === 'completed';
-  const known = change.known ?? (isDone ? (await tap.job)?.updated_at : null);
-  const version = known ? versionFor(await readStoredJob(change.id), known) : null;
+  const known = change.known ?? (await tap.job)?.updated_at;
+  let version = known ? versionFor(await readStoredJob(change.id), known) : null;
   await check?.(version);
   const sender = await senderFor(member);
-  let update = guardedUpdate(sender, change);
+  const limit = ms ?? (change.timerGuard ? TIMER_STEP_MS : WRITE_MS);
+  const ask: Sender['ask'] = (request) => withTimeout(sender.ask(request), limit);
+  let { patch } = change;
   if (change.moveGuard) {
     if (!version) return undefined;
     // The replay knows an unanswered move by the version that it has set.
     tap.writtenAt = nextVersion(version);
-    const patch = { ...change.patch, updated_at: tap.writtenAt };
-    update = guardedUpdate(sender, { ...change, patch }).eq('updated_at', version);
-  } else if (isDone && version) {
-    update = update.eq('updated_at', version);
+    patch = { ...patch, updated_at: tap.writtenAt };
   }
   tap.wasSent = true;
-  const limit = ms ?? (change.timerGuard ? TIMER_STEP_MS : WRITE_MS);
-  const [row] = await withTimeout(sender.ask(onlyIf(update).select()), limit);
-  if (row || !isDone || !version) return row;
-  // The patch of a Done holds nothing but its status and times.
-  return withTimeout(completeChangedJob(sender, change.id, version, change.patch), limit);
+  for (;;) {
+    let update = onlyIf(guardedUpdate(sender, { ...change, patch }));
+    // One that arrives after the app has given up on it must not undo the member's next change.
+    if (version && !change.timerGuard) update = update.eq('updated_at', version);
+    const [row] = await ask(update.select());
+    if (row || !version || change.moveGuard || change.timerGuard) return row;
+    // The patch of a Done holds nothing but its status and times.
+    if (isDone) return withTimeout(completeChangedJob(sender, change.id, version, change.patch), limit);
+    // What else others have changed stays, and this change wins.
+    const stored = await ask(
+      sender.client.from('jobs').select('updated_at').eq('id', change.id).maybeSingle(),
+    );
+    if (!stored || stored.updated_at === version) return undefined;
+    version = stored.updated_at;
+  }
 }
 
 /** Whoever has closed the job in the same way has done what the tap wanted. */
