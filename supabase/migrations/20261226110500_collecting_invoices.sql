@@ -310,9 +310,9 @@ begin
   -- Nobody knows whether it went, and it isn't tried again.
   update public.email_queue set status = 'failed'
     where invoice_id = p_invoice_id and kind = 'invoice' and status = 'pending' and created_at < now() - interval '22 hours';
-  -- Of a season's bill that never went before, `tell_unsent_bill` tells.
-  if found and invoice.status in ('draft', 'sent', 'failed')
-      and (invoice.seasonal_plan_id is null or invoice.last_sent_at is not null) then
+  -- The client may have got it since by another mail or road. Of a season's bill that never went, `tell_unsent_bill` tells.
+  if found and invoice.status in ('draft', 'sent', 'failed') and (invoice.last_sent_at < now() - interval '22 hours'
+      or num_nonnulls(invoice.last_sent_at, invoice.seasonal_plan_id) = 0) then
     perform private.tell_lost_mail(p_invoice_id);
   end if;
   if invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then

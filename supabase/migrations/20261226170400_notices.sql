@@ -56,7 +56,8 @@ $$;
 create function private.tell_lost_mail(invoice uuid) returns void
   language sql set search_path = '' as $$
   insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
-    select bill.user_id, 'lost_mail', bill.id, json_build_object('number', invoice_number, 'client', client.name), now(), now()
+    select bill.user_id, 'lost_mail', bill.id, json_build_object('number', invoice_number, 'client', client.name),
+      now(), now()
     from public.invoices bill join public.clients client on client.id = client_id
     where bill.id = invoice and type = 'invoice'
   on conflict (user_id, kind, about) do update set mail_due_at = now()
@@ -182,7 +183,8 @@ create function notices_due(p_by_mail boolean)
   select id, user_id, kind, about, facts, ids from (
     select (array_agg(id order by due_at, id))[1] as id, array_agg(id order by due_at, id) as ids, user_id, kind,
       min(about) as about, min(due_at) as due_at,
-      case when kind in ('unsent_bill', 'lost_mail') then json_agg(facts order by due_at, id) else (array_agg(facts))[1] end as facts
+      case when kind in ('unsent_bill', 'lost_mail') then json_agg(facts order by due_at, id)
+        else (array_agg(facts))[1] end as facts
     from public.notices
     where p_by_mail and mail_due_at <= now()
       -- What an outage has held up for longer is no news any more.
