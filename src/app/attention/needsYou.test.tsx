@@ -1,4 +1,4 @@
-import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -20,6 +20,7 @@ import { pause } from '@/core/net';
 import { recordTextHandoff } from '@/messaging/notify/deviceHistory';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
+import { AlertsSheet } from '../header/AlertsSheet';
 import { AlertsProvider, useAlerts } from './alertStore';
 import { putGoneVisitAside } from './goneVisits';
 import { putLostNoticesAside } from './needsYouData';
@@ -235,6 +236,30 @@ test('a crew member is led to the first day with a job to finish', async () => {
   await signIn('crew');
   await show();
   expect(seen.current.alerts[0]!.target).toEqual({ screen: 'OperatorHome', params: { date: '2025-04-07' } });
+});
+
+test('nothing is called clear before it was counted', async () => {
+  await signIn('crew');
+  const count = { path: '/rest/v1/jobs' };
+  backend.faults.next(count, { status: 400 });
+  const slow = backend.faults.next(count, 'stall');
+  render(
+    <AlertsProvider>
+      <NeedsYouProvider>
+        <AlertsSheet visible onClose={vi.fn()} />
+      </NeedsYouProvider>
+    </AlertsProvider>,
+  );
+  const allClear = vi.fn(() => screen.queryByText('Nothing needs you right now.'));
+  const watch = new MutationObserver(() => void allClear());
+  watch.observe(document.body, { childList: true, subtree: true, characterData: true });
+  expect(allClear()).toBeNull();
+  fireEvent.click(await screen.findByText('Retry'));
+  await vi.waitFor(() => expect(backend.faults.requests(count)).toHaveLength(2));
+  slow.release();
+  await screen.findByText('2 jobs need finishing');
+  watch.disconnect();
+  expect(allClear.mock.results.filter(({ value }) => value)).toEqual([]);
 });
 
 test('what can’t be counted stays as it was, and the doubt is told', async () => {

@@ -1,4 +1,12 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react';
 import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
 import { useOfficePermissions } from '@/core/permissions';
 import { useAppUpdates } from '@/help/updates/appUpdates';
@@ -12,6 +20,8 @@ import { NOTHING_FOUND } from './needsYouData';
 interface NeedsYou {
   counts: NeedsYouCounts;
   total: number;
+  /** Until all was counted once, a 0 can mean that nobody knows. */
+  progress: 'counting' | 'failed' | 'counted';
   /** A bank is linked, and it is known what waits of its payments. */
   hasBankNews: boolean;
   /** Never fails. */
@@ -23,6 +33,7 @@ interface NeedsYou {
 const NeedsYouContext = createContext<NeedsYou>({
   counts: NO_COUNTS,
   total: 0,
+  progress: 'counted',
   hasBankNews: false,
   refresh: async () => {},
   refreshIfStale: async () => {},
@@ -71,13 +82,19 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(found === NOTHING_FOUND ? [] : alertsFor(counts, { ...found, isCrew }));
-  // Also when a load finds the same: a reminder that could not be put off comes back.
-  useEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
+  // Also when a load finds the same: a reminder that could not be put off comes back. Before the page is seen, or the
+  // list would be empty for a moment although all is counted.
+  useLayoutEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
+  const isBankCounted =
+    !(isOwner && seesFinances && hasBankFeed) || payments.count !== null || payments.stale;
+  const isCounting = isAtWork && (found === NOTHING_FOUND || !isBankCounted);
+  const hasFailed = isAtWork && !found.isComplete;
+  const progress = isCounting ? 'counting' : hasFailed ? 'failed' : 'counted';
   const hasBankNews = payments.isLinked && !payments.stale;
   const needsYou = useMemo(
-    () => ({ counts, total: totalOf(counts), hasBankNews, refresh, refreshIfStale }),
-    [counts, hasBankNews, refresh, refreshIfStale],
+    (): NeedsYou => ({ counts, total: totalOf(counts), progress, hasBankNews, refresh, refreshIfStale }),
+    [counts, progress, hasBankNews, refresh, refreshIfStale],
   );
   return <NeedsYouContext value={needsYou}>{children}</NeedsYouContext>;
 }

@@ -17,6 +17,8 @@ import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
 import { type GoneVisit, toGoneVisit } from './goneVisits';
 
 export interface Found extends NeedsYouCounts {
+  /** Each count was read, now or earlier. */
+  isComplete: boolean;
   /** The first day with a job that is still to be finished. */
   oldestNotDone: string | null;
   /** Whether the reminder to set up payments may be put off. */
@@ -31,6 +33,7 @@ export interface Found extends NeedsYouCounts {
 
 export const NOTHING_FOUND: Found = {
   ...NO_COUNTS,
+  isComplete: false,
   oldestNotDone: null,
   isSetupDismissable: false,
   smsClientId: null,
@@ -64,7 +67,11 @@ export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
     );
   }
   const answers = await Promise.allSettled(reads);
-  return Object.assign({}, ...answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : {})));
+  const isComplete = answers.every(({ status }) => status === 'fulfilled');
+  return Object.assign(
+    isComplete ? { isComplete } : {},
+    ...answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : {})),
+  );
 }
 
 type Finding = Promise<Partial<Found>>;

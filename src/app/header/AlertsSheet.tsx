@@ -12,6 +12,8 @@ import { putLostNoticesAside } from '../attention/needsYouData';
 import { navigateFromNotification } from '../navigation/ref';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
+import { Loading } from '../ui/Loading';
+import { RetryRow } from '../ui/RetryRow';
 import { Sheet } from '../ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
 import { toneColors } from '../ui/tones';
@@ -84,7 +86,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
           </View>
         );
       })}
-      {listed.length ? null : <Text style={styles.none}>{t('bell.allClear')}</Text>}
+      {listed.length ? null : <NothingListed />}
 
       <Text role="heading" style={[styles.section, styles.nextSection]}>
         {t('menu.whatsNew')}
@@ -101,6 +103,15 @@ export function AlertsSheet({ visible, onClose }: Props) {
       {updates.length ? null : <Text style={styles.none}>{t('bell.noNotes')}</Text>}
     </Sheet>
   );
+}
+
+function NothingListed() {
+  const { progress, refresh } = useNeedsYou();
+  const styles = useThemedStyles(makeStyles);
+  if (progress === 'counting') return <Loading />;
+  if (progress === 'failed')
+    return <RetryRow message={t('common.connectionRetry')} onRetry={() => void refresh()} />;
+  return <Text style={styles.none}>{t('bell.allClear')}</Text>;
 }
 
 const makeStyles = (colors: ThemePalette) =>
