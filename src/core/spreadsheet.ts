@@ -13,6 +13,13 @@ export function textCell(text: string | null): string {
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
 }
 
+/** As many as the file's first row has. */
+export const columnCountOf = (csv: string): number =>
+  csv
+    .split('\n', 1)[0]!
+    .replace(/"[^"]*"/g, '')
+    .split(',').length;
+
 /** Ends a file with one more row. `columnCount` is that of the file. */
 export const withLastRow = (csv: string, columnCount: number, cells: readonly string[]): string =>
   `${csv.trimEnd()}\n${[...cells, ...Array<string>(columnCount - cells.length).fill('')].join()}\n`;

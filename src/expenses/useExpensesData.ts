@@ -47,7 +47,7 @@ export function useExpensesData() {
       const source = { businessName: business_name?.trim(), ...days };
       const csv = inEnglish(() => {
         const list = generateExpenseCSV(counted, country, custom_tax_rate, is_gst_registered === true);
-        return withSource(list, 10, source, country);
+        return withSource(list, source, country);
       });
       const outcome = await shareCsv(getExpenseCSVFilename(source), csv);
       if (outcome === 'unavailable') toastError(t('alerts.sharingUnavailable'));

@@ -64,10 +64,13 @@ test('in the US the tax has its name there, and isn’t received', () => {
 
 test('a province’s tax has a column of its own', () => {
   const taxes = { total_amount: 112, gst_amount: 5, secondary_tax_amount: 7, secondary_tax_label: 'PST' };
-  const [header, line, untaxed] = generateIncomeCSV([row({ invoice: taxes }), row()], true, 'CA').split('\n');
+  const csv = generateIncomeCSV([row({ invoice: taxes }), row()], true, 'CA');
+  const [header, line, untaxed] = csv.split('\n');
   expect(header).toMatch(/,Subtotal \(ex GST\/HST\),GST\/HST,Total \(inc GST\/HST\),.*,Net Received,PST$/);
   expect(line).toMatch(/,100.00,5.00,112.00,0.00,112.00,7.00$/);
   expect(untaxed).toMatch(/,0.00$/);
+  const last = withSource(csv, { startKey: null, endKey: null }, 'CA').split('\n').at(-2);
+  expect(last!.split(',')).toHaveLength(header!.split(',').length);
 });
 
 test('moments are written as the business’s days', () => {
@@ -112,7 +115,7 @@ test('files say whose they are, and of which days', () => {
   expect(getCSVFilename(year)).toBe('Tavrel_Income_2025-07-01_to_2026-06-30.csv');
   const green = { businessName: 'Green, Edge', startKey: null, endKey: null };
   expect(getExpenseCSVFilename(green)).toBe('Tavrel_Expenses_Green__Edge_all_to_time.csv');
-  expect(withSource('a,b,c\n\n', 3, { ...green, ...year }, 'AU')).toBe(
+  expect(withSource('a,b,c\n\n', { ...green, ...year }, 'AU')).toBe(
     'a,b,c\n"Green, Edge",Period: 1 July 2025 – 30 June 2026,\n',
   );
 });

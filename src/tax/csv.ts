@@ -2,7 +2,7 @@ import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/core/businessDay'
 import { embeddedRow } from '@/core/embedded';
 import { readAmount, twoDecimals } from '@/core/money';
 import { asFileName } from '@/core/shareCsv';
-import { textCell, withLastRow } from '@/core/spreadsheet';
+import { columnCountOf, textCell, withLastRow } from '@/core/spreadsheet';
 import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
@@ -97,16 +97,12 @@ export const getExpenseCSVFilename = (source: Source): string => fileName('Expen
 const fileName = (kind: string, { businessName, startKey, endKey }: Source) =>
   `Tavrel_${kind}_${businessName ? `${asFileName(businessName)}_` : ''}${startKey ?? 'all'}_to_${endKey ?? 'time'}.csv`;
 
-/** Ends a file with whose it is and of which days, as its name may get lost. `columnCount` is that of the file. */
-export function withSource(
-  csv: string,
-  columnCount: number,
-  source: Source,
-  country?: string | null,
-): string {
+/** Ends a file with whose it is and of which days, as its name may get lost. */
+export function withSource(csv: string, source: Source, country?: string | null): string {
   const { businessName, startKey, endKey } = source;
   const period = startKey && endKey ? daysInWords({ startKey, endKey }, country) : t('tax.allTime');
-  return withLastRow(csv, columnCount, [businessName ?? '', t('pnl.period', { period })].map(textCell));
+  const cells = [businessName ?? '', t('pnl.period', { period })].map(textCell);
+  return withLastRow(csv, columnCountOf(csv), cells);
 }
 
 const fileOf = (header: string, lines: readonly string[][]): string =>

@@ -1,5 +1,6 @@
 import { canSeePay } from '@/core/permissions';
 import { asFileName, shareCsv } from '@/core/shareCsv';
+import { columnCountOf } from '@/core/spreadsheet';
 import { inEnglish, type TextKey } from '@/i18n/messages';
 import { exportInvoicesOf } from '@/settings/exports/exportLists';
 import { generateExpenseCSV, generateIncomeCSV, withSource } from '../csv';
@@ -33,12 +34,12 @@ export async function exportReport(
     return sharePnlCsv(pnl, pnlContext({ periodLabel, ...range }, profile, report));
   }
   const { businessName, country } = profile;
-  const { csv, columnCount } = inEnglish(() => {
+  const csv = inEnglish(() => {
     const file = (kind === 'income' ? incomeFile : expensesFile)(loaded);
-    return { ...file, csv: withSource(file.csv, file.columnCount, { businessName, ...range }, country) };
+    return withSource(file, { businessName, ...range }, country);
   });
   const text = report.ledgerUnavailable
-    ? appendReportCsvWarning(csv, columnCount, report.periodHasRefunds)
+    ? appendReportCsvWarning(csv, columnCountOf(csv), report.periodHasRefunds)
     : csv;
   const name = businessName ? `${kind}-${asFileName(businessName)}` : kind;
   const outcome = await shareCsv(`Tavrel-${name}-${range.startKey}-${range.endKey}.csv`, text);
@@ -48,10 +49,8 @@ export async function exportReport(
 function incomeFile({ profile, report: { income } }: LoadedReport) {
   const { isRegistered, country, customTaxRate } = profile;
   const rows = [...income.jobRows, ...income.virtualRows];
-  return { csv: generateIncomeCSV(rows, isRegistered, country, customTaxRate), columnCount: 11 };
+  return generateIncomeCSV(rows, isRegistered, country, customTaxRate);
 }
 
-const expensesFile = ({ profile, report }: LoadedReport) => ({
-  csv: generateExpenseCSV(report.expenses, profile.country, profile.customTaxRate, profile.isRegistered),
-  columnCount: 10,
-});
+const expensesFile = ({ profile, report }: LoadedReport) =>
+  generateExpenseCSV(report.expenses, profile.country, profile.customTaxRate, profile.isRegistered);

@@ -1,6 +1,7 @@
 import { toDateKey } from '@/core/businessDay';
 import { messageOf } from '@/core/net';
 import { shareCsv } from '@/core/shareCsv';
+import { columnCountOf } from '@/core/spreadsheet';
 import { inEnglish, t } from '@/i18n/messages';
 import { generateIncomeCSV, getCSVFilename, withSource } from '../csv';
 import { fetchReportProfile, loadTaxReport } from '../loader';
@@ -43,9 +44,11 @@ export async function exportIncome({ profile, report, startKey, endKey }: Snapsh
   const rows = [...report.income.jobRows, ...report.income.virtualRows];
   try {
     const csv = inEnglish(() =>
-      withSource(generateIncomeCSV(rows, isRegistered, country, customTaxRate), 11, source, country),
+      withSource(generateIncomeCSV(rows, isRegistered, country, customTaxRate), source, country),
     );
-    const text = report.ledgerUnavailable ? appendReportCsvWarning(csv, 11, report.periodHasRefunds) : csv;
+    const text = report.ledgerUnavailable
+      ? appendReportCsvWarning(csv, columnCountOf(csv), report.periodHasRefunds)
+      : csv;
     const outcome = await shareCsv(getCSVFilename(source), text);
     return outcome === 'unavailable' ? t('tax.exportFailed') : '';
   } catch (failure) {
