@@ -1,5 +1,6 @@
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
+import { compareTexts } from '@/core/compareTexts';
 import { countedOf, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
@@ -34,8 +35,10 @@ const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
 /** Finished work of these days whose clients are still to be sent an invoice. */
 export async function fetchUninvoicedJobs(businessId: string, firstDay: string, lastDay: string) {
   const days = { p_business_id: businessId, p_first_day: firstDay, p_last_day: lastDay };
-  const jobs = await readAllPages(() =>
-    getClient().rpc('jobs_to_invoice', days).select(UNINVOICED_COLUMNS).order('scheduled_date').order('id'),
+  const jobs = await readAllPages(
+    () =>
+      getClient().rpc('jobs_to_invoice', days).select(UNINVOICED_COLUMNS).order('scheduled_date').order('id'),
+    { compare: (a, b) => compareTexts(a.scheduled_date!, b.scheduled_date!) },
   );
   return jobs.map(withClientId);
 }
@@ -57,17 +60,22 @@ export async function countSkipped(businessId: string, day: string): Promise<num
   return (await countedOf(skipped)).count;
 }
 
+/** Bills of a season may name no day. They come last. */
+const UNDATED = '9999';
+
 export const fetchOverdueInvoices = (businessId: string, day: string) =>
-  readAllPages(() =>
-    getClient()
-      .rpc('overdue_invoices', { p_business_id: businessId, p_day: day })
-      .select(
-        `id, client_id, invoice_number, due_date, total_amount, net_amount, fees_passed, share_token,
+  readAllPages(
+    () =>
+      getClient()
+        .rpc('overdue_invoices', { p_business_id: businessId, p_day: day })
+        .select(
+          `id, client_id, invoice_number, due_date, total_amount, net_amount, fees_passed, share_token,
         stripe_pay_url, stripe_autopay_url, pdf_storage_path,
         clients(name, phone, email, invoice_email, use_whatsapp)`,
-      )
-      .order('due_date')
-      .order('id'),
+        )
+        .order('due_date')
+        .order('id'),
+    { compare: (a, b) => compareTexts(a.due_date ?? UNDATED, b.due_date ?? UNDATED) },
   );
 
 export const fetchClosureProfile = (businessId: string) =>

@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { longList } from '../../../tests/support/longList.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { getClient } from '@/core/backend/state';
@@ -103,6 +105,26 @@ test.each([
   expect(uninvoicedJobs[0]).toMatchObject({ clientId: ada.id, clients: { name: 'Ada Fern' } });
   expect(overdueInvoices.map(({ due_date }) => due_date)).toEqual(['2026-12-16']);
   expect([skippedCount, failed]).toEqual([1, false]);
+});
+
+test('thousands to invoice, or overdue, come oldest first too', async () => {
+  for (const list of ['jobs_to_invoice', 'overdue_invoices'])
+    backend.faults.next({ path: `/rest/v1/rpc/${list}` }, longList);
+  const days = ['2027-03-01', '2027-03-02', '2027-03-03'];
+  const ids = ['f', '8', '0'].map((digit) => digit.repeat(8) + randomUUID().slice(8));
+  await backend.insert(
+    'jobs',
+    days.map((scheduled_date, i) =>
+      aJob({ id: ids[i], client_id: ada.id, status: 'completed', scheduled_date }),
+    ),
+  );
+  await backend.insert(
+    'invoices',
+    days.map((due_date, i) => anInvoice({ id: ids[i], client_id: ada.id, due_date })),
+  );
+  const { uninvoicedJobs, overdueInvoices } = (await open({ viewingDate: '2027-03-04' })).result.current;
+  expect(uninvoicedJobs.map(({ scheduled_date }) => scheduled_date)).toEqual(days);
+  expect(overdueInvoices.map(({ due_date }) => due_date).slice(-3)).toEqual(days);
 });
 
 test.each([

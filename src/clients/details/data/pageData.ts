@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { compareTexts } from '@/core/compareTexts';
 import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { CLIENT_INVOICE_SELECT } from './clientInvoices';
@@ -33,22 +34,31 @@ const documentsOf = <Columns extends string>(businessId: string, clientId: strin
     .order('created_at', { ascending: false })
     .order('id', { ascending: false });
 
+interface Dated {
+  created_at: string;
+}
+const oldestFirst = (a: Dated, b: Dated) => compareTexts(a.created_at, b.created_at);
+const newestFirst = (a: Dated, b: Dated) => oldestFirst(b, a);
+
 export const fetchClientQuotes = (businessId: string, clientId: string) =>
-  readAllPages(() =>
-    documentsOf(businessId, clientId, QUOTE_SELECT).eq('type', 'quote').neq('status', 'void'),
+  readAllPages(
+    () => documentsOf(businessId, clientId, QUOTE_SELECT).eq('type', 'quote').neq('status', 'void'),
+    { compare: newestFirst },
   );
 
 export const fetchClientInvoices = (businessId: string, clientId: string) =>
-  readAllPages(() => documentsOf(businessId, clientId, CLIENT_INVOICE_SELECT).neq('type', 'quote'));
+  readAllPages(() => documentsOf(businessId, clientId, CLIENT_INVOICE_SELECT).neq('type', 'quote'), {
+    compare: newestFirst,
+  });
 
 export const fetchServiceAddresses = (businessId: string, clientId: string) =>
   readAllPages(
     () =>
       getClient()
         .from('client_properties')
-        .select('id, client_id, label, address_text, lat, lng, archived')
+        .select('id, client_id, label, address_text, lat, lng, archived, created_at')
         .match({ client_id: clientId, user_id: businessId, archived: false })
         .order('created_at')
         .order('id'),
-    { ms: READ_MS },
+    { ms: READ_MS, compare: oldestFirst },
   );
