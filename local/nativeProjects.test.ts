@@ -139,3 +139,19 @@ test('only a build with a token uploads source maps, as that would end others', 
     expect(bare(file)).not.toContain('sentry');
   }
 });
+
+// An update over the air has no release of its own by which its source maps could be found.
+test('a phone’s code names the id of its source map, for crash reports', async () => {
+  const file = join(bareProject, 'code.js');
+  const command = 'export:embed --platform ios --dev false --entry-file src/core/piecesOf.ts';
+  const { ok, output } = await runTool('expo', [
+    ...command.split(' '),
+    '--bundle-output',
+    file,
+    '--sourcemap-output',
+    `${file}.map`,
+  ]);
+  expect(ok, output).toBe(true);
+  const { debugId } = JSON.parse(readFileSync(`${file}.map`, 'utf8')) as { debugId: string };
+  expect(readFileSync(file, 'utf8')).toContain(`"sentry-dbid-${debugId}"`);
+}, 240_000);
