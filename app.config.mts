@@ -70,6 +70,42 @@ const withBackgroundStart: ConfigPlugin = (config) =>
     return project;
   });
 
+const collected = (types: string[], ...purposes: string[]) =>
+  types.map((type) => ({
+    NSPrivacyCollectedDataType: `NSPrivacyCollectedDataType${type}`,
+    NSPrivacyCollectedDataTypeLinked: true,
+    NSPrivacyCollectedDataTypeTracking: false,
+    NSPrivacyCollectedDataTypePurposes: purposes.map((each) => `NSPrivacyCollectedDataTypePurpose${each}`),
+  }));
+
+/** What `docs/building.md` says for the App Store, in Apple's names. */
+const COLLECTED = [
+  ...collected(
+    [
+      'Name',
+      'EmailAddress',
+      'PhoneNumber',
+      'UserID',
+      'Contacts',
+      'PhysicalAddress',
+      'PreciseLocation',
+      'PaymentInfo',
+      'OtherFinancialInfo',
+      'OtherDataTypes',
+      'PhotosorVideos',
+      'OtherUserContent',
+      'EmailsOrTextMessages',
+      'CustomerSupport',
+    ],
+    'AppFunctionality',
+  ),
+  ...collected(
+    ['DeviceID', 'ProductInteraction', 'CrashData', 'PerformanceData', 'OtherDiagnosticData'],
+    'AppFunctionality',
+    'Analytics',
+  ),
+];
+
 /**
  * `app.json`, and what comes from the build's settings: the Expo project, the maps' keys, Android's push file, Apple
  * Pay's merchant id and the account of the crash reporter.
@@ -86,6 +122,7 @@ export default ({ config }: ConfigContext) => ({
   }),
   // Newer code may need what an older build lacks. Not the bare version: "2.2.0" stands for builds of long ago.
   runtimeVersion: `tavrel-${config.version}`,
+  ios: { ...config.ios, privacyManifests: { NSPrivacyCollectedDataTypes: COLLECTED } },
   android: { ...config.android, googleServicesFile: process.env.GOOGLE_SERVICES_FILE },
   plugins: [
     ...(config.plugins ?? []),

@@ -80,6 +80,17 @@ test('an iPhone lets the app learn in the background where it is', () => {
   expect(modes).toContain('<string>location</string>');
 });
 
+test('an iPhone’s privacy manifest names what the App Store is told', () => {
+  const manifest = bare('ios/Tavrel/PrivacyInfo.xcprivacy').matchAll(
+    />NSPrivacyCollectedDataType(?!Purpose)(\w+)<\/s/g,
+  );
+  const guide = readFileSync(join(ROOT, 'docs/building.md'), 'utf8');
+  const [, rows = ''] = /\| "App Privacy".*?\n.*?\n(.*?)\n\n/s.exec(guide) ?? [];
+  const told = rows.split('\n').flatMap((row) => row.split('|')[4]!.replaceAll(' ', '').split(','));
+  const inOrder = (types: string[]) => types.map((type) => type.toLowerCase()).sort();
+  expect(inOrder(Array.from(manifest, ([, type]) => type!))).toEqual(inOrder(told));
+});
+
 test('Android’s backup leaves the app’s data out, as the stored sign-in is among it', () => {
   expect(bare(MANIFEST)).toContain('android:allowBackup="false"');
 });
