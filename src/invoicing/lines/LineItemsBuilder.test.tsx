@@ -64,6 +64,11 @@ test('a service from the list brings its price, and for the first line its lengt
   expect(onPicked).toHaveBeenLastCalledWith({ name: 'Weeding', price: undefined, duration: undefined });
 });
 
+test('who has no services yet is offered no list to open', () => {
+  render(<Host presets={[]} />);
+  expect(screen.queryByRole('button', { name: 'Choose a service' })).toBeNull();
+});
+
 test('words of one’s own are taken as they are', () => {
   render(<Host />);
   type(0, 'Description', 'Gutters');

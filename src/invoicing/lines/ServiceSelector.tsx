@@ -62,21 +62,23 @@ export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
       <Text style={styles.label}>{t('quickAdd.description')}</Text>
       <Field
         label={t('quickAdd.description')}
-        placeholder={t('quickAdd.typeOrSelectService')}
+        placeholder={t(presets.length ? 'quickAdd.typeOrSelectService' : 'settings.serviceNamePlaceholder')}
         value={text}
         onChangeText={type}
         onFocus={() => show(true)}
         onBlur={() => (closing.current = setTimeout(() => setIsOpen(false), CLOSING_MS))}
       >
-        <IconButton
-          icon={isOpen ? 'chevron-up' : 'chevron-down'}
-          size={20}
-          color={styles.label.color}
-          label={t('quickAdd.selectService')}
-          aria-expanded={isOpen}
-          onPress={() => show(!isOpen)}
-          style={styles.chevron}
-        />
+        {presets.length ? (
+          <IconButton
+            icon={isOpen ? 'chevron-up' : 'chevron-down'}
+            size={20}
+            color={styles.label.color}
+            label={t('quickAdd.selectService')}
+            aria-expanded={isOpen}
+            onPress={() => show(!isOpen)}
+            style={styles.chevron}
+          />
+        ) : null}
       </Field>
       {isOpen && (found.length || query) ? (
         <ScrollView
