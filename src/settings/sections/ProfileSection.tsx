@@ -40,33 +40,27 @@ export const ProfileSection = memo(function ProfileSection(props: Props) {
         />
         <InlineError message={businessNameError} />
       </Labelled>
-      <View style={styles.row}>
-        <View style={styles.half}>
-          <Labelled label={t('onboarding.phone')}>
-            <ProfileField
-              {...form}
-              name="phone"
-              label={t('onboarding.phone')}
-              placeholder={getPhonePlaceholder(country)}
-              inputMode="tel"
-            />
-          </Labelled>
-        </View>
-        <View style={styles.half}>
-          <Labelled label={t('settings.profileEmail')}>
-            <ProfileField
-              {...form}
-              name="email"
-              label={t('settings.profileEmail')}
-              placeholder="name@example.com"
-              inputMode="email"
-              autoCapitalize="none"
-              isWrong={!!emailError}
-            />
-            <InlineError message={emailError} />
-          </Labelled>
-        </View>
-      </View>
+      <Labelled label={t('onboarding.phone')}>
+        <ProfileField
+          {...form}
+          name="phone"
+          label={t('onboarding.phone')}
+          placeholder={getPhonePlaceholder(country)}
+          inputMode="tel"
+        />
+      </Labelled>
+      <Labelled label={t('settings.profileEmail')}>
+        <ProfileField
+          {...form}
+          name="email"
+          label={t('settings.profileEmail')}
+          placeholder="name@example.com"
+          inputMode="email"
+          autoCapitalize="none"
+          isWrong={!!emailError}
+        />
+        <InlineError message={emailError} />
+      </Labelled>
       <Labelled label={t('settings.profileHomeAddress')}>
         <FieldButton
           icon="search"
@@ -80,9 +74,4 @@ export const ProfileSection = memo(function ProfileSection(props: Props) {
   );
 });
 
-const styles = StyleSheet.create({
-  section: { gap: Spacing.md },
-  // Side by side, unless the phone is so narrow that it would cut numbers off.
-  row: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.sm, rowGap: Spacing.md },
-  half: { flexGrow: 1, flexBasis: 140 },
-});
+const styles = StyleSheet.create({ section: { gap: Spacing.md } });
