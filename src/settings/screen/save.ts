@@ -23,7 +23,7 @@ export const startTimeOf = ({ startTime }: SettingsState): string => timeOf(star
 /** What keeps the settings from being saved: for each field, and the first of them all. */
 export function checkSettings(state: SettingsState): { errors: FieldErrors; problem?: TextKey } {
   const { profile, row } = state;
-  // An owner whose address Apple hides may have none.
+  // One that Apple made up may be stored from before the app offered to name another.
   const isEmailStored = profile.email === (row?.email ?? '');
   const takesInstructions = !!row && 'payment_instructions' in row;
   const errors: FieldErrors = {

@@ -254,19 +254,12 @@ test.each(['office', 'stranger'] as const)(
   },
 );
 
-test('who hides their address from clients can still change other settings', async () => {
-  const { db } = backend.regions.AU;
-  const rename = (email: string) =>
-    db.query('update auth.users set email = $1 where id = $2', [email, people.owner.id]);
-  onTestFinished(async () => {
-    await rename(people.owner.email);
-  });
-  await rename('x1@privaterelay.appleid.com');
-  await db.query('update profiles set email = null');
+test('a hidden address that is stored keeps no other setting from being saved', async () => {
+  await backend.regions.AU.db.query("update profiles set email = 'x1@privaterelay.appleid.com'");
   await settings.fetchInitialData();
   edit({ bank_account: '4321' });
   expect(await settings.saveAll()).toBe(true);
-  expect(await profile()).toMatchObject({ bank_account: '4321', email: null });
+  expect(await profile()).toMatchObject({ bank_account: '4321' });
 });
 
 test('a bad field stops the save, and is named at the latest when its view closes', async () => {
