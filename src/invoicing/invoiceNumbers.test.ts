@@ -20,13 +20,19 @@ test.each([
   ['after documents without a number', [null, 0], 1000],
   ['past one without a number', [1487, null, 1200], 1488],
   ['past one that was never counted to', [1487, 2_000_000_000], 1488],
-])('the next number: %s', async (_case, numbers, next) => {
+])('the next number, for a phone and for the server: %s', async (_case, numbers, next) => {
   const quotes = numbers.map((invoice_number) => anInvoice({ type: 'quote', invoice_number }));
   await backend.insert('invoices', [
     ...quotes,
     anInvoice({ user_id: people.stranger.id, invoice_number: 9000 }),
   ]);
   expect(await getNextInvoiceNumber(business)).toBe(next);
+
+  const { db } = backend.regions.AU;
+  const draft = anInvoice({ status: 'draft' });
+  await db.query('select private.add_drafts($1)', [JSON.stringify([draft])]);
+  const { rows } = await db.query('select invoice_number from invoices where id = $1', [draft.id]);
+  expect(rows).toEqual([{ invoice_number: next }]);
 });
 
 test('a failed read gives no number', async () => {

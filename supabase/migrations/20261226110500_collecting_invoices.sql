@@ -35,7 +35,7 @@ begin
           secondary_tax_label)
         select new.id, business, new.client_id, new.seasonal_plan_id, new.installment_number, new.share_token,
           -- As phones number theirs
-          coalesce((select max(invoice_number) from public.invoices
+          coalesce((select nullif(max(invoice_number), 0) from public.invoices
             where user_id = business and invoice_number < case when attempt < 4 then 2000000000 else 2147483647 end), 999)
             + place,
           new.client_name_snapshot, new.client_email_snapshot, new.issue_date, new.due_date, new.service_date,
