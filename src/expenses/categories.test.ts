@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { CATEGORIES as READ_FROM_RECEIPTS } from '../../supabase/functions/_shared/receipts/fields';
+import { freshBackend } from '../../tests/support/backend';
+import { setBusiness } from '../../tests/support/cards';
+import { anExpense } from '../../tests/support/records';
 import {
+  defaultGstCodeForCategory,
   EXPENSE_CATEGORY_KEYS,
   formatTaxLine,
   formatTaxLineForExport,
@@ -9,6 +13,8 @@ import {
   gstShare,
   isExpenseCategoryKey,
 } from './categories';
+
+const backend = freshBackend();
 
 test.each([
   ['US', 23],
@@ -73,4 +79,18 @@ test.each([
 
 test('receipts are read with the same categories', () => {
   expect(READ_FROM_RECEIPTS).toEqual(EXPENSE_CATEGORY_KEYS);
+});
+
+test('an accepted receipt that tells of no tax has some where the form would say so', async () => {
+  await setBusiness(backend, { is_gst_registered: true });
+  const receipt = { needs_review: true, gst_included: false, gst_code: null, gst_amount: null };
+  await backend.insert(
+    'expenses',
+    EXPENSE_CATEGORY_KEYS.map((category) => anExpense({ category, ...receipt })),
+  );
+  const { rows } = await backend.regions.AU.db.query(
+    'update expenses set needs_review = false where needs_review returning category, gst_included',
+  );
+  const taxed = rows.filter(({ gst_included }) => gst_included).map(({ category }) => category);
+  expect(taxed).toEqual(EXPENSE_CATEGORY_KEYS.filter((key) => defaultGstCodeForCategory(key) === 'gst'));
 });

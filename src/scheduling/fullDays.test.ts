@@ -5,6 +5,7 @@ import { freshBackend } from '../../tests/support/backend';
 import { people } from '../../tests/support/people';
 import { aClient, aJob } from '../../tests/support/records';
 import { home, kmNorth } from '../../tests/support/runs';
+import { USUAL_DAY_MINUTES } from './capacity';
 import { getOrvaneOverflowMins, getOrvaneTightRadius } from './clusters';
 import { getRunWorkload } from './runWorkload';
 
@@ -12,7 +13,11 @@ const backend = freshBackend();
 const NOWHERE = { lat: 0, lng: 0 };
 
 /** Where the next visit of a weekly series is booked, due on a day of that length with these jobs. */
-async function bookNext(clients: ReturnType<typeof aClient>[], minutes: (number | null)[], length: number) {
+async function bookNext(
+  clients: ReturnType<typeof aClient>[],
+  minutes: (number | null)[],
+  length: number | null,
+) {
   const { db } = backend.regions.AU;
   await db.query('delete from jobs');
   await db.query('update user_schedules set max_minutes = $1 where day_of_week = $2', [
@@ -69,4 +74,14 @@ test('the server finds room on a day by the same minutes as the app', async () =
     expect(await bookNext(clients, minutes, needed - 1)).toBe(day(11));
   });
   await fc.assert(property, { numRuns: 25, seed: 1 });
+});
+
+test('a weekday without a length has the usual one for both', async () => {
+  await backend.regions.AU.db.query('update profiles set auto_clustering_enabled = true, home_lat = null');
+  const client = aClient({ address_text: 'Here', ...NOWHERE });
+  await backend.insert('clients', [client]);
+  const drive = getRunWorkload([{ id: '', duration_minutes: 60 }], NOWHERE).totalMinutes - 60;
+  const longest = USUAL_DAY_MINUTES - drive;
+  expect(await bookNext([client], [longest], null)).toBe(day(10));
+  expect(await bookNext([client], [longest + 1], null)).toBe(day(11));
 });

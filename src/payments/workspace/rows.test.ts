@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import { MONEY_COMMITTED_STATES, NO_MONEY_STATES } from '@/core/states';
+import { freshBackend } from '../../../tests/support/backend.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import type { InvoiceHistoryRow } from './history/types';
 import { rowsMatching } from './rows';
+
+const backend = freshBackend();
 
 test.each([
   ['all', '', ['unpaid', 'invoiced', 'failed', 'processing', 'paid', 'prepaid']],
@@ -15,4 +19,17 @@ test.each([
     aJob({ payment_status, service_type: 'Mowing' }),
   ) as unknown as InvoiceHistoryRow[];
   expect(rowsMatching(rows, search, status).map((row) => row.payment_status)).toEqual(expected);
+});
+
+test('the rows at hand fall under the same pills as in the database', async () => {
+  const states = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
+  const pillOf = (payment_status: string) =>
+    (['unpaid', 'invoiced', 'paid'] as const).find(
+      (pill) => rowsMatching([{ payment_status } as InvoiceHistoryRow], '', pill).length,
+    ) ?? null;
+  const { rows } = await backend.regions.AU.db.query(
+    'select state, private.pill_of(state) as pill from unnest($1::text[]) state',
+    [states],
+  );
+  expect(rows).toEqual(states.map((state) => ({ state, pill: pillOf(state) })));
 });
