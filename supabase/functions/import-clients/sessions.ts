@@ -101,7 +101,9 @@ export async function replaceGroups(
   groups: Group[],
   match: string,
 ): Promise<Session | null> {
-  const isSame = JSON.stringify(groups) === JSON.stringify(session.groups);
+  // Writing thousands of groups out twice takes a fifth of a call's processor time. Those looked up last stand at the end.
+  const isOther = (group: Group, i: number) => JSON.stringify(group) !== JSON.stringify(session.groups[i]);
+  const isSame = groups.length === session.groups.length && groups.findLastIndex(isOther) < 0;
   const change = { answer: { match }, ...(!isSame && { groups, revision: crypto.randomUUID() }) };
   const { data } = await server
     .from('import_sessions')
