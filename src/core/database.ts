@@ -293,6 +293,7 @@ export type Database = {
           status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
+          is_sorted_out: boolean;
           uses_credit: boolean;
           refunds_read_at: string | null;
           created_at: string;
@@ -3251,6 +3252,7 @@ export type Database = {
           p_paid_at?: string | null;
           p_changes?: Json | null;
           p_received_cents?: number | null;
+          p_is_by_hand?: boolean | null;
         };
         Returns: string | null;
       };

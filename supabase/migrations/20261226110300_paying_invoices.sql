@@ -18,6 +18,8 @@ create table card_payments (
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
+  -- They did, as they marked the invoice paid. That holds while it is.
+  is_sorted_out boolean not null default false,
   -- Its fee was lowered by a referral credit, which is used up if the money arrives.
   uses_credit boolean not null default false,
   -- When the processor was last asked about its refunds and disputes.
@@ -70,9 +72,11 @@ $$;
  * The fee becomes 0, which is also what lets the owner take the mark back.
  * `p_changes` are the columns that the payment changes, as a tip does. Without them no passed on card fee was received.
  * `p_received_cents` is what came in where less counts as payment in full, by which the deposit is known again.
+ * `p_is_by_hand`: a member says so. They have then reckoned with what had come online for an earlier total, and so has a
+ * deposit that is short by it.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
-    p_received_cents bigint default null)
+    p_received_cents bigint default null, p_is_by_hand boolean default false)
   returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -105,6 +109,9 @@ begin
       processing_at = null, stripe_payment_intent_id = null,
       replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
     where id = invoice.id;
+  update public.card_payments
+    set is_sorted_out = p_is_by_hand or coalesce(p_received_cents + amount_cents <= paid.total_amount * 100, false)
+    where invoice_id = invoice.id and is_unmatched;
   return null;
 end $$;
 

@@ -111,9 +111,12 @@ test('a client reads what they were told by each business, and nothing else', as
   await backend.insert('invoices_to_collect', [
     { invoice_id: queued.id, user_id: people.owner.id, way: 'email' },
   ]);
+  const paidTwice = bill({ status: 'paid', paid_at: '2025-04-01T02:00:00Z' });
+  await backend.insert('invoices', [paidTwice]);
   const late = { user_id: people.owner.id, status: 'succeeded', is_unmatched: true } as const;
   await backend.insert('card_payments', [
     { ...late, invoice_id: voided.id, intent_id: 'pi_late', via: 'checkout', amount_cents: 6000 },
+    { ...late, invoice_id: paidTwice.id, intent_id: 'pi_twice', via: 'checkout', amount_cents: 3333 },
   ]);
 
   const visit = (day: string, fields: Partial<Row<'jobs'>> = {}) =>
@@ -152,6 +155,8 @@ test('a client reads what they were told by each business, and nothing else', as
     ['INV-103', '$60.00', 'failed', '10 May 2040', null],
     // It was cancelled as they paid it.
     ['INV-98', '$60.00', 'ask_first', '10 June 2040', null],
+    // A deposit had paid it.
+    ['INV-112', '$60.00', 'ask_first', '13 January 2025', null],
   ]);
   expect(own!.paid.map((one) => [one.number, one.standing, one.day, one.refunded, one.token])).toEqual([
     ['INV-104', 'paid', '3 April 2025', null, null],

@@ -11,6 +11,7 @@ import {
   type Client,
   type Invoice,
   readBusiness,
+  unmatchedOf,
 } from '../_shared/documents/records.ts';
 import { trimmed, type Words, wordsOf } from '../_shared/documents/words.ts';
 import { isBankDebit } from '../_shared/fees/fees.ts';
@@ -70,7 +71,7 @@ const SHOWN = [
 ] as const satisfies (keyof Invoice)[];
 
 type InvoiceRow = Pick<Invoice, (typeof SHOWN)[number]> & {
-  card_payments: { amount_cents: number }[];
+  card_payments: Parameters<typeof unmatchedOf>[1];
   invoice_refunds: { amount: number }[];
 };
 
@@ -106,8 +107,9 @@ export async function readPortal(
   const p_client_ids = clients.map(({ id }) => id);
   const documents = server
     .rpc('documents_of_clients', { p_client_ids })
-    .select(`${SHOWN.join()}, card_payments(amount_cents), invoice_refunds(amount)`)
-    .eq('card_payments.is_unmatched', true)
+    .select(
+      `${SHOWN.join()}, card_payments(amount_cents, is_unmatched, is_sorted_out), invoice_refunds(amount)`,
+    )
     .eq('invoice_refunds.status', 'succeeded');
   const ahead = server.rpc('visits_to_clients', { p_client_ids });
   const told = server.from('told_addresses').select('user_id, since').eq('email', p_email);
@@ -164,7 +166,10 @@ function documentsOf(
   const invoices = rows
     .filter(({ type }) => type === 'invoice')
     .map((invoice): PortalInvoice => {
-      const state = invoiceStateOf({ invoice, unmatched: invoice.card_payments[0] }, today);
+      const state = invoiceStateOf(
+        { invoice, unmatched: unmatchedOf(invoice, invoice.card_payments) },
+        today,
+      );
       const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
       const refunded = invoice.invoice_refunds.reduce((sum, { amount }) => sum + amount, 0);
       return {

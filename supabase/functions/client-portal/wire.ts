@@ -56,7 +56,7 @@ export type OwedStanding =
   | 'failed'
   /** A payment is being processed: there is nothing more to do. */
   | 'processing'
-  /** Money came for an earlier total, or before it was cancelled. They should ask before they pay anything more. */
+  /** Money came that didn't pay it, such as for an earlier total. They should ask before they pay anything more. */
   | 'ask_first';
 export type PaidStanding = 'paid' | 'refunded' | 'disputed';
 

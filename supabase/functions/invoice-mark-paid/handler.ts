@@ -31,7 +31,11 @@ export const handler: Handler = async (request, env) => {
   if (running?.status === 'open') await closePayment(cards, running).catch(refuseUnreachable);
 
   await renewDraft(server, invoice);
-  const mark = server.rpc('mark_invoice_paid', { p_invoice_id: invoiceId, p_paid_at: paidAt });
+  const mark = server.rpc('mark_invoice_paid', {
+    p_invoice_id: invoiceId,
+    p_paid_at: paidAt,
+    p_is_by_hand: true,
+  });
   const { data: obstacle } = await mark.throwOnError();
   if (obstacle !== 'already_paid') refuseFor(obstacle);
   if (obstacle === 'already_paid' && wasPaidOnline(await read())) return marked(PAID_ONLINE);

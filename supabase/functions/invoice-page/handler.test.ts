@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
@@ -134,6 +135,37 @@ test.each([
     action: null,
     standing: { text: expect.stringContaining('$60.00 was received') },
   });
+});
+
+test('money that came for an earlier total is in sight until somebody has dealt with it', async () => {
+  const bill = await opened();
+  const { url } = await bill.pay();
+  await bill.change('total_amount = 80');
+  const { cards, db } = backend.regions.AU;
+  await cards.finishPage(url.split('/').at(-1), 'card');
+  const standing = async () => (await bill.read()).document.standing.text;
+  const pay = (more = '') => db.query(`select mark_invoice_paid($1${more})`, [bill.invoice.id]);
+  const reopen = () => bill.change(`status = 'sent', paid_at = null`);
+
+  // A deposit of the new total.
+  await pay();
+  expect(await standing()).toMatch(/^Paid on .* Another payment of \$60.00 was received as well\./);
+  await reopen();
+  expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
+  // One of the rest alone.
+  await pay(', p_received_cents => 2000');
+  expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
+  await reopen();
+  expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
+  expect(await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: bill.invoice.id })).toEqual({
+    success: true,
+  });
+  expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
+  await reopen();
+  await pay();
+  const [payment] = cards.payments().slice(-1);
+  await cards.refund(payment!.id);
+  await expect.poll(standing).toMatch(/^Paid on .* Thank you\.$/);
 });
 
 test.each([{ status: 'draft' }, { status: 'void' }, { status: 'processing' }, { type: 'quote' }] as const)(

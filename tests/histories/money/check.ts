@@ -1,3 +1,4 @@
+import { findInvoicePage } from '@/invoicing/clientPage/invoicePageData';
 import type { BankLine as Deposit, PaymentIntent } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
 import { creditOf } from '../../../supabase/functions/reconcile-statement/csvCredits.ts';
@@ -18,9 +19,11 @@ type Invoice = Pick<
 > & { created_at: Date; updated_at: Date };
 
 interface CardPayment {
+  share_token: string;
   payment_intent_id: string | null;
   status: string;
   is_unmatched: boolean;
+  is_sorted_out: boolean;
   uses_credit: boolean;
   is_owner_told: boolean;
 }
@@ -59,9 +62,9 @@ export async function check(
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
   const recorded = await town.rows<CardPayment>(
-    `select *, exists (
-       select from notices where kind = 'unmatched_payment' and about = card_payments.id::text) as is_owner_told
-     from card_payments order by created_at`,
+    `select payment.*, share_token, exists (
+       select from notices where kind = 'unmatched_payment' and about = payment.id::text) as is_owner_told
+     from card_payments payment join invoices on invoices.id = invoice_id order by payment.created_at`,
   );
   const refunds = await town.rows<{ invoice_id: string; amount: string }>(
     `select * from invoice_refunds where status = 'succeeded'`,
@@ -202,6 +205,11 @@ export async function check(
     if (!invoice) {
       if (returned < payment.amount && !(record?.is_unmatched && record.is_owner_told))
         fail(`Payment ${payment.id} stands nowhere`);
+      if (record?.is_unmatched && !record.is_sorted_out) {
+        const page = await findInvoicePage(record.share_token);
+        if (!page?.document.standing?.text.includes('was received'))
+          fail(`Its client doesn't see payment ${payment.id}`);
+      }
       continue;
     }
     const isDisputed = ledger

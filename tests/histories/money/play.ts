@@ -71,6 +71,13 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       if (answer && answer.success) payPages.push(answer.url);
     }
     const url = at(payPages, which);
+    // Another member has just raised it.
+    if (url && does === 'pays an earlier total')
+      await town.rows(
+        `update invoices set total_amount = total_amount + 10, net_amount = net_amount + 10
+         where checkout_session_id = $1 and status in ('sent', 'failed')`,
+        url.split('/').at(-1),
+      );
     if (url && does !== 'opens page')
       await cards.finishPage(url, undefined, OUTCOMES[does]).catch(unlessRefused);
   }

@@ -77,6 +77,7 @@ export type Step =
       client:
         | 'opens page'
         | 'pays'
+        | 'pays an earlier total'
         | 'takes the settling bank'
         | 'is declined'
         | 'replies STOP'
@@ -106,6 +107,7 @@ export interface History {
 
 export const OUTCOMES = {
   pays: 'succeeds',
+  'pays an earlier total': 'succeeds',
   'takes the settling bank': 'settles_later',
   'is declined': 'declines',
 } satisfies Record<string, Outcome>;
@@ -164,6 +166,7 @@ const step: fc.Arbitrary<Step> = fc.oneof(
         'opens page',
         'opens page',
         'pays',
+        'pays an earlier total',
         'takes the settling bank',
         'is declined',
         'replies STOP',

@@ -144,7 +144,7 @@ export type InvoiceState =
   | 'disputed'
   | 'paid'
   | 'processing'
-  /** Money came for an earlier total, or before it was cancelled. */
+  /** Money came online that didn't pay it: for an earlier total, or as it was cancelled or paid otherwise. */
   | 'unmatched'
   | 'failed'
   | 'overdue'
@@ -156,18 +156,19 @@ export function invoiceStateOf(
   today: string,
 ): InvoiceState {
   const { status, paid_at, processing_at } = invoice;
-  // It was cancelled while the client was paying it.
-  if (status === 'void') return unmatched ? 'unmatched' : status;
-  if (status === 'refunded' || status === 'disputed') return status;
-  if (status === 'paid' || paid_at) return 'paid';
-  if (status === 'processing' || processing_at) return 'processing';
+  const isClosed = ['void', 'refunded', 'disputed', 'paid'].includes(status) || !!paid_at;
+  if (!isClosed && (status === 'processing' || processing_at)) return 'processing';
+  // The client's money is in sight until somebody has dealt with it, whatever has become of the invoice.
   if (unmatched) return 'unmatched';
+  if (status === 'void' || status === 'refunded' || status === 'disputed') return status;
+  if (isClosed) return 'paid';
   if (status === 'failed') return status;
   return asksForPayment(invoice) && isOverdue(invoice, today) ? 'overdue' : 'due';
 }
 
 function invoiceStanding(records: DocumentRecords, { day, money }: Words, today: string): Standing | null {
-  const { paid_at, due_date } = records.invoice;
+  const { status, paid_at, due_date } = records.invoice;
+  const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
   switch (invoiceStateOf(records, today)) {
     case 'void':
       return { tone: 'warning', text: 'This invoice has been cancelled. There is nothing to pay.' };
@@ -176,18 +177,21 @@ function invoiceStanding(records: DocumentRecords, { day, money }: Words, today:
     case 'disputed':
       return { tone: 'warning', text: 'The payment of this invoice is disputed.' };
     case 'paid': {
-      const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
       const refunded = (records.refunds ?? []).reduce((sum, { amount }) => sum + amount, 0);
       const returned = refunded > 0 ? ` ${money(refunded)} of it has been refunded.` : '';
       return { tone: 'good', text: `Paid${when}.${returned} Thank you.` };
     }
     case 'processing':
       return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };
-    case 'unmatched':
-      return {
-        tone: 'warning',
-        text: `Your payment of ${money(fromCents(records.unmatched!.amount_cents))} was received, but the invoice had just changed. Ask ${businessNameOf(records.business)} before you pay anything more.`,
-      };
+    case 'unmatched': {
+      const sum = money(fromCents(records.unmatched!.amount_cents));
+      const business = businessNameOf(records.business);
+      const text =
+        status === 'paid'
+          ? `Paid${when}. Another payment of ${sum} was received as well. Ask ${business} about it.`
+          : `Your payment of ${sum} was received, but the invoice had just changed. Ask ${business} before you pay anything more.`;
+      return { tone: 'warning', text };
+    }
     case 'failed':
       return { tone: 'warning', text: 'The last payment did not go through.' };
     case 'overdue':

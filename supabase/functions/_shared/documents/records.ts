@@ -60,7 +60,10 @@ export interface DocumentRecords {
   invoice: Invoice;
   business: Business;
   client: Client | null;
-  /** Money that came online for an earlier total. It bars further payments until the owner has sorted it out. */
+  /**
+   * Money that came online and didn't pay the invoice, such as for an earlier total. It bars further payments until the owner
+   * has sorted it out.
+   */
   unmatched?: { amount_cents: number };
   /** What went back to the client of a payment by card. */
   refunds?: { amount: number }[];
@@ -68,12 +71,22 @@ export interface DocumentRecords {
   paidWith?: string | null;
 }
 
-interface CardPayment {
+interface UnmatchedPayment {
   amount_cents: number;
   is_unmatched: boolean;
+  is_sorted_out: boolean;
+}
+
+interface CardPayment extends UnmatchedPayment {
   payment_intent_id: string | null;
   paid_with: string | null;
 }
+
+export const unmatchedOf = (
+  { paid_at }: Pick<Invoice, 'paid_at'>,
+  payments: UnmatchedPayment[],
+): UnmatchedPayment | undefined =>
+  payments.find(({ is_unmatched, is_sorted_out }) => is_unmatched && !(paid_at && is_sorted_out));
 
 const businesses = new WeakMap<SupabaseClient, Map<string, Promise<unknown>>>();
 
@@ -111,7 +124,7 @@ export async function readRecords(
     .from('invoices')
     .select(
       `*, client:clients(*),
-      card_payments(amount_cents, is_unmatched, payment_intent_id, paid_with), invoice_refunds(amount)`,
+      card_payments(amount_cents, is_unmatched, is_sorted_out, payment_intent_id, paid_with), invoice_refunds(amount)`,
     )
     .eq('invoice_refunds.status', 'succeeded');
   const { data } = await read.match(key).maybeSingle().throwOnError();
@@ -125,7 +138,7 @@ export async function readRecords(
     invoice,
     business: await readBusiness(server, invoice.user_id),
     client,
-    unmatched: payments.find(({ is_unmatched }) => is_unmatched),
+    unmatched: unmatchedOf(invoice, payments),
     refunds,
     paidWith: paid?.paid_with,
   };
