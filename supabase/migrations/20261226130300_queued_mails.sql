@@ -334,17 +334,17 @@ end $$;
  * is not listed.
  */
 create function private.due_mails()
-  returns table (id uuid, business_id uuid, is_own_words boolean, is_receipt boolean, due_at timestamptz,
-    tried_at timestamptz)
+  returns table (id uuid, business_id uuid, is_own_words boolean, is_letter boolean, is_receipt boolean,
+    due_at timestamptz, tried_at timestamptz)
   language sql stable set search_path = '' as $$
   with mail as materialized (
     select * from (
-      select id, merchant_id business_id, false is_own_words, kind = 'receipt' is_receipt,
+      select id, merchant_id business_id, false is_own_words, false is_letter, kind = 'receipt' is_receipt,
           coalesce(send_after, created_at) due_at, tried_at
         from public.email_queue
         where status = 'pending' and kind not in ('invoice', 'invoice_reminder') and recipient is not null
       union all
-      select id, user_id, true, false, coalesce(send_after, created_at), tried_at
+      select id, user_id, true, kind <> 'booking', false, coalesce(send_after, created_at), tried_at
         from public.client_messages
         where delivery_status = 'queued' and channel = 'email' and recipient is not null
           -- It can wait for days, in which its client may have left.
@@ -372,8 +372,8 @@ $$;
 /**
  * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order. One
  * that was tried in vain lets the others go first, as a run goes no further once its first mail fails.
- * Own words can be a newsletter to all clients, so they let the others go first. So do receipts, which come by the hundred
- * when a day is charged: a visit that has moved is more urgent.
+ * A letter can go to all clients, so it lets the others go first. So do receipts, which come by the hundred when a day is
+ * charged: a visit that has moved is more urgent.
  * The whole queue is read for them, so it pays to take many. `p_from_mailboxes`: only of businesses that send from a
  * mailbox of their own. `p_without`: not of these businesses.
  */
@@ -389,7 +389,7 @@ declare
 begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
   for mail in select * from private.due_mails()
-    order by tried_at is not null, is_own_words, is_receipt, due_at loop
+    order by tried_at is not null, is_letter, is_receipt, due_at loop
     -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
     -- be out of date by then, but not those of a new business that had to wait for their turn, as its owner was told; a
     -- notice that was never tried is worded anew.

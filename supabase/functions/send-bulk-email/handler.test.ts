@@ -93,6 +93,19 @@ test('whoever has had the words gets them again the next morning, or at once if 
   expect(ada.mails()).toHaveLength(2);
 });
 
+test('a change of day goes before the letters that wait already', async () => {
+  const [ada, bo, cy] = await Promise.all([1, 2, 3].map(() => aMailableVisit(backend)));
+  await setBusiness(backend, { tzid: zoneAt(12) });
+  await write([ada!.client.id, bo!.client.id], 'We have moved');
+  const changeOfDay = { clientIds: [cy!.client.id], message: 'Rained off', isAboutVisits: true };
+  await callFunction(backend, 'office', 'send-bulk-email', changeOfDay);
+  await sendQueuedMails(backend);
+  const newestFirst = backend.regions.AU.outbox.list();
+  const places = [ada!, bo!, cy!].map(({ mails }) => newestFirst.indexOf(mails()[0]!));
+  expect(places).not.toContain(-1);
+  expect(places[2]).toBe(Math.max(...places));
+});
+
 test('mails in own words beyond 5,000 a day wait for the next, and hold up no notices of visits', async () => {
   const { db } = backend.regions.AU;
   const visits = await Promise.all([1, 2, 3].map(() => aMailableVisit(backend)));
