@@ -11,10 +11,12 @@ export function ownWordsLines(sent: OwnWordsSent, nameOf: (clientId: string) => 
   const lines: (ResultLine | false)[] = [
     waiting > 0 && {
       tone: 'warning',
-      text: tPlural('bulkEmail.waiting', waiting, {
-        most: mostADay.toLocaleString(getDateLocale()),
-        time: goesOnAt ? scheduledLabel(goesOnAt) : '',
-      }),
+      text: goesOnAt
+        ? tPlural('bulkEmail.waiting', waiting, {
+            most: mostADay.toLocaleString(getDateLocale()),
+            time: scheduledLabel(goesOnAt),
+          })
+        : tPlural('notify.resultEmailsWaiting', waiting),
     },
     repeated > 0 && { tone: 'warning', text: tPlural('bulkEmail.repeated', repeated) },
     leftOutIds.length > 0 && {

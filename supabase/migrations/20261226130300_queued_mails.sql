@@ -73,6 +73,18 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
     and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
 $$;
 
+/** How many mails about visits a new business has queued beyond what it may send today. */
+create function private.beyond_today(business uuid) returns bigint
+  language sql stable set search_path = '' as $$
+  select greatest(0, - private.left_today(business, 'newcomer_mail') + (
+      select count(*) from public.email_queue notice
+      where merchant_id = business and kind = 'booking' and status = 'pending'
+        and private.told_at(notice) <= clock_timestamp()
+    ) + (
+      select count(*) from public.client_messages
+      where user_id = business and kind = 'booking' and delivery_status = 'queued'))
+$$;
+
 /**
  * Queues worded notices: [{job_id, day, recipient, subject, body, details, send_after}]. Answers {queued, scheduled,
  * waiting, recent}; `queued` counts the scheduled ones too, and those that wait as a new business can't send more today.
@@ -135,10 +147,8 @@ begin
       scheduled := scheduled + 1;
     end if;
   end loop;
-  return json_build_object('queued', queued, 'scheduled', scheduled, 'recent', recent, 'waiting',
-    least(queued - scheduled, greatest(0, - private.left_today(business, 'newcomer_mail') + (
-      select count(*) from public.email_queue notice
-      where merchant_id = business and kind = 'booking' and status = 'pending' and private.told_at(notice) <= stamp))));
+  return json_build_object('queued', queued, 'scheduled', scheduled, 'recent', recent,
+    'waiting', least(queued - scheduled, private.beyond_today(business)));
 end $$;
 
 /** Tells the visit what became of its notice, unless it was moved, had another mail since or has one waiting. */
@@ -294,6 +304,11 @@ begin
       'waiting', count(send_after), 'waitingBefore', (select count(*) from waiting_before),
       'goesOnAt', least(min(send_after), (select min(due_at) from waiting_before)), 'mostADay', most_a_day)
     into answer from queued;
+  if p_is_about_visits then
+    answer := answer::jsonb || jsonb_build_object('waiting', least(
+      (answer ->> 'sent')::integer - json_array_length(answer -> 'repeated'),
+      (select sum(private.beyond_today(business)) from unnest(p_business_ids) business)));
+  end if;
   return answer;
 end $$;
 

@@ -147,18 +147,18 @@ test('mails in own words beyond 5,000 a day wait for the next, and hold up no no
   expect(await write(ids, 'Autumn')).toMatchObject({ code: 'rate_limit' });
 });
 
-test('half of what a new business may mail a day is for its letters, and it hears how many wait; a change of day goes at once', async () => {
+test('half of what a new business may mail a day is for its letters, and it hears how many mails wait', async () => {
   const { db } = backend.regions.AU;
   const clients = Array.from({ length: 250 }, (_, place) => aClient({ email: `${place}@clients.example` }));
   await backend.insert('clients', clients);
-  await db.query('truncate client_messages; update profiles set stripe_onboarded = false');
+  await db.query('truncate client_messages, rate_hits; update profiles set stripe_onboarded = false');
   const clientIds = clients.map(({ id }) => id);
   const tell = (message: string) =>
     callFunction(backend, 'office', 'send-bulk-email', { clientIds, message, isAboutVisits: true });
-  expect(await tell('Rained off')).toMatchObject({ sent: 250, waiting: 0 });
+  expect(await tell('Rained off')).toMatchObject({ sent: 250, waiting: 50, goesOnAt: null });
   const answer = await write(clientIds, 'We have moved');
   expect(answer).toMatchObject({ sent: 250, waiting: 150, mostADay: 100 });
-  expect(await tell('Rained off again')).toMatchObject({ sent: 250, waiting: 0 });
+  expect(await tell('Rained off again')).toMatchObject({ sent: 250, waiting: 250 });
   const { rows } = await db.query(
     `select count(*)::int, round(extract(epoch from send_after - created_at) / 86400)::int as days
      from client_messages where body = 'We have moved' group by days order by days nulls first`,
