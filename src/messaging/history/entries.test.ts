@@ -196,6 +196,11 @@ const CASES: [string, Partial<MessageSources>, string[]][] = [
     ['Email notice · Email · Sent'],
   ],
   [
+    "the phone's mark of a change of day",
+    { log: [aNotice({ kind: 'booking', created_at: ago(100) })], queuedEmails: [mark(100)] },
+    ['Booking notice · Email · Sent'],
+  ],
+  [
     "the phone's mark 150 seconds from it",
     { log: [aNotice({ created_at: ago(100) })], queuedEmails: [mark(250)] },
     ['Email notice · Email · Sent', 'Email notice · Email · Queued'],

@@ -181,7 +181,7 @@ function queuedEmailEntries(
     ...emails.filter(({ job_id }) => job_id).map(({ created_at }) => [created_at]),
     // A mail can wait long for its turn, so it is known by when it was queued too.
     ...log
-      .filter(({ kind, channel }) => kind === 'notice' && channel === 'email')
+      .filter(({ kind, channel }) => kind !== 'invoice' && channel === 'email')
       .map(({ sent_at, created_at }) => [sent_at, created_at]),
   ];
   return marks.flatMap(({ at }, position) => {
