@@ -67,6 +67,22 @@ test.each<[string, (text: string) => unknown, string[]]>([
   expect(answers).toEqual(texts.map(rule));
 });
 
+test.each([...COUNTRIES, 'FR'])(
+  'whether a business can begin, move to and write invoices in %s',
+  async (country) => {
+    const app = await backend.clientFor('owner');
+    const begun = { p_business_name: 'Field', p_country: country, p_tzid: 'UTC', p_platform: 'web' };
+    const isKnown = COUNTRIES.some((known) => known === country);
+    await setBusiness(backend, { country: null, stripe_account_id: null, invoice_setup_complete: false });
+    const answers = [
+      await app.rpc('complete_quick_onboarding', begun),
+      await app.rpc('set_business_country', { p_country: country }),
+      await app.rpc('confirm_invoice_setup', { p_registered: false, p_tax_rate: 0, p_registration_id: '' }),
+    ];
+    expect(answers.map(({ error }) => !error)).toEqual([isKnown, isKnown, isKnown]);
+  },
+);
+
 test.each(COUNTRIES)('work in %s is taxed alike with an invoice and without one', async (country) => {
   const rate = (isTaxFree: boolean) => ask('(private.taxes_of($1, null, $2)).rate::float8', owner, isTaxFree);
   await setBusiness(backend, { country, is_gst_registered: true, custom_tax_rate: null });
