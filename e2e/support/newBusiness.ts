@@ -109,8 +109,7 @@ export async function describeBusiness(
 export async function takeCards(phone: Phone): Promise<void> {
   const step = button(phone, t('firstRun.cardOptionalTitle'));
   await button(phone, new RegExp(t('phase9.getStarted'))).tap();
-  await step.tap();
-  await answerBank(phone, button(sheet(phone), t('settings.stripeEmbeddedOpenBrowser')), 'Finish');
+  await answerBank(phone, step, 'Finish');
   await step.waitFor({ state: 'detached' });
   await button(phone, t('common.back')).tap();
 }
