@@ -302,17 +302,24 @@ create function end_collecting(p_invoice_id uuid, p_tried_at timestamptz, p_is_r
   language plpgsql set search_path = '' as $$
 declare
   invoice public.invoices;
+  mailed_at timestamptz;
 begin
   -- The invoice first, as wherever it is paid or sent.
   select * into invoice from public.invoices where id = p_invoice_id for no key update;
   -- If its charge has failed meanwhile, there is something new to do, and another run may be at it.
   delete from public.invoices_to_collect where invoice_id = p_invoice_id and tried_at = p_tried_at;
   -- Nobody knows whether it went, and it isn't tried again.
-  update public.email_queue set status = 'failed'
-    where invoice_id = p_invoice_id and kind = 'invoice' and status = 'pending' and created_at < now() - interval '22 hours';
-  -- The client may have got it since by another mail or road. Of a season's bill that never went, `tell_unsent_bill` tells.
-  if found and invoice.status in ('draft', 'sent', 'failed') and (invoice.last_sent_at < now() - interval '22 hours'
-      or num_nonnulls(invoice.last_sent_at, invoice.seasonal_plan_id) = 0) then
+  with lost as (
+    update public.email_queue set status = 'failed'
+    where invoice_id = p_invoice_id and kind = 'invoice' and status = 'pending' and created_at < now() - interval '22 hours'
+    returning created_at
+  )
+  select max(created_at) into mailed_at from lost;
+  -- The client may have got it by a text beside that mail, or in any way since. Of a season's bill that never went,
+  -- `tell_unsent_bill` tells.
+  if mailed_at is not null and invoice.status in ('draft', 'sent', 'failed')
+      and (invoice.last_sent_at < mailed_at - interval '1 minute'
+        or num_nonnulls(invoice.last_sent_at, invoice.seasonal_plan_id) = 0) then
     perform private.tell_lost_mail(p_invoice_id);
   end if;
   if invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then

@@ -6,7 +6,7 @@ import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
-import type { PersonName } from '../../../tests/support/people.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
@@ -186,6 +186,27 @@ test.each([
   await runServerJob(backend, 'collect-invoices');
   await runServerJob(backend, 'collect-invoices');
   expect(bill.mails()).toHaveLength(mails);
+});
+
+test('an owner hears of a mail that was given up, but not if they gave the client the invoice after it', async () => {
+  await setBusiness(backend, { tzid: zoneAt(12) });
+  const bills = [await aMailableInvoice(backend), await aMailableInvoice(backend)];
+  const outage = backend.faults.next(MAIL_SERVICE, 'cut', ALWAYS);
+  for (const bill of bills) await send(bill);
+  outage.release();
+  const [before, after] = bills as [Bill, Bill];
+  await before.change(`last_sent_at = now() - interval '10 minutes', sent_via = 'share'`);
+  await after.change(`last_sent_at = now(), sent_via = 'share'`);
+  const { db, outbox } = backend.regions.AU;
+  await db.query(`update invoices set last_sent_at = last_sent_at - interval '1 day';
+    update email_queue set created_at = created_at - interval '1 day';
+    update invoices_to_collect set begun_at = begun_at - interval '1 day', tried_at = null`);
+  await runServerJob(backend, 'collect-invoices');
+  await runServerJob(backend, 'send-notices');
+  const told = outbox.list().find(({ to }) => to === people.owner.email)!.body;
+  expect(
+    bills.map(({ client, invoice }) => told.includes(`INV-${invoice.invoice_number}: ${client.name}`)),
+  ).toEqual([true, false]);
 });
 
 test('an event settles an unconfirmed mail, but not over a later one', async () => {
