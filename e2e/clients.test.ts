@@ -221,6 +221,14 @@ test('2,000 clients can be scrolled, searched and mapped, also offline', async (
   await fromMenu(phone, 'Clients');
   await row(phone, 'Client 0001').waitFor();
   await scrollTo('Client 2000', 180_000);
+  const last = row(phone, 'Client 2000');
+  await last.getByText('Client 2000').tap();
+  await button(phone, 'Add property').waitFor();
+  // It is hidden in its place, so it needn't be found again.
+  await last.waitFor({ state: 'hidden' });
+  expect(await last.boundingBox()).not.toBeNull();
+  await button(phone, 'Back').tap();
+  await last.waitFor();
   await search(phone, '0412 55 1234');
   await listed().toEqual(['Client 1234']);
 
