@@ -12,9 +12,10 @@ const IDS_A_READ = 100;
 
 /** All that a card shows: a moved job goes into the phone's copy as it was read here. */
 const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
-const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
+const rowToJob = ({ day_told_at, recurrence_anchor_date, ...row }: JobRow): MovableJob => ({
   ...formatJobFromDB(row),
   day_told_at,
+  recurrence_anchor_date,
 });
 
 export const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>
@@ -77,14 +78,9 @@ export async function loadNextVisitDays(businessId: string, ids: string[]): Prom
   return new Map(rows.map((next) => [next.recurrence_source_id!, next.scheduled_date!]));
 }
 
-const STATE_COLUMNS = `id, scheduled_date, recurrence_anchor_date, status, archived, invoice_id, paid_at,
-  stripe_payment_intent_id, payment_status` as const;
-
-/** Each visit's day, the one that its series has for it, and whether it is still open and unbilled. */
-export const loadVisitStates = (businessId: string, ids: string[]) =>
-  readByIds(ids, (piece) => dataOf(jobsOf(businessId, STATE_COLUMNS).in('id', piece), READ_MS));
-
-export type VisitState = Awaited<ReturnType<typeof loadVisitStates>>[number];
+/** On which day each visit is. */
+export const loadVisitDays = (businessId: string, ids: string[]) =>
+  readByIds(ids, (piece) => dataOf(jobsOf(businessId, 'id, scheduled_date').in('id', piece), READ_MS));
 
 export async function loadWorkingWeek(businessId: string) {
   const client = getClient();
