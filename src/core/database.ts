@@ -1011,6 +1011,7 @@ export type Database = {
           refunded_at: string | null;
           checkout_expires_at: string | null;
           before_payment: Json | null;
+          above_autopay_limit?: boolean | null;
         },
         'user_id',
         | 'id'
@@ -2649,6 +2650,7 @@ export type Database = {
           client_id: string | null;
           status: string | null;
           amount: number | null;
+          above_autopay_limit: boolean | null;
         };
         Relationships: [];
       };

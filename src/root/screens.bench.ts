@@ -14,7 +14,7 @@ import {
   fetchActiveClients,
   fetchAddressCounts,
   fetchArchivedClients,
-  fetchOwedAmounts,
+  fetchOwed,
 } from '@/clients/list/clientListData';
 import { loadBankFeedAttention } from '@/bankfeed/paymentAttention';
 import { listBankConnections } from '@/bankfeed/connections/connectionsData';
@@ -101,13 +101,9 @@ const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unkn
     fetchWeek({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),
   ],
   'the client list': (id) =>
-    [
-      fetchActiveClients,
-      fetchArchivedClients,
-      fetchAutopayClientIds,
-      fetchOwedAmounts,
-      fetchAddressCounts,
-    ].map((read) => read(id)),
+    [fetchActiveClients, fetchArchivedClients, fetchAutopayClientIds, fetchOwed, fetchAddressCounts].map(
+      (read) => read(id),
+    ),
   'a client': (id, { clientId }) =>
     [fetchClientJobs, fetchClientInvoices, fetchClientQuotes, fetchServiceAddresses, fetchContractPlan].map(
       (read) => read(id, clientId),

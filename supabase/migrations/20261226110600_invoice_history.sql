@@ -1,14 +1,32 @@
 -- The list of the invoices screen: jobs that are finished, or were invoiced or paid before, and invoices without a job.
 
+/** Whether AutoPay may charge the client now. */
+create function private.has_active_mandate(client uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (select from public.payment_authorities
+    where client_id = client and mandate_status = 'active' and not is_paused
+      and platform_customer_id is not null and platform_payment_method_id is not null)
+$$;
+
+/** Whether AutoPay can't pay the invoice, as its client has agreed to less at a time. The app reads it like a column. */
+create function above_autopay_limit(invoice invoices) returns boolean
+  language sql stable set search_path = '' as $$
+  select invoice.type = 'invoice' and invoice.status = any (private.owed_invoice_statuses())
+    and private.has_active_mandate(invoice.client_id)
+    and exists (select from public.payment_authorities
+      where client_id = invoice.client_id and max_amount_cents < round(invoice.total_amount * 100))
+$$;
+
 /** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
 create view owed with (security_invoker) as
-  select id, user_id, client_id, status, private.amount_of(invoices) as amount from invoices
+  select id, user_id, client_id, status, private.amount_of(invoices) as amount,
+      above_autopay_limit(invoices) as above_autopay_limit from invoices
     where type = 'invoice' and status = any (private.owed_invoice_statuses()) and paid_at is null
       -- Its sending broke off, so its work is still to be invoiced.
       and not (last_sent_at is null
         and exists (select from jobs job where invoice_id = invoices.id and private.is_to_invoice(job)))
   union all
-  select id, user_id, client_id, 'sent', price from jobs
+  select id, user_id, client_id, 'sent', price, false from jobs
     where payment_status = 'invoiced' and invoice_id is null and private.is_unpaid_work(jobs);
 revoke insert, update, delete on owed from anon, authenticated;
 
@@ -20,14 +38,6 @@ create function private.pill_of(state text) returns text
     when state in ('unpaid', 'draft') then 'unpaid'
     when state in ('invoiced', 'sent', 'failed', 'processing') then 'invoiced'
   end;
-
-/** Whether AutoPay may charge the client now. */
-create function private.has_active_mandate(client uuid) returns boolean
-  language sql stable set search_path = '' as $$
-  select exists (select from public.payment_authorities
-    where client_id = client and mandate_status = 'active' and not is_paused
-      and platform_customer_id is not null and platform_payment_method_id is not null)
-$$;
 
 /** An invoice without a job, in the shape of a finished job. It has no `invoice_id`. */
 create function private.invoice_as_job(i invoices) returns jsonb
@@ -145,7 +155,7 @@ begin
         select coalesce(json_agg(
           case when j.id is null then private.invoice_as_job(i) else to_jsonb(j) end || jsonb_build_object(
             'client', (select to_jsonb(c) from public.clients c where c.id = coalesce(j.client_id, i.client_id)),
-            'invoice', to_jsonb(i),
+            'invoice', to_jsonb(i) || jsonb_build_object('above_autopay_limit', public.above_autopay_limit(i)),
             'hasActiveMandate', private.has_active_mandate(coalesce(j.client_id, i.client_id)),
             '_historyDate', page.day,
             '_historyKey', page.key)

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
@@ -178,4 +179,27 @@ test('a client archived from their page can be restored', async () => {
   await listed('OldArchivedRestore');
   await findAndPress('All');
   await listed(HAL, 'Una', 'Vic');
+});
+
+test('the list says which invoice is too dear for AutoPay, and leads to the limit', async () => {
+  const [gus, ivy] = [aClient({ name: 'Gus' }), aClient({ name: 'Ivy' })];
+  await backend.insert('clients', [gus, ivy]);
+  const card = { platform_customer_id: 'cus', platform_payment_method_id: 'pm', max_amount_cents: 20_000 };
+  await backend.insert(
+    'payment_authorities',
+    [gus, ivy].map(({ id, user_id }) => ({ ...card, merchant_id: user_id, client_id: id })),
+  );
+  await backend.insert('invoices', [
+    // The card fee counts: 195 without it.
+    anInvoice({ client_id: gus.id, total_amount: 200.01, net_amount: 195, fees_passed: true }),
+    anInvoice({ client_id: ivy.id, total_amount: 200 }),
+  ]);
+  await setBusiness(backend, { stripe_onboarded: true });
+  open();
+  await findAndPress('AutoPay');
+  await listed('Gus$195.00 owedOver AutoPay limit', 'Ivy$200.00 owed', 'Vic');
+
+  fireEvent.click(screen.getByText('Gus'));
+  await findAndPress('An invoice is over the limit. Raise it');
+  await screen.findByLabelText('AutoPay Limit');
 });

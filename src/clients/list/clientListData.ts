@@ -19,11 +19,17 @@ export const fetchActiveClients = (businessId: string) =>
 export const fetchArchivedClients = (businessId: string) =>
   readAllPages(() => clientsOf(businessId).eq('archived', true), BY_NAME);
 
-export async function fetchOwedAmounts(businessId: string): Promise<Map<string, number>> {
+/** Those with an invoice that is above what AutoPay may take at a time are `aboveLimit`. */
+export async function fetchOwed(businessId: string) {
   const owed = await readAllPages(() =>
-    getClient().from('owed').select('client_id, amount').eq('user_id', businessId).order('id'),
+    getClient()
+      .from('owed')
+      .select('client_id, amount, above_autopay_limit')
+      .eq('user_id', businessId)
+      .order('id'),
   );
-  return owedAmounts(owed);
+  const above = owed.filter(({ above_autopay_limit }) => above_autopay_limit);
+  return { owing: owedAmounts(owed), aboveLimit: new Set(above.map(({ client_id }) => client_id)) };
 }
 
 export async function fetchAddressCounts(businessId: string): Promise<Map<string, number>> {

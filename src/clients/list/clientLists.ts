@@ -12,6 +12,8 @@ export interface ClientLists {
   /** By client id, in the business's currency. */
   owing: ReadonlyMap<string, number>;
   autopay: ReadonlySet<string>;
+  /** Those who owe an invoice that is above what AutoPay may take at a time. */
+  aboveLimit: ReadonlySet<string | null>;
   /** By client id, with the main address; only of those who have further ones. */
   addressCounts: ReadonlyMap<string, number>;
 }
@@ -21,6 +23,7 @@ export const NO_LISTS: ClientLists = {
   archived: [],
   owing: new Map(),
   autopay: new Set(),
+  aboveLimit: new Set(),
   addressCounts: new Map(),
 };
 
@@ -31,7 +34,7 @@ export function filtersFor(isManager: boolean, seesFinances: boolean): ClientFil
 
 export function clientsUnder(
   filter: ClientFilter,
-  { clients, archived, owing, autopay }: Omit<ClientLists, 'addressCounts'>,
+  { clients, archived, owing, autopay }: Omit<ClientLists, 'aboveLimit' | 'addressCounts'>,
 ): readonly SavedClient[] {
   if (filter === 'archived') return archived;
   if (filter === 'owing') return clients.filter(({ id }) => (owing.get(id) ?? 0) > 0);

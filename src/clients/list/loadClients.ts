@@ -5,12 +5,7 @@ import { canSeeFinances } from '@/core/permissions';
 import { fetchAutopayClientIds } from '@/payments/authorities';
 import { network } from '@/platform/network';
 import type { SavedClient } from '../types';
-import {
-  fetchActiveClients,
-  fetchAddressCounts,
-  fetchArchivedClients,
-  fetchOwedAmounts,
-} from './clientListData';
+import { fetchActiveClients, fetchAddressCounts, fetchArchivedClients, fetchOwed } from './clientListData';
 import { type ClientLists, NO_LISTS, withChangedLast } from './clientLists';
 import type { Unknown } from './emptyStates';
 
@@ -58,6 +53,12 @@ async function readLists(businessId: string, report: Report, isNewest: () => boo
     return isNewest() ? withChangedLast(await mergeServerClients(fetched)) : fetched;
   }
 
+  async function fetchOwing() {
+    const { owing, aboveLimit } = await fetchOwed(businessId);
+    report({ lists: { aboveLimit } });
+    return owing;
+  }
+
   const seesFinances = canSeeFinances();
   if (!seesFinances) {
     report({ lists: { autopay: NO_LISTS.autopay, owing: NO_LISTS.owing }, unknown: { owing: false } });
@@ -65,7 +66,7 @@ async function readLists(businessId: string, report: Report, isNewest: () => boo
   await Promise.all([
     read('clients', fetchAndKeepClients),
     read('archived', fetchArchivedClients),
-    ...(seesFinances ? [read('autopay', fetchAutopayClientIds), read('owing', fetchOwedAmounts)] : []),
+    ...(seesFinances ? [read('autopay', fetchAutopayClientIds), read('owing', fetchOwing)] : []),
     read('addressCounts', fetchAddressCounts),
   ]);
 }

@@ -21,6 +21,7 @@ const sheet = (fields: Partial<InvoiceSheetRow>) => (
     visible
     job={{ id: 'j', price: 60, client: { name: 'Ada' }, hasActiveMandate: true, ...fields }}
     onClose={note('close')}
+    onRaiseLimit={note('raise the limit')}
     onResend={note('resend')}
     onSend={note('send')}
     onMarkPaid={note('paid')}
@@ -44,6 +45,11 @@ test.each<[string, Partial<InvoiceSheetRow>, string]>([
     'owed',
     { invoice: [anInvoice()] },
     'Send again, Edit & Resend, Mark Paid, Get Paid, SMS Follow-up, Undo, Void Invoice, Delete',
+  ],
+  [
+    'that is too dear for AutoPay',
+    { invoice: { status: 'sent', above_autopay_limit: true } },
+    'Over AutoPay limit, Edit & Resend, Mark Paid, Get Paid, SMS Follow-up, Undo, Void Invoice, Delete',
   ],
   [
     'whose invoice was never sent, so that its client can’t pay by its link',

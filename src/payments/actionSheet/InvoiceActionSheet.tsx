@@ -37,6 +37,11 @@ type Props<Row> = Partial<Record<InvoiceAction, (job: Row) => unknown>> &
   };
 
 const ENTRIES: Record<InvoiceAction, Entry> = {
+  onRaiseLimit: {
+    icon: 'alert-circle-outline',
+    labelKey: 'quickAdd.overAutopayLimit',
+    noteKey: 'invoices.sheet.raiseLimit',
+  },
   onFinishQuote: { icon: 'create-outline', labelKey: 'siteVisit.finishQuote' },
   onResend: { icon: 'create-outline', labelKey: 'invoices.sheet.editResend' },
   onSend: { icon: 'paper-plane-outline', labelKey: 'invoices.sheet.sendInvoice' },
@@ -151,7 +156,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
   return (
     <View style={styles.page}>
       <Text style={styles.subtitle}>{amount}</Text>
-      {rows('onFinishQuote')}
+      {rows('onRaiseLimit', 'onFinishQuote')}
       {resendId && isStaff() ? (
         <SendAgainRow invoiceId={resendId} onClose={onClose} onSent={() => props.onSent?.(job)} />
       ) : null}

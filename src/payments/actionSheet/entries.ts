@@ -24,6 +24,7 @@ interface RowInvoice extends LinkedInvoice {
   total_amount?: number | null;
   net_amount?: number | null;
   fees_passed?: boolean;
+  above_autopay_limit?: boolean | null;
 }
 
 type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | null }>;
@@ -124,6 +125,7 @@ export function allowedActions(row: InvoiceSheetRow, { mayCharge, mayTakeInPerso
   const hasSavedMethod = !!clientOf(row)?.stripe_customer_id || !!row.hasActiveMandate;
   const isBill = !!row._isSeasonalInvoice;
   return {
+    onRaiseLimit: !!embeddedRow(row.invoice)?.above_autopay_limit,
     onFinishQuote: !!row.quote_visit_id,
     onResend: !isSettling && isInvoiceable && isLive,
     // A new invoice would ask for the money once more, and count as further income.

@@ -41,6 +41,7 @@ export function JobSheets({ page }: { page: Page }) {
       <InvoiceActionSheet
         visible={!!actionSheetJob}
         job={actionSheetJob}
+        onRaiseLimit={() => actions.setEditClientVisible(true)}
         onResend={actions.handleResendFromSheet}
         onSent={refetch}
         onAddMoreWork={actions.handleAddMoreWorkFromSheet}

@@ -20,6 +20,8 @@ export interface AutopayRowProps {
   /** Given whether it is paused now. */
   onTogglePause: (isPaused: boolean) => void;
   onSetupDirectDebit: () => void;
+  /** Given while an invoice is above what AutoPay may take at a time. */
+  onRaiseLimit?: () => void;
 }
 
 function setupLabelKey({ setupLoading, needsMigration, linkSentRecently }: AutopayRowProps): TextKey {
@@ -57,6 +59,8 @@ export function AutopayRow(props: AutopayRowProps) {
           disabled={props.setupLoading}
           onPress={() => props.onSetupDirectDebit()}
         />
+      ) : props.onRaiseLimit ? (
+        <LinkButton label={t('client.raiseAutopayLimit')} onPress={props.onRaiseLimit} />
       ) : null}
     </View>
   );

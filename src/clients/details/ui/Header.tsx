@@ -32,6 +32,8 @@ export function Header({ page, client }: PageProps) {
     (agreement) => isRunning(agreement) && agreement.autoPay === 'over_limit',
   );
 
+  const isAboveLimit = details.invoices.rows.some(({ above_autopay_limit }) => above_autopay_limit);
+
   async function navigate(): Promise<void> {
     const type = await getDefaultMapApp();
     if (type && client.address_text) await openMap({ address: client.address_text, type });
@@ -66,6 +68,7 @@ export function Header({ page, client }: PageProps) {
       onMap={() => void navigate()}
       onContactSaved={() => void details.refetch()}
       {...(isStaff() && {
+        onRaiseLimit: isAboveLimit ? () => actions.setEditClientVisible(true) : undefined,
         onAddContact: () => actions.setEditClientVisible(true),
         onEditNotes: () => open({ name: 'notes' }),
       })}

@@ -45,6 +45,7 @@ export function ClientList({ rows, lists, agreements, isRefreshing, onRefresh, w
             client={item}
             hasAutopay={seeFinances && lists.autopay.has(item.id)}
             isSeasonal={seeFinances && seasonalIds.has(item.id)}
+            isAboveLimit={seeFinances && lists.aboveLimit.has(item.id)}
             owed={seeFinances ? (lists.owing.get(item.id) ?? 0) : 0}
             addressCount={lists.addressCounts.get(item.id) ?? 1}
           />

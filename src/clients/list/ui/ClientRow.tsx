@@ -27,6 +27,8 @@ interface Props extends RowActions {
   hasAutopay: boolean;
   isSeasonal: boolean;
   owed: number;
+  /** One of the invoices is above what AutoPay may take at a time. */
+  isAboveLimit: boolean;
   addressCount: number;
 }
 
@@ -71,7 +73,8 @@ export const ClientRow = memo(function ClientRow(props: Props) {
   );
 });
 
-function Summary({ client, query, isArchive, hasAutopay, isSeasonal, owed, addressCount }: Props) {
+function Summary(props: Props) {
+  const { client, query, isArchive, hasAutopay, isSeasonal, owed, isAboveLimit, addressCount } = props;
   const styles = useThemedStyles(makeStyles);
   const hint = matchHint(client, query);
   return (
@@ -106,6 +109,7 @@ function Summary({ client, query, isArchive, hasAutopay, isSeasonal, owed, addre
             })}
           </Text>
         ) : null}
+        {isAboveLimit ? <Text style={styles.fact}>{t('quickAdd.overAutopayLimit')}</Text> : null}
       </View>
     </View>
   );

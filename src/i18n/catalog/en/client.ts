@@ -81,6 +81,7 @@ export const client = {
   quoteNeedsReview: 'This quote could not be booked. Open it and check its terms.',
   quoteNumber: 'Quote #{number}',
   quotes: 'QUOTES',
+  raiseAutopayLimit: 'An invoice is over the limit. Raise it',
   referenceNumber: 'Reference Number',
   referenceNumberPlaceholder: 'e.g. PO or NDIS number',
   refreshingStatus: 'Refreshing payment status…',

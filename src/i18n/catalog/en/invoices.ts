@@ -346,6 +346,7 @@ export const invoices = {
     downloadPdf: 'Download PDF',
     editResend: 'Edit & Resend',
     markPaid: 'Mark Paid',
+    raiseLimit: 'Raise it in the client’s details',
     resend: 'Resend Invoice',
     sendAgain: 'Send again',
     sendInvoice: 'Send Invoice',

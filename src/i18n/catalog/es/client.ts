@@ -85,6 +85,7 @@ export const client: Translation<typeof english> = {
   quoteNeedsReview: 'Esta cotización no se pudo agendar. Ábrela y revisa sus condiciones.',
   quoteNumber: 'Cotización #{number}',
   quotes: 'COTIZACIONES',
+  raiseAutopayLimit: 'Una factura pasa el límite. Súbelo',
   referenceNumber: 'Número de referencia',
   referenceNumberPlaceholder: 'ej. número de orden o NDIS',
   refreshingStatus: 'Actualizando el estado del pago…',

@@ -360,6 +360,7 @@ export const invoices: Translation<typeof english> = {
     downloadPdf: 'Descargar PDF',
     editResend: 'Editar y reenviar',
     markPaid: 'Marcar pagado',
+    raiseLimit: 'Súbelo en los datos del cliente',
     resend: 'Reenviar factura',
     sendAgain: 'Enviar otra vez',
     sendInvoice: 'Enviar factura',

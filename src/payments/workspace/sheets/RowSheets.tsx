@@ -29,6 +29,9 @@ export function RowSheets({ workspace }: { workspace: Workspace }) {
       <InvoiceActionSheet
         visible={!!actionSheetJob}
         job={actionSheetJob}
+        onRaiseLimit={({ client }) =>
+          client && workspace.navigation.navigate('ClientDetails', { clientId: client.id })
+        }
         onSend={(row) => openInvoiceModal(row, 'send')}
         onResend={(row) => openInvoiceModal(row, 'resend')}
         onSent={reload}

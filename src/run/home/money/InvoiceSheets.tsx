@@ -47,6 +47,7 @@ export function InvoiceSheets({
         job={actionSheetJob}
         visible={!!actionSheetJob}
         onClose={() => actions.setActionSheetJob(null)}
+        onRaiseLimit={({ clientId }) => clientId && navigation.navigate('ClientDetails', { clientId })}
         onResend={(job) => invoiceFlow.prepareInvoice(job, 'resend')}
         onSend={invoiceJob}
         onSent={() => scope.data.fetchRemoteData()}
