@@ -9,6 +9,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 // so that a phone's time taken for the business's shows; `setClock` moves the phone.
 process.env.TZ = 'America/St_Johns';
 process.env.LC_ALL = 'en_US.UTF-8';
+delete process.env.PORT;
 // Each test file starts a process: so it finds its packages compiled.
 process.env.NODE_COMPILE_CACHE = at('./node_modules/.cache/node');
 

@@ -2,7 +2,7 @@ import { outsideKey, type RegionKeys } from './keys.ts';
 import type { Region } from './region.ts';
 
 /** Every address is a name of this machine on one port. Browsers resolve these names by themselves. */
-export const PORT = 4600;
+export const PORT = Number(process.env.PORT || 4600);
 
 const NAMES = {
   app: 'localhost',

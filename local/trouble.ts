@@ -7,7 +7,7 @@ export function inPlainWords(error: unknown): string {
   const details = error instanceof Error ? (error.stack ?? error.message) : String(error);
   const taken = /EADDRINUSE.*:(\d+)/.exec(details);
   if (taken) {
-    return `Port ${taken[1]} is in use: stop the program that uses it, which may be another start of Tavrel.`;
+    return `Port ${taken[1]} is in use, maybe by another start of Tavrel. Stop that, or take another port: PORT=${Number(taken[1]) + 100} npm start`;
   }
   // Node's copying of folders reports a full disk as EIO.
   if (/ENOSPC|EIO|No space left on device/.test(details)) {

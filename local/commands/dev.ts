@@ -5,7 +5,7 @@ import { homeKeys } from '../home.ts';
 import type { Command } from './main.ts';
 import { takePort } from './takePort.ts';
 
-const EXPO_PORT = 4601;
+const EXPO_PORT = PORT + 1;
 
 /** The app from Expo's own server, which reloads it live; the backend starts anew when its files change. */
 const dev: Command = async (_args, cleanup) => {
