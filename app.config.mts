@@ -112,8 +112,12 @@ const COLLECTED = [
  */
 export default ({ config }: ConfigContext) => ({
   ...config,
+  extra: {
+    // Of a router that this app doesn't have. Else Expo says at each start that it looks for its pages in `src/app`.
+    router: { root: 'app' },
+    ...(projectId && { eas: { projectId } }),
+  },
   ...(projectId && {
-    extra: { eas: { projectId } },
     updates: {
       url: `https://u.expo.dev/${projectId}`,
       // The app checks by itself, unless it doesn't come up.
