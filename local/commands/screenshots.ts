@@ -11,6 +11,7 @@ import { loadDemo } from '../demo/loadDemo.ts';
 import { homeKeys } from '../home.ts';
 import { routeOwnHosts, serve } from '../http.ts';
 import { forecast } from '../outside/weather.ts';
+import { allowOwnPages } from '../origins.ts';
 import { newPhone, openBrowser, signedIn } from '../phone.ts';
 import { openScratchBackend } from '../scratchBackend.ts';
 import { ROOT } from '../tools.ts';
@@ -127,13 +128,12 @@ export default screenshots;
 /** The weather stand-in knows only the days from today on: here it takes the pictures' day for that. */
 function hostsOn({ hosts }: Backend): Hosts {
   const outside = hosts[hostOf('outside')]!;
+  const weather = allowOwnPages(async (request) => forecast(request, NOW.toInstant()));
   return {
     ...hosts,
     [hostOf('app')]: webAppService(WEB_APP),
     [hostOf('outside')]: (request) =>
-      new URL(request.url).pathname.startsWith('/weather/')
-        ? forecast(request, NOW.toInstant())
-        : outside(request),
+      new URL(request.url).pathname.startsWith('/weather/') ? weather(request) : outside(request),
   };
 }
 
