@@ -51,7 +51,8 @@ $$;
 
 /**
  * What each of these clients owes, the first due first, has paid, the newest first, and may still accept. With what they owe
- * stands an invoice that was cancelled as they paid it: the money is still to be sorted out.
+ * stands an invoice that was cancelled as they paid it: the money is still to be sorted out. Many clients share what there is
+ * room for of paid ones, as the page has little processor time.
  */
 create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
   language sql stable set search_path = '' as $$
@@ -65,7 +66,7 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
     union all
     (select * from public.invoices
       where client_id = client and type = 'invoice' and status = any (private.paid_invoice_statuses())
-      order by coalesce(paid_at, created_at) desc limit 500)
+      order by coalesce(paid_at, created_at) desc limit 5000 / greatest(cardinality(p_client_ids), 10))
     union all
     (select * from public.invoices
       where client_id = client and type = 'quote' and status = 'sent' and accepted_at is null

@@ -203,8 +203,13 @@ test("whatever a business has stored, its clients' page has the processor time t
     stranger,
   );
   await db.query(
+    `insert into invoices (user_id, client_id, status, total_amount, paid_at)
+     select user_id, id, 'paid', 60, now() from clients, generate_series(1, 500) where user_id = $1`,
+    stranger,
+  );
+  await db.query(
     `insert into jobs (user_id, client_id, scheduled_date, service_type, location_address)
-     select user_id, id, '2040-04-10', long, long from clients, generate_series(1, 10), repeat('x', 20000) long
+     select user_id, id, '2040-04-10', long, long from clients, generate_series(1, 60), repeat('x', 20000) long
      where user_id = $1`,
     stranger,
   );

@@ -136,7 +136,7 @@ export async function readPortal(
       id: client.id,
       name: client.name,
       ...documentsOf(client, invoices.filter(isOwn), words),
-      visits: visits.filter(isOwn).map((visit) => visitOf(visit, business, language)),
+      visits: visitsOf(visits.filter(isOwn), business, language),
       autopay: autopayOf(cards, client, words),
     });
   }
@@ -194,19 +194,22 @@ function documentsOf(
   };
 }
 
-function visitOf(visit: VisitRow, { country }: Business, language: Language): PortalVisit {
+function visitsOf(rows: VisitRow[], { country }: Business, language: Language): PortalVisit[] {
   const locale = clientDateLocaleTag(country);
-  const time = lockedTimeOf(visit) ?? visit.told_arrival;
-  return {
-    id: visit.id,
-    day: new Date(visit.scheduled_date).toLocaleDateString(language === 'en' ? locale : language, {
-      dateStyle: 'full',
-      timeZone: 'UTC',
-    }),
-    time: time && spokenTimes(time, locale),
-    service: trimmed(visit.service_type) || null,
-    address: trimmed(visit.address) || null,
-  };
+  const days = new Intl.DateTimeFormat(language === 'en' ? locale : language, {
+    dateStyle: 'full',
+    timeZone: 'UTC',
+  });
+  return rows.map((visit) => {
+    const time = lockedTimeOf(visit) ?? visit.told_arrival;
+    return {
+      id: visit.id,
+      day: days.format(new Date(visit.scheduled_date)),
+      time: time && spokenTimes(time, locale),
+      service: trimmed(visit.service_type) || null,
+      address: trimmed(visit.address) || null,
+    };
+  });
 }
 
 function autopayOf(
