@@ -90,6 +90,17 @@ test('a job that was given to somebody else stays in the editor, which says so',
   expect((await phone.read(id)).notes).toBe('Gate 5528');
 });
 
+test('a note that a colleague has changed too is not queued when the signal goes, or it would be dropped', async () => {
+  const id = await openEditor();
+  await phone.elsewhere(id, { notes: 'Gate 9999' });
+  type('THIS VISIT', 'Dog inside');
+  backend.faults.next({ method: 'GET', path: '/rest/v1/jobs' }, 'cut', { times: Infinity });
+  save();
+  await screen.findByText(t('phase3.bookingChanged'));
+  expect(screen.getByLabelText('THIS VISIT')).toHaveProperty('value', 'Dog inside');
+  backend.faults.reset();
+});
+
 test.each([
   ['is saved', { assigned_to: people.crew.id }, []],
   ['is refused', { assigned_to: people.office.id }, [t('phase3.bookingChanged')]],

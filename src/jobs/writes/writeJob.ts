@@ -101,7 +101,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
     // One that arrives after the app has given up on it must not undo the member's next change.
     if (version && !change.timerGuard) update = update.eq('updated_at', version);
     const [row] = await ask(update.select());
-    if (row || !version || change.moveGuard || change.timerGuard) return row;
+    // `seen` with a version is what somebody has typed: they choose what becomes of the others' changes.
+    if (row || !version || change.moveGuard || change.timerGuard || change.seen?.updated_at) return row;
     // The patch of a Done holds nothing but its status and times.
     if (isDone) return withTimeout(completeChangedJob(sender, change.id, version, change.patch), limit);
     // What else others have changed stays, and this change wins.
