@@ -218,8 +218,8 @@ begin
       from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null
-      -- A member may have marked it as owed, while the lines still had its price.
-      and (visit.payment_status = 'no_invoice' or visit.payment_status = 'unpaid' and visit.price = 0)
+      -- A member may have marked it as to be invoiced or as owed, while the lines still had its price.
+      and (visit.payment_status = 'no_invoice' or visit.payment_status = any (private.owed_states()) and visit.price = 0)
       and (is_void or not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)));
   update public.jobs set bill_to_invoice_id = null
     where is_void and bill_to_invoice_id = new.id and payment_status <> 'no_invoice';

@@ -147,13 +147,14 @@ const unitLines = [
   { description: 'Edging', quantity: 1, unit_price: 25, total: 25 },
 ];
 
-test.each<[string, Partial<Job>, ('skipped' | 'deleted' | 'owed')?]>([
+test.each<[string, Partial<Job>, ('skipped' | 'deleted' | 'unpaid' | 'invoiced')?]>([
   ['the visit has its lines', takenOver],
   ['the visit has its lines, and quantities', { price: 85, unit_line_items: unitLines }],
   ['that step failed', {}],
   ['the visit was skipped', takenOver, 'skipped'],
   ['the visit was deleted', takenOver, 'deleted'],
-  ['it was marked as owed', takenOver, 'owed'],
+  ['it was marked as to be invoiced', takenOver, 'unpaid'],
+  ['it was marked as owed', takenOver, 'invoiced'],
 ])(
   'more work on an invoice that becomes void is to be invoiced by itself, once: %s',
   async (_case, fields, end) => {
@@ -161,8 +162,8 @@ test.each<[string, Partial<Job>, ('skipped' | 'deleted' | 'owed')?]>([
     const visits = (await billed({}, fields, more)) as [Job, Job];
     await withLinesOf(visits[1]);
     if (end === 'skipped') await skip(visits[0]);
-    if (end === 'owed')
-      await owner.from('jobs').update({ payment_status: 'unpaid' }).eq('id', visits[1].id).throwOnError();
+    if (end === 'unpaid' || end === 'invoiced')
+      await owner.from('jobs').update({ payment_status: end }).eq('id', visits[1].id).throwOnError();
     if (end === 'deleted') expect(await remove(owner, visits[0])).toMatchObject({ invoice_kept: true });
     expect(await statusOf()).toBe('sent');
     await owner.from('invoices').update({ status: 'void' }).eq('id', invoice.id).throwOnError();
