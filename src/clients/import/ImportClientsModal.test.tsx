@@ -150,11 +150,15 @@ test.each([
   expect([banner(), isOff('Import 1 client')]).toEqual([undefined, off]);
 });
 
-test('a long list is checked in parts, and goes on after a lost answer', async () => {
+test('a long list is checked in parts, and goes on after a gap in the signal', async () => {
   await read([elsie]);
   await answer({ addresses_left: 1500 });
   screen.getByText('Finding addresses on the map: 1500 to go…');
+  vi.useFakeTimers();
   await fail(new TypeError('Failed to fetch'));
+  expect(calls).toHaveLength(3);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  vi.useRealTimers();
   await answer({ addresses_left: 500 });
   screen.getByText('Finding addresses on the map: 500 to go…');
   await answer({ groups: [vic], revision: 'r2', match: 'model' });

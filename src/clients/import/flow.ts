@@ -3,7 +3,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { mayUseModel } from '@/core/modelConsent';
-import { messageOf } from '@/core/net';
+import { messageOf, pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { callImport, ImportCallError } from './callImport';
 import { decisionsOf, tally } from './decisions';
@@ -18,6 +18,8 @@ import type { ImportGroup } from '../../../supabase/functions/import-clients/wir
 const EXTRACT_MS = 150_000;
 const MATCH_MS = 130_000;
 const WRITE_MS = 30_000;
+/** A phone without signal fails at once, and soon has it again. */
+const SIGNAL_GAP_MS = 10_000;
 const LOGGED_LENGTH = 80;
 
 /** Choices were made for the groups as they were. */
@@ -76,7 +78,7 @@ async function runMatch(store: ImportStore, session_id: string): Promise<void> {
     while (reply.addresses_left && !hasLeft()) {
       store.set({ addressesLeft: reply.addresses_left });
       // When only the answer was lost, the service goes on from there.
-      reply = await check().catch(check);
+      reply = await check().catch(() => pause(SIGNAL_GAP_MS).then(check));
     }
     if (hasLeft()) return;
     const { groups, revision, match } = reply;
