@@ -19,8 +19,8 @@ export const CANDIDATE_COLUMNS = `id, user_id, issue_date, due_date, last_remind
 
 /**
  * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`, which also
- * says how late it may be, and leaves out businesses that can't be paid. It goes once. None goes after the client has got the invoice itself on that day, perhaps for
- * the first time, after its charge was refused.
+ * says how late it may be, and leaves out businesses that can't be paid. It goes once. None goes after the client has got
+ * the invoice itself on that day, perhaps for the first time, after its charge was refused.
  */
 export function dueReminderDay(
   { issue_date, due_date, last_reminded_at, last_sent_at }: Candidate,
