@@ -73,6 +73,13 @@ test.each([
   expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: most });
 });
 
+test.each([120, 500])('who is invited with all others keeps their own limit of $%i', async (own) => {
+  const { clientId } = await anOwedInvoice(backend, {}, null);
+  await backend.regions.AU.db.query('update clients set autopay_limit = $2 where id = $1', [clientId, own]);
+  await cards().finishPage(await follow((await linkFor(clientId, 200)).url));
+  expect(await authorityOf(clientId)).toMatchObject({ max_amount: own, autopay_limit: own });
+});
+
 test.each([
   // 60 and 300, 10% tax, then the card fee
   ['covers the dearest visit of a series, with tax and card fee', null, 40_886],
