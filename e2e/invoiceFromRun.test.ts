@@ -48,10 +48,8 @@ test('the first invoice asks about tax, keeps hidden bank details, and tells of 
   await button(wizard, 'Save and continue').tap();
   await enter(wizard.getByRole('textbox', { name: 'Bank Name' }), 'Harbour Bank');
 
-  // The wizard makes way for the card processor's form, and comes back as it was.
-  await button(wizard, 'Add card payments').tap();
-  await wizard.waitFor({ state: 'detached' });
-  await button(sheet(phone), 'Close').tap();
+  const [page] = await Promise.all([phone.waitForEvent('popup'), button(wizard, 'Add card payments').tap()]);
+  await page.close();
   expect(await wizard.getByRole('textbox', { name: 'Bank Name' }).inputValue()).toBe('Harbour Bank');
   await button(wizard, 'Close').tap();
   await button(phone, 'Keep editing').tap();

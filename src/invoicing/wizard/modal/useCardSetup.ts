@@ -3,9 +3,10 @@ import type { Row } from '@/core/database';
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
+import { findCardKit } from '@/platform/cardKit';
 import { fetchBusinessProfile } from '../../setupGate/setupData';
 
-/** Lets the owner set up card payments in the middle of an invoice. The wizard is hidden meanwhile, and keeps its state. */
+/** Lets the owner set up card payments in the middle of an invoice. A phone hides the wizard meanwhile, and it keeps its state. */
 export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: Row<'profiles'>) => void) {
   const [isUnderWay, setIsUnderWay] = useState(false);
   const onboarding = useStripeOnboarding(() => void refreshStripeAfterSetup());
@@ -27,7 +28,11 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
 
   return {
     isUnderWay,
-    addCardPayments: () => setIsUnderWay(true),
+    addCardPayments: () => {
+      if (findCardKit()) setIsUnderWay(true);
+      // A browser opens the processor's page beside the wizard, and some do so only while the tap lasts.
+      else onboarding.startEmbeddedFlow();
+    },
     /** The processor's form may be a sheet of the system, which can't open before ours has gone. */
     onWizardGone: () => {
       if (isUnderWay) onboarding.startEmbeddedFlow();
