@@ -34,22 +34,33 @@ function isInstalled() {
 // is killed: a helper reads a pipe that closes then.
 const END_WITH_PARENT = '(read -r _ || kill -s KILL -- -$$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
 
-async function install() {
-  console.log('Installing packages, which takes about a minute.');
+async function npm(...args) {
   // "error" leaves out the warnings about engines: our tools don't run on npm's own Node.
-  const command = ['npm', 'ci', '--include=dev', '--loglevel=error'];
-  const npm = spawn('sh', ['-c', END_WITH_PARENT, 'sh', ...command], {
+  const command = ['npm', ...args, '--loglevel=error'];
+  const child = spawn('sh', ['-c', END_WITH_PARENT, 'sh', ...command], {
     cwd: root,
     detached: true, // in a process group of its own
     stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
   });
   let output = '';
-  for (const stream of [npm.stdout, npm.stderr]) stream.on('data', (text) => (output += text));
-  npm.once('exit', () => npm.stdio[3].end('done\n'));
-  const [code] = await once(npm, 'close');
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text));
+  child.once('exit', () => child.stdio[3].end('done\n'));
+  const [code] = await once(child, 'close');
+  return { code, output };
+}
+
+const NO_NETWORK =
+  /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT|ENOTCACHED/;
+
+async function install() {
+  console.log('Installing packages, which takes about a minute.');
+  // Without a network the install itself would try each package for minutes. It may still find all of them in its cache.
+  const ping = await npm('ping', '--fetch-retries=1', '--fetch-timeout=20000');
+  const offline = NO_NETWORK.test(ping.output) ? ['--offline'] : [];
+  const { code, output } = await npm('ci', '--include=dev', ...offline);
   if (code === 0) return;
   if (/ENOSPC/.test(output)) fail('The disk is full: free some space, then run this again.');
-  if (/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {
+  if (NO_NETWORK.test(output)) {
     fail("npm can't reach its registry: check the network, then run this again.");
   }
   fail(`The packages could not be installed.\n${output}`);
