@@ -79,11 +79,17 @@ setInterval(() => process.ppid === parent || process.exit(1), 500).unref();
 
 async function runCommand() {
   if (!isInstalled()) await install();
+  const name = process.argv[2];
   const args = [join(root, 'local/commands/main.ts'), ...process.argv.slice(2)];
   const command = spawn(join(bin, 'node'), args, {
     cwd: root,
     stdio: 'inherit',
-    env: { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH}` },
+    env: {
+      ...process.env,
+      PATH: `${bin}${delimiter}${process.env.PATH}`,
+      // All others, such as the tests, know their own addresses.
+      PORT: ['start', 'dev'].includes(name) ? process.env.PORT : '',
+    },
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => command.kill(signal));
   const [code] = await once(command, 'exit');
