@@ -42,6 +42,7 @@ function welcome(): string {
   });
   return `
 Tavrel runs at ${addressOf('app')}
+Open it in Chrome, Edge or Firefox. Safari may not find its backend, at addresses such as ${addressOf('AU')}.
 
 Demo logins, all with the password ${DEMO_PASSWORD}:
 ${logins.join('\n')}
