@@ -23,20 +23,34 @@ create table notices (
 create index on notices (due_at) where sent_at is null;
 create index on notices (mail_due_at) where mail_due_at is not null;
 select private.protect('notices');
--- The bell lists the visits that fell away until the owner puts them aside.
-create policy "owner reads visits" on notices for select using (user_id = (select auth.uid()) and kind = 'visit');
-create policy "owner puts visits aside" on notices for delete using (user_id = (select auth.uid()) and kind = 'visit');
+-- The bell lists visits that fell away, and payments that fit no invoice, until the owner puts them aside.
+create policy "owner reads what the bell lists" on notices for select
+  using (user_id = (select auth.uid()) and kind in ('visit', 'unmatched_payment'));
+create policy "owner puts it aside" on notices for delete
+  using (user_id = (select auth.uid()) and kind in ('visit', 'unmatched_payment'));
 
-/** The owner learns by e-mail alone what became of a payment by card. */
+/** The owner learns by e-mail, and not on their phone, what became of a payment by card. */
 create function private.mail_owner(kind text, payment public.card_payments) returns void
   language sql set search_path = '' as $$
   insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
     select payment.user_id, kind, payment.id, json_build_object('cents', payment.amount_cents,
-        'number', invoice.invoice_number, 'client', coalesce(client.name, invoice.client_name_snapshot)), now(), now()
+        'number', invoice.invoice_number, 'client', coalesce(client.name, invoice.client_name_snapshot),
+        'clientId', client.id), now(), now()
     from public.invoices invoice left join public.clients client on client.id = invoice.client_id
     where invoice.id = payment.invoice_id
   on conflict do nothing
 $$;
+
+/** A payment that fitted no invoice is refunded, or reckoned with. */
+create function private.end_unmatched() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  delete from public.notices where user_id = new.user_id and kind = 'unmatched_payment' and about = new.id::text;
+  return null;
+end $$;
+create trigger card_payments_unmatched_end after update on card_payments
+  for each row when (old.is_unmatched and (new.is_sorted_out or not new.is_unmatched))
+  execute function private.end_unmatched();
 
 /** A season's bill that could go to its client by no road is for the owner to send. */
 create function private.tell_unsent_bill(bill uuid) returns void
@@ -236,7 +250,7 @@ select cron.schedule('queue-unpaid-notices', '19 * * * *', 'select private.queue
 select cron.schedule('forget-notices', '49 17 * * *', $$
   delete from public.pushes where due_at < now() - interval '1 day';
   delete from public.notices
-  where due_at < now() - interval '120 days' and kind not in ('visit', 'news', 'unlisted_sender') $$);
+  where due_at < now() - interval '120 days' and kind not in ('visit', 'unmatched_payment', 'news', 'unlisted_sender') $$);
 
 revoke execute on function notices_due, end_notices from public, anon, authenticated;
 grant execute on function notices_due, end_notices to service_role;

@@ -21,7 +21,8 @@ export type AlertKey =
   | 'hours_requests'
   | 'sms_replies'
   | 'sms_failed'
-  | 'visit_gone';
+  | 'visit_gone'
+  | 'stray_payment';
 
 /** A line of the list of what needs the member's attention. */
 export interface AttentionAlert {

@@ -1,8 +1,9 @@
+import { amountWithCents, fromCents } from '@/core/money';
 import { briefDay } from '@/i18n/dates';
 import { t, tPlural, type PluralKey, type TextKey } from '@/i18n/messages';
 import type { AlertKey, AttentionAlert } from './alertStore';
 import type { NeedsYouCounts } from './counts';
-import type { GoneVisit } from './goneVisits';
+import type { GoneVisit, StrayPayment } from './goneVisits';
 
 type Target = AttentionAlert['target'];
 
@@ -17,6 +18,7 @@ interface Details {
   lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];
+  unmatched: StrayPayment[];
 }
 
 const PAYMENTS: Target = { screen: 'JobHistory', params: { tab: 'payments' } };
@@ -25,8 +27,7 @@ const SETUP: Target = { screen: 'SetupChecklist' };
 
 /** What the bell lists, in this order. */
 export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAlert[] {
-  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, lostNotices, noticeClientId, goneVisits } =
-    details;
+  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId, lostNotices, noticeClientId } = details;
   const day: Target = isCrew
     ? { screen: 'OperatorHome', params: oldestNotDone ? { date: oldestNotDone } : undefined }
     : { screen: 'Home', params: { openDayClosure: true } };
@@ -64,7 +65,8 @@ export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAl
     }),
     counted('sms_replies', counts.smsReplies, 'sms.bellReplies', { screen: 'ClientReplies' }),
     counted('sms_failed', counts.smsFailed, 'sms.bellFailed', messagesOf(smsClientId)),
-    counts.visitsGone ? goneVisits.map(toldGone) : [],
+    counts.visitsGone ? details.goneVisits.map(toldGone) : [],
+    counts.strayPayments ? details.unmatched.map(toldStray) : [],
   ].flat();
 }
 
@@ -77,6 +79,18 @@ const toldGone = ({ id, clientId, client, day, own }: GoneVisit): AttentionAlert
   title: t('bell.visitGone', { client, date: briefDay(day), own }),
   count: 1,
   target: { screen: 'ClientDetails', params: { clientId } },
+  dismissable: true,
+});
+
+const toldStray = ({ id, clientId, client, cents }: StrayPayment): AttentionAlert => ({
+  key: 'stray_payment',
+  id,
+  title: t('bell.strayPayment', {
+    client: client ?? t('term.client'),
+    amount: amountWithCents(fromCents(cents)),
+  }),
+  count: 1,
+  target: clientId ? { screen: 'ClientDetails', params: { clientId } } : PAYMENTS,
   dismissable: true,
 });
 

@@ -38,6 +38,8 @@ export interface NeedsYouCounts {
   smsFailed: number;
   /** Visits that fell away with something of their own. */
   visitsGone: number;
+  /** Payments that came online and fit no invoice. */
+  strayPayments: number;
 }
 
 export const NO_COUNTS: NeedsYouCounts = {
@@ -61,6 +63,7 @@ export const NO_COUNTS: NeedsYouCounts = {
   smsReplies: 0,
   smsFailed: 0,
   visitsGone: 0,
+  strayPayments: 0,
 };
 
 /** What a member may see and do, as far as counts depend on it. */
@@ -84,7 +87,7 @@ const STAFF: Count[] = [
   'smsFailed',
 ];
 const FINANCES: Count[] = ['owed', 'declined', 'seasonal'];
-const OWNER: Count[] = ['setup', 'payout', 'hoursRequests', 'visitsGone'];
+const OWNER: Count[] = ['setup', 'payout', 'hoursRequests', 'visitsGone', 'strayPayments'];
 const BANK: Count[] = ['bank', 'bankBroken', 'bankUnknown'];
 
 /** Rights can be taken away while their counts are still on the phone. */

@@ -19,6 +19,19 @@ export function toGoneVisit({ about, facts }: { about: string; facts: Json }): G
   return { ...visit, id: about, own };
 }
 
+/** A payment that came online and didn't pay its invoice, which had just been changed, voided or paid. */
+export interface StrayPayment {
+  id: string;
+  clientId: string | null;
+  client: string | null;
+  cents: number;
+}
+
+export const toStrayPayment = ({ about, facts }: { about: string; facts: Json }): StrayPayment => ({
+  ...(facts as unknown as Omit<StrayPayment, 'id'>),
+  id: about,
+});
+
 /** The bell never lists it again. */
-export const putGoneVisitAside = (id: string): Promise<unknown> =>
-  dataOf(getClient().from('notices').delete().eq('kind', 'visit').eq('about', id));
+export const putNoticeAside = (id: string): Promise<unknown> =>
+  dataOf(getClient().from('notices').delete().eq('about', id));

@@ -22,7 +22,7 @@ import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsSheet } from '../header/AlertsSheet';
 import { AlertsProvider, useAlerts } from './alertStore';
-import { putGoneVisitAside } from './goneVisits';
+import { putNoticeAside } from './goneVisits';
 import { putLostNoticesAside } from './needsYouData';
 import { NeedsYouProvider, useNeedsYou } from './needsYou';
 
@@ -360,7 +360,7 @@ test.each([
   );
 });
 
-test('tells of each visit that fell away, until the owner puts it aside', async () => {
+test('tells of each visit that fell away, and each payment that fits no invoice, until the owner puts it aside', async () => {
   const gone = (client: string, own: string, price: number | null = null) => ({
     user_id: owner.id,
     kind: 'visit' as const,
@@ -371,15 +371,23 @@ test('tells of each visit that fell away, until the owner puts it aside', async 
     gone('Ada', 'Hedge too'),
     gone('Bo', 'Mowing', 80),
     { ...gone('News', ''), kind: 'news' as const },
+    {
+      user_id: owner.id,
+      kind: 'unmatched_payment',
+      about: 'payment',
+      facts: { cents: 3333, number: 98, client: 'Cy', clientId: 'cy' },
+    },
   ]);
   await signIn('owner');
   await show();
-  const told = () => seen.current.alerts.filter(({ key }) => key === 'visit_gone').map(({ title }) => title);
+  const told = () => seen.current.alerts.filter(({ id }) => id).map(({ title }) => title);
   expect(told()).toEqual([
     "Ada's visit on Apr 17 was removed: Hedge too",
     "Bo's visit on Apr 17 was removed: Mowing, $80",
+    "Cy's online payment of $33.33 fits no invoice. Settle it with them.",
   ]);
-  await putGoneVisitAside('Ada');
+  await putNoticeAside('Ada');
+  await putNoticeAside('payment');
   await refresh();
   expect(told()).toEqual(["Bo's visit on Apr 17 was removed: Mowing, $80"]);
 });

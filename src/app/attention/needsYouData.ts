@@ -14,7 +14,7 @@ import { countWaitingSeasons } from '@/seasonal/waitingSeasons';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
-import { type GoneVisit, toGoneVisit } from './goneVisits';
+import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from './goneVisits';
 
 export interface Found extends NeedsYouCounts {
   /** Each count was read, now or earlier. */
@@ -29,6 +29,7 @@ export interface Found extends NeedsYouCounts {
   lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];
+  unmatched: StrayPayment[];
 }
 
 export const NOTHING_FOUND: Found = {
@@ -40,6 +41,7 @@ export const NOTHING_FOUND: Found = {
   lostNotices: [],
   noticeClientId: null,
   goneVisits: [],
+  unmatched: [],
 };
 
 export interface Member extends Rights {
@@ -180,8 +182,8 @@ async function findHoursRequests(businessId: string): Finding {
 }
 
 /**
- * Whether the owner still has to set up the ways to get paid, or to have money paid out, and which visits fell away: in
- * one request, as each start of the app makes it.
+ * Whether the owner still has to set up the ways to get paid, or to have money paid out, which visits fell away, and which
+ * payments fit no invoice: in one request, as each start of the app makes it.
  */
 async function findForOwner(businessId: string): Finding {
   const profile = await readProfile(businessId).catch(() => null);
@@ -200,12 +202,17 @@ async function findForOwner(businessId: string): Finding {
     stripe_onboarded &&
     profile.stripe_payout_interval === 'manual' &&
     profile.stripe_pending_balance_cents > 0;
+  const noticed = (wanted: string) => profile.notices.filter(({ kind }) => kind === wanted);
+  const goneVisits = noticed('visit').map(toGoneVisit);
+  const unmatched = noticed('unmatched_payment').map(toStrayPayment);
   return {
     setup: Number(needsSetup),
     payout: Number(waitsForPayout),
     isSetupDismissable: !stripe_account_id,
-    visitsGone: profile.notices.length,
-    goneVisits: profile.notices.map(toGoneVisit),
+    visitsGone: goneVisits.length,
+    goneVisits,
+    strayPayments: unmatched.length,
+    unmatched,
   };
 }
 
@@ -215,10 +222,9 @@ const readProfile = (businessId: string) =>
       .from('profiles')
       .select(
         `stripe_account_id, stripe_onboarded, stripe_requirements_due, stripe_payout_interval,
-        stripe_pending_balance_cents, country, show_bank_on_invoices, bank_bsb, bank_account, pay_id, notices (about, facts)`,
+        stripe_pending_balance_cents, country, show_bank_on_invoices, bank_bsb, bank_account, pay_id, notices (kind, about, facts)`,
       )
       .eq('id', businessId)
-      .eq('notices.kind', 'visit')
       .order('due_at', { referencedTable: 'notices' })
       .maybeSingle(),
   );

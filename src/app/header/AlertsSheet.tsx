@@ -6,7 +6,7 @@ import { shortDate } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { dismissSetupItem } from '@/onboarding/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
-import { putGoneVisitAside } from '../attention/goneVisits';
+import { putNoticeAside } from '../attention/goneVisits';
 import { useNeedsYou } from '../attention/needsYou';
 import { putLostNoticesAside } from '../attention/needsYouData';
 import { navigateFromNotification } from '../navigation/ref';
@@ -47,7 +47,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
 
   function dismiss(dismissed: AttentionAlert): void {
     const { id, visitIds } = dismissed;
-    const putAside = visitIds ? putLostNoticesAside(visitIds) : id && putGoneVisitAside(id);
+    const putAside = visitIds ? putLostNoticesAside(visitIds) : id && putNoticeAside(id);
     // The refresh lists again what could not be put aside.
     if (putAside) void putAside.catch(() => {}).then(refresh);
     else void dismissSetupItem('connect_stripe', getCachedUserId());

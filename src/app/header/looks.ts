@@ -29,6 +29,7 @@ export const LOOKS: Record<AlertKey, Look> = {
   sms_replies: { icon: 'chatbubbles-outline', tone: 'warning', isQuiet: true },
   sms_failed: { icon: 'alert-circle-outline', tone: 'danger', isQuiet: true },
   visit_gone: { icon: 'calendar-outline', tone: 'warning' },
+  stray_payment: { icon: 'cash-outline', tone: 'warning' },
 };
 
 /** That of the gravest alert. */

@@ -146,15 +146,22 @@ test('money that came for an earlier total is in sight until somebody has dealt 
   const standing = async () => (await bill.read()).document.standing.text;
   const pay = (more = '') => db.query(`select mark_invoice_paid($1${more})`, [bill.invoice.id]);
   const reopen = () => bill.change(`status = 'sent', paid_at = null`);
+  const owner = await backend.clientFor('owner');
+  const onBell = async () => {
+    const read = owner.from('notices').select('facts').eq('facts->>clientId', bill.invoice.client_id!);
+    return (await read.throwOnError()).data;
+  };
 
   // A deposit of the new total.
   await pay();
   expect(await standing()).toMatch(/^Paid on .* Another payment of \$60.00 was received as well\./);
+  expect(await onBell()).toMatchObject([{ facts: { cents: 6000 } }]);
   await reopen();
   expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
   // One of the rest alone.
   await pay(', p_received_cents => 2000');
   expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
+  expect(await onBell()).toEqual([]);
   await reopen();
   expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
   expect(await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: bill.invoice.id })).toEqual({

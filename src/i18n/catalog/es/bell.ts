@@ -6,6 +6,8 @@ export const bell: Translation<typeof english> = {
   needsYou: 'Pendiente',
   noNotes: 'Aún no hay novedades.',
   title: 'Avisos',
+  strayPayment:
+    'El pago en línea de {client} por {amount} no corresponde a ninguna factura. Acláralo con tu cliente.',
   view: 'Ver',
   visitGone: 'Se quitó la visita de {client} del {date}: {own}',
 };
