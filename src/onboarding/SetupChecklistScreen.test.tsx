@@ -9,6 +9,7 @@ import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
+import { signInPage } from '@/platform/signInPage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
@@ -79,10 +80,12 @@ test.each([
 ] as const)('in %s, choice %i of how to be paid leads there', async (country, choice, expected) => {
   await backend.regions.AU.db.query('update profiles set country = $1 where id = $2', [country, owner.id]);
   __registerDialogHost(async () => choice);
+  const page = vi.spyOn(signInPage, 'prepare').mockReturnValue();
   await open();
   await findAndPress('Set up payments');
-  if (expected === STRIPE) await screen.findByText(/^Stripe couldn't load/);
+  if (expected === STRIPE) await waitFor(() => expect(page).toHaveBeenCalledOnce());
   await waitFor(() => expect(place()).toEqual(expected));
+  page.mockRestore();
 });
 
 test('a way to be paid that was set up in the settings counts on the way back', async () => {

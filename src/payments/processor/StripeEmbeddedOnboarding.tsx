@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
@@ -10,7 +10,6 @@ import { messageOf } from '@/core/net';
 import { settings } from '@/core/settings';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { findCardKit } from '@/platform/cardKit';
 import { canLinkExistingStripe } from './linking';
 import type { UnavailableReason } from './loadConnect';
 import { LoadingStripe } from './ui/LoadingStripe';
@@ -37,17 +36,10 @@ export function StripeEmbeddedOnboarding({
   onLinkExisting,
 }: Props) {
   useLanguage();
-  const isOffered = visible && findCardKit() !== null;
-  const { state, initialise, fail } = useConnectInstance(isOffered, 'stripe_embedded_open');
+  const { state, initialise, fail } = useConnectInstance(visible, 'stripe_embedded_open');
   const [isPageLoaded, setIsPageLoaded] = useState(false);
   const title = t('settings.stripeEmbeddedTitle');
   const dismiss = () => onClose('dismissed');
-
-  // A browser has no such form. It opens a window only for a tap, so no question may come between.
-  const isMissing = visible && !isOffered;
-  useEffect(() => {
-    if (isMissing) onUnavailable('sdk_missing');
-  }, [isMissing, onUnavailable]);
 
   function retry(): void {
     setIsPageLoaded(false);
@@ -93,7 +85,7 @@ export function StripeEmbeddedOnboarding({
   }
 
   return (
-    <PageSheet visible={isOffered} title={title} onClose={dismiss}>
+    <PageSheet visible={visible} title={title} onClose={dismiss}>
       {onLinkExisting && canLinkExistingStripe(getCachedCountry(), stripePlatform) ? (
         <LinkButton
           icon="link-outline"

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { logger } from '@/core/logging/logger';
+import { findCardKit } from '@/platform/cardKit';
 import type { BrowserFlow } from './accountData';
 import type { UnavailableReason } from './loadConnect';
 import { setUpInBrowser } from './setUpInBrowser';
@@ -26,13 +27,20 @@ export function useStripeOnboarding(onDone: () => void) {
     });
   }
 
+  function embeddedUnavailable(reason: UnavailableReason): void {
+    logger.logEvent('stripe_embedded_fallback', { reason });
+    goOnInBrowser('account_links');
+  }
+
   return {
     loading,
     embeddedVisible,
     startEmbeddedFlow: () => {
       if (loading) return;
       logger.logEvent('stripe_connect_start', { flow: 'embedded' });
-      setEmbeddedVisible(true);
+      // A browser lacks the form, and some open a window only while the tap lasts: nothing may come between.
+      if (findCardKit()) setEmbeddedVisible(true);
+      else embeddedUnavailable('sdk_missing');
     },
     startAccountLinksFlow: () => goOnInBrowser('account_links'),
     startOAuthFlow: () => goOnInBrowser('oauth'),
@@ -42,10 +50,7 @@ export function useStripeOnboarding(onDone: () => void) {
       logger.logEvent(event, { flow: 'embedded' });
       done();
     },
-    embeddedUnavailable: (reason: UnavailableReason) => {
-      logger.logEvent('stripe_embedded_fallback', { reason });
-      goOnInBrowser('account_links');
-    },
+    embeddedUnavailable,
     linkExistingFromEmbedded: () => goOnInBrowser('oauth'),
   };
 }

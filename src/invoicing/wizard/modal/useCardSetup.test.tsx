@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { playCardKit } from '../../../../tests/support/cardKit.tsx';
 import { findCardKit } from '@/platform/cardKit';
+import { signInPage } from '@/platform/signInPage';
 import { useCardSetup } from './useCardSetup';
 
 vi.mock('@/platform/cardKit', { spy: true });
@@ -18,6 +19,10 @@ test('the wizard makes way for the processor’s form, but in a browser nothing 
   await waitFor(() => expect(shown()).toEqual({ wizard: true, setup: false }));
 
   vi.mocked(findCardKit).mockReturnValue(null);
-  act(() => result.current.addCardPayments());
-  expect(shown()).toEqual({ wizard: true, setup: true });
+  const openWindow = vi.spyOn(signInPage, 'prepare').mockReturnValue();
+  act(() => {
+    result.current.addCardPayments();
+    expect(openWindow).toHaveBeenCalledOnce();
+  });
+  expect(shown()).toEqual({ wizard: true, setup: false });
 });

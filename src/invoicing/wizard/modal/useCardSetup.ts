@@ -30,7 +30,7 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
     isUnderWay,
     addCardPayments: () => {
       if (findCardKit()) setIsUnderWay(true);
-      // A browser opens the processor's page beside the wizard, and some do so only while the tap lasts.
+      // A browser opens the processor's page beside the wizard.
       else onboarding.startEmbeddedFlow();
     },
     /** The processor's form may be a sheet of the system, which can't open before ours has gone. */

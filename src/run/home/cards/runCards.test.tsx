@@ -12,6 +12,7 @@ import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { setCachedOnlinePaymentsOff } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
+import { signInPage } from '@/platform/signInPage';
 import type { JobCardProps } from '@/run/cards/jobCard/types';
 import { useHomeData } from '../day/useHomeData';
 import { useHomeModals } from '../homeModals';
@@ -261,9 +262,10 @@ test.each([
 test('a business that takes no cards yet is asked to set them up, and the job stays open', async () => {
   const job = await booked();
   await openHome();
+  const page = vi.spyOn(signInPage, 'open').mockResolvedValue({ type: 'cancel' });
   await tap(job, 'onCompleteCharge');
   expect(asked).toMatchObject([{ title: 'Connect Payments' }]);
-  expect(screen.queryByRole('dialog')).not.toBeNull();
+  await vi.waitFor(() => expect(page).toHaveBeenCalledOnce(), 5000);
   expect([wizard(), (await phone.read(job.id)).status]).toEqual([null, 'pending']);
 });
 
