@@ -8,19 +8,14 @@ create function private.has_active_mandate(client uuid) returns boolean
       and platform_customer_id is not null and platform_payment_method_id is not null)
 $$;
 
-/** Whether AutoPay can't pay the invoice, as its client has agreed to less at a time. The app reads it like a column. */
-create function above_autopay_limit(invoice invoices) returns boolean
-  language sql stable set search_path = '' as $$
-  select invoice.type = 'invoice' and invoice.status = any (private.owed_invoice_statuses())
-    and private.has_active_mandate(invoice.client_id)
-    and exists (select from public.payment_authorities
-      where client_id = invoice.client_id and max_amount_cents < round(invoice.total_amount * 100))
-$$;
-
 /** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
 create view owed with (security_invoker) as
   select id, user_id, client_id, status, private.amount_of(invoices) as amount,
-      above_autopay_limit(invoices) as above_autopay_limit from invoices
+      -- AutoPay can't pay it, as its client has agreed to less at a time. Few are: only they are asked the costly question.
+      exists (select from payment_authorities authority
+        where authority.client_id = invoices.client_id and max_amount_cents < round(total_amount * 100))
+        and private.has_active_mandate(client_id) as above_autopay_limit
+    from invoices
     where type = 'invoice' and status = any (private.owed_invoice_statuses()) and paid_at is null
       -- Its sending broke off, so its work is still to be invoiced.
       and not (last_sent_at is null
@@ -29,6 +24,13 @@ create view owed with (security_invoker) as
   select id, user_id, client_id, 'sent', price, false from jobs
     where payment_status = 'invoiced' and invoice_id is null and private.is_unpaid_work(jobs);
 revoke insert, update, delete on owed from anon, authenticated;
+
+/** The same for a single invoice. The app reads it like a column. */
+create function above_autopay_limit(invoice invoices) returns boolean
+  language sql stable set search_path = '' as $$
+  select invoice.status = any (private.owed_invoice_statuses())
+    and exists (select from public.owed where id = invoice.id and above_autopay_limit)
+$$;
 
 /** The pill of that screen under which a job's payment state or an invoice's status falls, if any. */
 create function private.pill_of(state text) returns text
