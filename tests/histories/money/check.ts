@@ -140,12 +140,15 @@ export async function check(
     ...recordedCredits,
   ];
 
+  // One that was announced can be booked with this word more. It is all the same which of two such deposits was taken back.
+  const fingerprintsOf = ({ day, cents, description }: Deposit) => {
+    const text = description.replace(/ RECEIVED$/, '');
+    return [text, `${text} RECEIVED`].map((each) => fingerprintOf(day, cents, each));
+  };
   for (const { fingerprint } of uses) {
-    const isSame = (one: { fingerprint: string }) => one.fingerprint === fingerprint;
-    const came = deposits.filter(
-      ({ day, cents, description }) => fingerprintOf(day, cents, description) === fingerprint,
-    );
-    const used = uses.filter(isSame);
+    const came = deposits.filter((deposit) => fingerprintsOf(deposit).includes(fingerprint));
+    const same = came[0] ? fingerprintsOf(came[0]) : [fingerprint];
+    const used = uses.filter((one) => same.includes(one.fingerprint));
     if (used.length > came.length)
       fail(`${came.length} deposits count ${used.length} times: ${came[0]?.description}`);
   }
