@@ -73,12 +73,16 @@ test.each([
   expect(await authorityOf(clientId)).toMatchObject({ max_amount_cents: most });
 });
 
-test.each([120, 500])('who is invited with all others keeps their own limit of $%i', async (own) => {
-  const { clientId } = await anOwedInvoice(backend, {}, null);
-  await backend.regions.AU.db.query('update clients set autopay_limit = $2 where id = $1', [clientId, own]);
-  await cards().finishPage(await follow((await linkFor(clientId, 200)).url));
-  expect(await authorityOf(clientId)).toMatchObject({ max_amount: own, autopay_limit: own });
-});
+test.each([120, 500])(
+  'a client’s own limit of $%i goes before the one that their link was sent with',
+  async (own) => {
+    const { clientId } = await anOwedInvoice(backend, {}, null);
+    const { url } = await linkFor(clientId, 200);
+    await backend.regions.AU.db.query('update clients set autopay_limit = $2 where id = $1', [clientId, own]);
+    await cards().finishPage(await follow(url));
+    expect(await authorityOf(clientId)).toMatchObject({ max_amount: own, autopay_limit: own });
+  },
+);
 
 test.each([
   // 60 and 300, 10% tax, then the card fee

@@ -32,9 +32,7 @@ export const handler: Handler = async (request, env) => {
       error: REFUSALS.rate_limit,
     } satisfies SetupLinkAnswer);
   }
-  // When all are invited at once, the app asks for the business's limit. A client's own goes before it.
-  const asked = client.autopay_limit || autoPayLimit;
-  const limitCents = await setupLimitCents({ server, env }, client, merchant, asked);
+  const limitCents = await setupLimitCents({ server, env }, client, merchant, autoPayLimit);
   const methods = methodsOf(merchant);
   const link = await createSetupLink({ server, env }, client, limitCents, {
     // With one way there is nothing to prefer.

@@ -48,13 +48,14 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISO
 
 /**
  * The most that a new setup has the client allow for one charge. It covers the monthly bill of a season that they have,
- * which else would never be charged, and so the dearest visit of their series, unless the owner has set a limit.
+ * which else would never be charged, and so the dearest visit of their series, unless the owner has set a limit. One for
+ * this client alone goes before what is `asked`: that can be the same for all clients, or come from an older link.
  */
 export async function setupLimitCents(
   { server }: Cards,
   client: PayingClient,
   merchant: Merchant,
-  asked = usualLimit(client, merchant),
+  asked?: number,
 ): Promise<number> {
   const { data: seasons } = await server
     .from('seasonal_plans')
@@ -64,7 +65,7 @@ export async function setupLimitCents(
     .throwOnError();
   const visits = limitSet(client, merchant) ? [] : await visitCents(server, client);
   return Math.max(
-    toCents(asked),
+    toCents(client.autopay_limit || asked || usualLimit(client, merchant)),
     ...seasons.map(({ monthly_amount_cents }) => monthly_amount_cents),
     ...visits,
   );
