@@ -49,18 +49,18 @@ async function npm(...args) {
   return { code, output };
 }
 
-const NO_NETWORK =
-  /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT|ENOTCACHED/;
+const NO_NETWORK = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT|ENOTCACHED/;
 
 async function install() {
   console.log('Installing packages, which takes about a minute.');
   // Without a network the install itself would try each package for minutes. It may still find all of them in its cache.
+  // A connection that is reset shows a network: some firewalls let only packages through, and no ping.
   const ping = await npm('ping', '--fetch-retries=1', '--fetch-timeout=20000');
   const offline = NO_NETWORK.test(ping.output) ? ['--offline'] : [];
   const { code, output } = await npm('ci', '--include=dev', ...offline);
   if (code === 0) return;
   if (/ENOSPC/.test(output)) fail('The disk is full: free some space, then run this again.');
-  if (NO_NETWORK.test(output)) {
+  if (NO_NETWORK.test(output) || /ECONNRESET/.test(output)) {
     fail("npm can't reach its registry: check the network, then run this again.");
   }
   fail(`The packages could not be installed.\n${output}`);
