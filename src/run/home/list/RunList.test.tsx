@@ -101,6 +101,7 @@ test('chips, crew bar and crew view all lead to one person’s run', async () =>
 
   await tap('Unassigned (1)');
   expect(listed()).toEqual(['open']);
+  screen.getByText('1 job');
 
   await tap('Team: 1/3 done · $70');
   await tap('1/2');

@@ -29,7 +29,9 @@ export function ScrollTopPill({ isShown, jobCount, onPress }: Props) {
         style={[styles.pill, !isShown && styles.untouchable]}
       >
         <Icon name="chevron-up" size={18} color={styles.label.color} />
-        <Text style={styles.label}>{`${jobCount} ${t('term.jobs').toLowerCase()}`}</Text>
+        <Text
+          style={styles.label}
+        >{`${jobCount} ${t(jobCount === 1 ? 'term.job' : 'term.jobs').toLowerCase()}`}</Text>
       </Pressable>
     </Animated.View>
   );
