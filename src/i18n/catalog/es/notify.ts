@@ -44,7 +44,7 @@ export const notify: Translation<typeof english> = {
   reachNone: 'Sin teléfono ni correo',
   reachNoneEmail: 'Ninguno de los marcados tiene correo.',
   reachNoneText: 'Ninguno de los marcados tiene número de celular.',
-  reachSome: '{reached} de {total} · faltan {names}',
+  reachSome: '{reached} de {total} · sin {names}',
   reachText: 'Solo mensaje de texto',
   resultEmailsScheduled: {
     one: '{count} correo programado. Sale solo a su hora.',

@@ -21,7 +21,7 @@ export const onboarding: Translation<typeof english> = {
   newService: 'Nuevo servicio',
   payIdPlaceholder: 'Correo, teléfono o ABN',
   phone: 'Teléfono',
-  routingBranch: 'N.º de ruta / Sucursal',
+  routingBranch: 'Ruta / Sucursal',
   routingNumber: 'N.º de ruta',
   sortCode: 'Sort Code',
   taxIdPlaceholder: 'Tu {label} — sale en las facturas',
