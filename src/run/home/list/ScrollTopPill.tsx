@@ -14,6 +14,7 @@ interface Props {
 export function ScrollTopPill({ isShown, jobCount, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [opacity] = useState(() => new Animated.Value(0));
+  const noun = t(jobCount === 1 ? 'term.job' : 'term.jobs');
 
   useEffect(() => {
     const fade = isShown ? { toValue: 1, duration: 200 } : { toValue: 0, duration: 150 };
@@ -29,9 +30,7 @@ export function ScrollTopPill({ isShown, jobCount, onPress }: Props) {
         style={[styles.pill, !isShown && styles.untouchable]}
       >
         <Icon name="chevron-up" size={18} color={styles.label.color} />
-        <Text
-          style={styles.label}
-        >{`${jobCount} ${t(jobCount === 1 ? 'term.job' : 'term.jobs').toLowerCase()}`}</Text>
+        <Text style={styles.label}>{`${jobCount} ${noun.toLowerCase()}`}</Text>
       </Pressable>
     </Animated.View>
   );
