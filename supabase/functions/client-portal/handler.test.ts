@@ -155,12 +155,12 @@ test('a client reads what they were told by each business, and nothing else', as
     ['INV-103', '$60.00', 'failed', '10 May 2040', null],
     // It was cancelled as they paid it.
     ['INV-98', '$60.00', 'ask_first', '10 June 2040', null],
-    // A deposit had paid it.
-    ['INV-112', '$60.00', 'ask_first', '13 January 2025', null],
   ]);
   expect(own!.paid.map((one) => [one.number, one.standing, one.day, one.refunded, one.token])).toEqual([
     ['INV-104', 'paid', '3 April 2025', null, null],
     ['INV-100', 'paid', '2 April 2025', '$15.00', 'part'],
+    // A deposit had paid it, and then money came by card.
+    ['INV-112', 'ask_first', '1 April 2025', null, null],
   ]);
   expect(own!.quotes.map((one) => [one.number, one.validUntil, one.token])).toEqual([
     ['#105', '10 April 2040', 'quote'],

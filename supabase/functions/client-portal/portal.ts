@@ -165,24 +165,27 @@ function documentsOf(
 
   const invoices = rows
     .filter(({ type }) => type === 'invoice')
-    .map((invoice): PortalInvoice => {
+    .map((invoice): { isPaid: boolean; shown: PortalInvoice } => {
       const state = invoiceStateOf(
         { invoice, unmatched: unmatchedOf(invoice, invoice.card_payments) },
         today,
       );
       const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
       const refunded = invoice.invoice_refunds.reduce((sum, { amount }) => sum + amount, 0);
-      return {
+      // Nobody owes what is paid, also while another payment for it has to be sorted out.
+      const isPaid = PAID.includes(state === 'unmatched' ? invoice.status : state);
+      const shown = {
         ...documentOf(invoice),
         number: invoice.invoice_number === null ? '' : `INV-${invoice.invoice_number}`,
         standing: state === 'unmatched' ? 'ask_first' : (state as OwedStanding | PaidStanding),
-        day: dated(PAID.includes(state) ? paidOn : invoice.due_date),
+        day: dated(isPaid ? paidOn : invoice.due_date),
         refunded: state === 'paid' && refunded > 0 ? words.money(refunded) : null,
       };
+      return { isPaid, shown };
     });
   return {
-    owed: invoices.filter(({ standing }) => !PAID.includes(standing)),
-    paid: invoices.filter(({ standing }) => PAID.includes(standing)),
+    owed: invoices.flatMap(({ isPaid, shown }) => (isPaid ? [] : shown)),
+    paid: invoices.flatMap(({ isPaid, shown }) => (isPaid ? shown : [])),
     quotes: rows
       // `documents_of_clients` has left out those for a season that should have begun.
       .filter((quote) => canAccept({ ...quote, quote_meta: null }, today))
