@@ -160,7 +160,7 @@ test('a client reads what they were told by each business, and nothing else', as
     ['INV-104', 'paid', '3 April 2025', null, null],
     ['INV-100', 'paid', '2 April 2025', '$15.00', 'part'],
     // A deposit had paid it, and then money came by card.
-    ['INV-112', 'ask_first', '1 April 2025', null, null],
+    ['INV-112', 'paid_again', '1 April 2025', null, null],
   ]);
   expect(own!.quotes.map((one) => [one.number, one.validUntil, one.token])).toEqual([
     ['#105', '10 April 2040', 'quote'],

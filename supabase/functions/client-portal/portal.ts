@@ -146,7 +146,7 @@ export async function readPortal(
   return [...businesses.values()].toSorted((a, b) => a.name.localeCompare(b.name));
 }
 
-const PAID: string[] = ['paid', 'refunded', 'disputed'] satisfies PaidStanding[];
+const PAID: string[] = ['paid', 'refunded', 'disputed', 'paid_again'] satisfies PaidStanding[];
 
 function documentsOf(
   { business }: ClientRow,
@@ -165,7 +165,7 @@ function documentsOf(
 
   const invoices = rows
     .filter(({ type }) => type === 'invoice')
-    .map((invoice): { isPaid: boolean; shown: PortalInvoice } => {
+    .map((invoice): PortalInvoice => {
       const state = invoiceStateOf(
         { invoice, unmatched: unmatchedOf(invoice, invoice.card_payments) },
         today,
@@ -173,19 +173,19 @@ function documentsOf(
       const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
       const refunded = invoice.invoice_refunds.reduce((sum, { amount }) => sum + amount, 0);
       // Nobody owes what is paid, also while another payment for it has to be sorted out.
-      const isPaid = PAID.includes(state === 'unmatched' ? invoice.status : state);
-      const shown = {
+      const unsettled = PAID.includes(invoice.status) ? 'paid_again' : 'ask_first';
+      const standing = state === 'unmatched' ? unsettled : (state as OwedStanding | PaidStanding);
+      return {
         ...documentOf(invoice),
         number: invoice.invoice_number === null ? '' : `INV-${invoice.invoice_number}`,
-        standing: state === 'unmatched' ? 'ask_first' : (state as OwedStanding | PaidStanding),
-        day: dated(isPaid ? paidOn : invoice.due_date),
+        standing,
+        day: dated(PAID.includes(standing) ? paidOn : invoice.due_date),
         refunded: state === 'paid' && refunded > 0 ? words.money(refunded) : null,
       };
-      return { isPaid, shown };
     });
   return {
-    owed: invoices.flatMap(({ isPaid, shown }) => (isPaid ? [] : shown)),
-    paid: invoices.flatMap(({ isPaid, shown }) => (isPaid ? shown : [])),
+    owed: invoices.filter(({ standing }) => !PAID.includes(standing)),
+    paid: invoices.filter(({ standing }) => PAID.includes(standing)),
     quotes: rows
       // `documents_of_clients` has left out those for a season that should have begun.
       .filter((quote) => canAccept({ ...quote, quote_meta: null }, today))

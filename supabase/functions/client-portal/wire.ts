@@ -58,7 +58,12 @@ export type OwedStanding =
   | 'processing'
   /** Money came that didn't pay it, such as for an earlier total. They should ask before they pay anything more. */
   | 'ask_first';
-export type PaidStanding = 'paid' | 'refunded' | 'disputed';
+export type PaidStanding =
+  | 'paid'
+  | 'refunded'
+  | 'disputed'
+  /** Another payment came in as well, which the business has to sort out. */
+  | 'paid_again';
 
 interface PortalDocument {
   id: string;

@@ -18,6 +18,7 @@ export const portal = {
   overdue: 'Overdue since {day}',
   owed: 'To pay',
   paid: 'Paid',
+  paidAgain: 'Another payment came in as well. Ask {business} about it.',
   paidOn: 'Paid on {day}',
   partRefunded: 'Paid on {day}, {amount} refunded',
   paysNext: 'AutoPay pays the next invoices from {business} for you. Please pay those above yourself.',

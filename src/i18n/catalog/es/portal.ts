@@ -21,6 +21,7 @@ export const portal: Translation<typeof english> = {
   overdue: 'Venció el {day}',
   owed: 'Por pagar',
   paid: 'Pagado',
+  paidAgain: 'También llegó otro pago. Pregunta a {business} qué hacer con él.',
   paidOn: 'Pagada el {day}',
   partRefunded: 'Pagada el {day}, con {amount} de reembolso',
   paysNext: 'AutoPay paga por ti las próximas facturas de {business}. Las de arriba, págalas por tu cuenta.',

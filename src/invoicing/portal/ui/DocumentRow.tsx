@@ -14,6 +14,7 @@ const STANDINGS: Record<PortalInvoice['standing'], TextKey> = {
   paid: 'portal.paidOn',
   refunded: 'portal.refunded',
   disputed: 'portal.disputed',
+  paid_again: 'portal.paidAgain',
 };
 const URGENT: PortalInvoice['standing'][] = ['overdue', 'failed'];
 /** Those that only name a day. */
