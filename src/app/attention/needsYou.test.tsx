@@ -264,7 +264,12 @@ test('nothing is called clear before it was counted', async () => {
 
 test('what can’t be counted stays as it was, and the doubt is told', async () => {
   await signIn('owner');
+  backend.faults.next({ path: '/rest/v1/profiles' }, { status: 400 }, { times: Infinity });
   await show();
+  await waitFor(() => expect(seen.current.progress).toBe('failed'));
+  backend.faults.reset();
+  await refresh();
+  expect(seen.current.progress).toBe('counted');
   backend.faults.next({ path: '/rest/v1/invoices' }, { status: 503 }, { times: Infinity });
   backend.faults.next({ path: /hours_request_count/ }, { status: 200, body: -1 });
   await refresh();

@@ -71,7 +71,7 @@ export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
   const answers = await Promise.allSettled(reads);
   const isComplete = answers.every(({ status }) => status === 'fulfilled');
   return Object.assign(
-    isComplete ? { isComplete } : {},
+    { isSetupDismissable: false, ...(isComplete && { isComplete }) },
     ...answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : {})),
   );
 }
@@ -186,8 +186,8 @@ async function findHoursRequests(businessId: string): Finding {
  * payments fit no invoice: in one request, as each start of the app makes it.
  */
 async function findForOwner(businessId: string): Finding {
-  const profile = await readProfile(businessId).catch(() => null);
-  if (!profile) return { isSetupDismissable: false };
+  const profile = await readProfile(businessId);
+  if (!profile) return {};
   const { stripe_account_id, stripe_onboarded, stripe_requirements_due: due } = profile;
   const isHidden = (item: string) => isSetupItemDismissed(item, businessId);
 
