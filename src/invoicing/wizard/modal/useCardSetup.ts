@@ -6,7 +6,10 @@ import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import { findCardKit } from '@/platform/cardKit';
 import { fetchBusinessProfile } from '../../setupGate/setupData';
 
-/** Lets the owner set up card payments in the middle of an invoice. A phone hides the wizard meanwhile, and it keeps its state. */
+/**
+ * Lets the owner set up card payments in the middle of an invoice. A phone hides the wizard meanwhile, and it keeps its
+ * state.
+ */
 export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: Row<'profiles'>) => void) {
   const [isUnderWay, setIsUnderWay] = useState(false);
   const onboarding = useStripeOnboarding(() => void refreshStripeAfterSetup());
