@@ -10,7 +10,6 @@ export {
 export { applyColumnMap } from '../supabase/functions/_shared/bank/statementCsv';
 export { isUsFederalHoliday } from '../supabase/functions/_shared/contracts/businessDays';
 export { coolingOffDeadline } from '../supabase/functions/_shared/contracts/stateRules';
-export { resolveDefaultChannel } from '../supabase/functions/_shared/invoices/sendChannels';
 export { smsSegmentLength } from '../supabase/functions/_shared/templates/segments';
 export { isMessageTemplateType } from '../supabase/functions/_shared/templates/templateTypes';
 export { useDialogHostMounted } from '@/app/ui/dialogs/DialogProvider';
