@@ -3,7 +3,7 @@ import { briefDay } from '@/i18n/dates';
 import { t, tPlural, type PluralKey, type TextKey } from '@/i18n/messages';
 import type { AlertKey, AttentionAlert } from './alertStore';
 import type { NeedsYouCounts } from './counts';
-import type { GoneVisit, StrayPayment } from './goneVisits';
+import type { GoneVisit, StrayPayment } from './bellNotices';
 
 type Target = AttentionAlert['target'];
 

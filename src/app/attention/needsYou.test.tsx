@@ -22,7 +22,7 @@ import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsSheet } from '../header/AlertsSheet';
 import { AlertsProvider, useAlerts } from './alertStore';
-import { putNoticeAside } from './goneVisits';
+import { putNoticeAside } from './bellNotices';
 import { putLostNoticesAside } from './needsYouData';
 import { NeedsYouProvider, useNeedsYou } from './needsYou';
 

@@ -14,7 +14,7 @@ import { countWaitingSeasons } from '@/seasonal/waitingSeasons';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
-import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from './goneVisits';
+import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from './bellNotices';
 
 export interface Found extends NeedsYouCounts {
   /** Each count was read, now or earlier. */

@@ -6,7 +6,7 @@ import { shortDate } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { dismissSetupItem } from '@/onboarding/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
-import { putNoticeAside } from '../attention/goneVisits';
+import { putNoticeAside } from '../attention/bellNotices';
 import { useNeedsYou } from '../attention/needsYou';
 import { putLostNoticesAside } from '../attention/needsYouData';
 import { navigateFromNotification } from '../navigation/ref';
