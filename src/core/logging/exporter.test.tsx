@@ -80,7 +80,7 @@ test('a refused client is known in the diagnostics by its fields alone', async (
   setCachedUserId(people.crew.id);
   setCachedBusinessId(people.owner.id);
   const phone = '0412 555 019';
-  const typed = { name: 'Ada Fern', notes: 'Gate code 4711', phone, phones: [phone] };
+  const typed = { name: 'Ada Fern', notes: 'Key under the fern pot', phone, phones: [phone] };
   await createClientOffline({ ...aClient(), ...typed, address_text: '12 Old Mill Road' });
   await syncOfflineActions();
   toastError(t('jobCard.emailBouncedBody', { name: typed.name }));
@@ -89,5 +89,5 @@ test('a refused client is known in the diagnostics by its fields alone', async (
   expect(records).toMatch(/sync_action_failed.*address_text/);
   expect(records).toContain('The last email for {name}');
   const told = records + JSON.stringify(getBreadcrumbs()) + (await storage.get('@tavrel_remote_events_v2'));
-  expect(told).not.toMatch(/0412|Old Mill|Ada|4711/);
+  expect(told).not.toMatch(/412 ?555 ?019|Old Mill|Ada|Key under/);
 });

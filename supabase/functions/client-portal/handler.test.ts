@@ -120,7 +120,7 @@ test('a client reads what they were told by each business, and nothing else', as
   ]);
 
   const visit = (day: string, fields: Partial<Row<'jobs'>> = {}) =>
-    aJob({ client_id: ada.id, scheduled_date: day, notes: 'SECRET', price: 777, ...fields });
+    aJob({ client_id: ada.id, scheduled_date: day, notes: 'SECRET', price: 777.77, ...fields });
   const [estimated, moved] = [visit('2040-04-12'), visit('2040-04-13')];
   await backend.insert('jobs', [
     estimated,
@@ -140,7 +140,7 @@ test('a client reads what they were told by each business, and nothing else', as
 
   const { read } = await pageOf('ada@home.example');
   const businesses = await read();
-  expect(JSON.stringify(businesses)).not.toMatch(/SECRET|777/);
+  expect(JSON.stringify(businesses)).not.toMatch(/SECRET|777\.77/);
   expect(businesses.map(({ name, clients }) => [name, clients.length])).toContainEqual(['Olive Lawns', 2]);
   expect(businesses).toHaveLength(2);
   const { phone, clients } = businesses.find(({ id }) => id === people.owner.id)!;

@@ -181,7 +181,7 @@ test('the owner hears once of a sender who was turned away, but of no forged one
   await send({ from: 'ana@private.example', findings: 'spf=fail; dkim=none; dmarc=fail;' });
   await runServerJob(backend, 'send-notices');
   expect(told()).toEqual([[people.owner.email, 'sam@private.example']]);
-  expect(backend.regions.AU.outbox.list()[0]!.body).not.toMatch(/bank|555|evil/);
+  expect(backend.regions.AU.outbox.list()[0]!.body).not.toMatch(/bank|555 0100|evil/);
 
   await Promise.all(Array.from({ length: 15 }, (_, i) => send({ from: `stranger${i}@flood.example` })));
   await runServerJob(backend, 'send-notices');

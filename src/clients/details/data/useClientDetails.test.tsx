@@ -76,6 +76,7 @@ test('200 visits take as many requests as 5, and none waits for another', async 
       'jobs',
       invoices.map(({ id }) => aJob({ client_id: client.id, invoice_id: id })),
     );
+    await backend.regions.AU.db.query('analyze'); // as the host does; else each job reads all invoices
     backend.faults.reset();
     const held = backend.faults.next({}, 'stall', { times: Infinity });
     const { result } = mount(client.id);
