@@ -151,17 +151,18 @@ test.each([
 });
 
 test('a long list is checked in parts, and goes on after a gap in the signal', async () => {
-  await read([elsie]);
-  await answer({ addresses_left: 1500 });
-  screen.getByText('Finding addresses on the map: 1500 to go…');
-  vi.useFakeTimers();
-  await fail(new TypeError('Failed to fetch'));
-  expect(calls).toHaveLength(3);
-  await act(() => vi.advanceTimersByTimeAsync(10_000));
-  vi.useRealTimers();
-  await answer({ addresses_left: 500 });
-  screen.getByText('Finding addresses on the map: 500 to go…');
-  await answer({ groups: [vic], revision: 'r2', match: 'model' });
+  await startReading();
+  await answer({ session_id: 's1', preview: { groups: [elsie], revision: 'r1' }, addresses_left: 1000 });
+  for (const left of [1000, 500]) {
+    screen.getByText(`Finding addresses on the map: ${left} to go…`);
+    vi.useFakeTimers();
+    const { length } = calls;
+    await fail(new TypeError('Failed to fetch'));
+    expect(calls).toHaveLength(length);
+    await act(() => vi.advanceTimersByTimeAsync(10_000));
+    vi.useRealTimers();
+    await answer(left > 500 ? { addresses_left: 500 } : { groups: [vic], revision: 'r2', match: 'model' });
+  }
   expect(calls.slice(1).map(({ request }) => request)).toEqual(
     Array.from({ length: 4 }, () => ({ action: 'match', session_id: 's1', in_parts: true })),
   );

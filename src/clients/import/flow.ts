@@ -46,17 +46,20 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   try {
     const reply = await callImport({ action: 'extract', target_user_id: businessId, sources }, EXTRACT_MS);
     if (hasLeft()) return;
-    const { session_id: sessionId, preview, empty_sources: empty } = extractReply.parse(reply);
-    if (!sessionId || !preview.groups?.length) throw new Error(t('clients.importNoClientsRead'));
+    const { session_id, preview, empty_sources, addresses_left } = extractReply.parse(reply);
+    if (!session_id || !preview.groups?.length) throw new Error(t('clients.importNoClientsRead'));
     store.set({
       ...showing(preview.groups, preview.revision),
-      sessionId,
+      sessionId: session_id,
       blockedTargets: new Set(),
       filter: 'all',
-      message: empty.length ? t('clients.importNoClientsIn', { sources: empty.join(' · ') }) : null,
+      message: empty_sources.length
+        ? t('clients.importNoClientsIn', { sources: empty_sources.join(' · ') })
+        : null,
       phase: 'preview',
+      addressesLeft: addresses_left,
     });
-    void runMatch(store, sessionId);
+    void runMatch(store, session_id);
   } catch (error) {
     if (hasLeft()) return;
     const message = extractFailureText(error);
@@ -71,14 +74,15 @@ async function runMatch(store: ImportStore, session_id: string): Promise<void> {
   const start = Date.now();
   const check = async () =>
     matchReply.parse(await callImport({ action: 'match', session_id, in_parts: true }, MATCH_MS));
-  store.set({ isMatching: true, isMatchLimited: false, addressesLeft: 0 });
+  store.set({ isMatching: true, isMatchLimited: false });
   try {
     await mayUseModel('matching');
-    let reply = await check();
+    // When only an answer was lost, the service goes on from there.
+    const checkOn = () => check().catch(() => pause(SIGNAL_GAP_MS).then(check));
+    let reply = await (store.get().addressesLeft ? checkOn() : check());
     while (reply.addresses_left && !hasLeft()) {
       store.set({ addressesLeft: reply.addresses_left });
-      // When only the answer was lost, the service goes on from there.
-      reply = await check().catch(() => pause(SIGNAL_GAP_MS).then(check));
+      reply = await checkOn();
     }
     if (hasLeft()) return;
     const { groups, revision, match } = reply;

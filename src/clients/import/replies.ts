@@ -52,6 +52,7 @@ export const extractReply = z.object({
   session_id: text,
   preview: groupList.catch({ groups: null, revision: null }),
   empty_sources: texts,
+  addresses_left: count,
 });
 
 /** Also of a confirm that came too late for its groups. */

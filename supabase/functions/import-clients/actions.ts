@@ -42,8 +42,10 @@ export async function extract(
   const clientsReadAt = new Date();
   // Reading a long list takes most of the processor time that a call has. The check then looks up its addresses.
   const isLong = read.length > MOST_A_CALL;
-  const [{ records }, clients] = await Promise.all([
-    isLong ? { records: read } : geocoded(read, caller, { server, env }, Math.max(0, until - Date.now())),
+  const [{ records, left }, clients] = await Promise.all([
+    isLong
+      ? { records: read, left: read.filter(({ address }) => address).length }
+      : geocoded(read, caller, { server, env }, Math.max(0, until - Date.now())),
     fetchKnownClients(server, caller.business),
   ]);
   const session = await openSession(
@@ -53,7 +55,12 @@ export async function extract(
     clientsReadAt,
   );
   const { groups, revision } = groupListOf(session);
-  return { session_id: session.id, preview: { groups, revision }, empty_sources: emptySources };
+  return {
+    session_id: session.id,
+    preview: { groups, revision },
+    empty_sources: emptySources,
+    addresses_left: left,
+  };
 }
 
 /**

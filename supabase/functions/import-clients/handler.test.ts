@@ -52,7 +52,7 @@ async function stored(fields: Partial<NewRow<'clients'>>) {
 
 /** An import after its read. Its confirm takes the app's defaults, but for the choices, given by name. */
 async function read(...sources: SentSource[]) {
-  const { session_id, preview } = await extract(...sources);
+  const { session_id, preview, addresses_left } = await extract(...sources);
   const { groups, revision } = preview as { groups: ImportGroup[]; revision: string };
   const confirmation = (choices: Record<string, Partial<ImportDecision>> = {}) => ({
     action: 'confirm',
@@ -67,6 +67,7 @@ async function read(...sources: SentSource[]) {
   return {
     groups,
     revision,
+    addresses_left,
     confirmation,
     match: (way = {}) => call({ action: 'match', session_id, ...way }),
     confirm: (choices?: Record<string, Partial<ImportDecision>>) => call(confirmation(choices)),
@@ -399,7 +400,7 @@ describe('reading', () => {
       (await sql(`select sum(times)::int from rate_hits where kind = 'import_address'`))[0].sum;
     await sql('truncate rate_hits');
     const first = await read(list);
-    expect(backend.faults.requests(GEOCODE)).toEqual([]);
+    expect([first.addresses_left, backend.faults.requests(GEOCODE)]).toEqual([2000, []]);
 
     const slow = backend.faults.next(GEOCODE, 'stall');
     const checking = first.match(inParts);

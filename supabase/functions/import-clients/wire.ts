@@ -103,8 +103,8 @@ export interface ImportCounts {
 
 /** By action, what stands beside `success: true`. */
 export interface ImportAnswers {
-  /** `empty_sources`: the labels of those in which no client was found. */
-  extract: { session_id: string; preview: GroupList; empty_sources: string[] };
+  /** `empty_sources`: the labels of those in which no client was found. `addresses_left`: how many the check has to look up. */
+  extract: { session_id: string; preview: GroupList; empty_sources: string[]; addresses_left: number };
   match: MatchedGroups | { addresses_left: number };
   confirm: ImportCounts;
   undo: { reverted: number; hard_deleted: number; archived: number; warnings: string[] };
