@@ -64,16 +64,16 @@ create function private.tell_unsent_bill(bill uuid) returns void
 $$;
 
 /**
- * Nobody knows whether the mail with the invoice, or with the receipt for it, has gone, and it isn't tried again. The invoice
+ * Nobody knows whether the mail with the invoice or quote, or with the receipt for it, has gone, and it isn't tried again. It
  * isn't marked as undelivered: the app would then take its client's address for a dead one.
  */
 create function private.tell_lost_mail(invoice uuid) returns void
   language sql set search_path = '' as $$
   insert into public.notices (user_id, kind, about, facts, sent_at, mail_due_at)
-    select bill.user_id, 'lost_mail', bill.id, json_build_object('number', invoice_number, 'client', client.name),
-      now(), now()
+    select bill.user_id, 'lost_mail', bill.id,
+      json_build_object('type', type, 'number', invoice_number, 'client', client.name), now(), now()
     from public.invoices bill join public.clients client on client.id = client_id
-    where bill.id = invoice and type = 'invoice'
+    where bill.id = invoice
   on conflict (user_id, kind, about) do update set mail_due_at = now()
 $$;
 

@@ -190,11 +190,11 @@ test.each([
 
 test('an owner hears of a mail that was given up, but not if they gave the client the invoice after it', async () => {
   await setBusiness(backend, { tzid: zoneAt(12) });
-  const bills = [await aMailableInvoice(backend), await aMailableInvoice(backend)];
+  const [before, after] = [await aMailableInvoice(backend), await aMailableInvoice(backend)];
+  const quote = await aMailableInvoice(backend, { type: 'quote', status: 'draft' });
   const outage = backend.faults.next(MAIL_SERVICE, 'cut', ALWAYS);
-  for (const bill of bills) await send(bill);
+  for (const bill of [before, after, quote]) await send(bill);
   outage.release();
-  const [before, after] = bills as [Bill, Bill];
   await before.change(`last_sent_at = now() - interval '10 minutes', sent_via = 'share'`);
   await after.change(`last_sent_at = now(), sent_via = 'share'`);
   const { db, outbox } = backend.regions.AU;
@@ -204,9 +204,9 @@ test('an owner hears of a mail that was given up, but not if they gave the clien
   await runServerJob(backend, 'collect-invoices');
   await runServerJob(backend, 'send-notices');
   const told = outbox.list().find(({ to }) => to === people.owner.email)!.body;
-  expect(
-    bills.map(({ client, invoice }) => told.includes(`INV-${invoice.invoice_number}: ${client.name}`)),
-  ).toEqual([true, false]);
+  const tells = (kind: string, { client, invoice }: Bill) =>
+    told.includes(`\n${kind}${invoice.invoice_number}: ${client.name}`);
+  expect([tells('INV-', before), tells('INV-', after), tells('Quote #', quote)]).toEqual([true, false, true]);
 });
 
 test('an event settles an unconfirmed mail, but not over a later one', async () => {

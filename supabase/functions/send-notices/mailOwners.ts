@@ -9,7 +9,7 @@ import { ContractFacts, contractWords } from './contractNotice.ts';
 import { type DueNotice, tellDue } from './dueNotices.ts';
 
 const Words = z.object({ subject: z.string(), text: z.string() });
-const LostMail = z.object({ number: z.number().nullable(), client: z.string() });
+const LostMail = z.object({ type: z.string(), number: z.number().nullable(), client: z.string() });
 const Notice = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('contract'), facts: ContractFacts }),
   z.object({ kind: z.literal('unsent_bill'), facts: BillFacts }),
@@ -59,7 +59,10 @@ function wordsOf(notice: DueNotice, owner: Owner): z.output<typeof Words> {
   if (kind === 'missed_files') return facts[language];
   if (kind === 'mail_limit') return MAIL_LIMIT_WORDS[language](facts.most);
   if (kind === 'lost_mail') {
-    const mails = facts.map(({ number, client }) => (number === null ? client : `INV-${number}: ${client}`));
+    const quote = { en: 'Quote #', es: 'Cotización #' }[language];
+    const mails = facts.map(({ type, number, client }) =>
+      number === null ? client : `${type === 'quote' ? quote : 'INV-'}${number}: ${client}`,
+    );
     return LOST_MAIL_WORDS[language](mails.join('\n'));
   }
   if (kind === 'contract' || kind === 'unsent_bill') {
@@ -102,12 +105,12 @@ const MAIL_LIMIT_WORDS = {
 
 const LOST_MAIL_WORDS = {
   en: (mails: string) => ({
-    subject: 'An invoice or receipt may not have arrived',
-    text: `We tried for a day to email this to your client, but never learned whether it arrived:\n\n${mails}\n\nWe won't try again, so that nobody gets it twice. Ask your client. If it didn't arrive, send the invoice again, or share its page.`,
+    subject: 'An invoice, quote or receipt may not have arrived',
+    text: `We tried for a day to email this to your client, but never learned whether it arrived:\n\n${mails}\n\nWe won't try again, so that nobody gets it twice. Ask your client. If it didn't arrive, send the invoice or quote again, or share its page.`,
   }),
   es: (mails: string) => ({
-    subject: 'Puede que una factura o un recibo no haya llegado',
-    text: `Durante un día intentamos enviar esto por correo a tu cliente, pero no supimos si llegó:\n\n${mails}\n\nNo lo intentaremos más, para que nadie lo reciba dos veces. Pregúntale a tu cliente. Si no llegó, envía la factura otra vez o comparte su página.`,
+    subject: 'Puede que una factura, una cotización o un recibo no haya llegado',
+    text: `Durante un día intentamos enviar esto por correo a tu cliente, pero no supimos si llegó:\n\n${mails}\n\nNo lo intentaremos más, para que nadie lo reciba dos veces. Pregúntale a tu cliente. Si no llegó, envía la factura o la cotización otra vez, o comparte su página.`,
   }),
 };
 
