@@ -124,6 +124,8 @@ begin
       set payment_status = case new.status when 'sent' then 'invoiced' when 'failed' then 'failed' else 'unpaid' end,
         paid_at = null
       where invoice_id = new.id and payment_status = 'paid';
+    -- Whoever recorded the payment had reckoned with what came online beside it.
+    update public.card_payments set is_sorted_out = false where invoice_id = new.id and is_sorted_out;
   end if;
   return null;
 end $$;

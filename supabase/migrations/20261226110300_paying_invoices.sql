@@ -254,9 +254,6 @@ begin
       payment_intent_id = coalesce(p_payment_intent_id, payment_intent_id),
       paid_with = coalesce(p_paid_with, paid_with)
     where id = payment.id;
-  if p_status = 'succeeded' and not is_owed then
-    perform private.mail_owner('unmatched_payment', payment);
-  end if;
   if p_status = 'succeeded' and payment.uses_credit then
     update public.profiles set referral_fee_credits = greatest(referral_fee_credits - 1, 0) where id = payment.user_id;
   end if;

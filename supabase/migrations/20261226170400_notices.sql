@@ -41,16 +41,20 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
   on conflict do nothing
 $$;
 
-/** A payment that fitted no invoice is refunded, or reckoned with. */
-create function private.end_unmatched() returns trigger
+/** The owner hears of a payment that fits no invoice, until it is refunded or reckoned with. */
+create function private.tell_unmatched() returns trigger
   language plpgsql set search_path = '' as $$
 begin
-  delete from public.notices where user_id = new.user_id and kind = 'unmatched_payment' and about = new.id::text;
+  if new.is_unmatched and not new.is_sorted_out then
+    perform private.mail_owner('unmatched_payment', new);
+  else
+    delete from public.notices where user_id = new.user_id and kind = 'unmatched_payment' and about = new.id::text;
+  end if;
   return null;
 end $$;
-create trigger card_payments_unmatched_end after update on card_payments
-  for each row when (old.is_unmatched and (new.is_sorted_out or not new.is_unmatched))
-  execute function private.end_unmatched();
+create trigger card_payments_unmatched after update on card_payments
+  for each row when ((old.is_unmatched and not old.is_sorted_out) <> (new.is_unmatched and not new.is_sorted_out))
+  execute function private.tell_unmatched();
 
 /** A season's bill that could go to its client by no road is for the owner to send. */
 create function private.tell_unsent_bill(bill uuid) returns void

@@ -71,7 +71,7 @@ const SHOWN = [
 ] as const satisfies (keyof Invoice)[];
 
 type InvoiceRow = Pick<Invoice, (typeof SHOWN)[number]> & {
-  card_payments: Parameters<typeof unmatchedOf>[1];
+  card_payments: Parameters<typeof unmatchedOf>[0];
   invoice_refunds: { amount: number }[];
 };
 
@@ -166,10 +166,7 @@ function documentsOf(
   const invoices = rows
     .filter(({ type }) => type === 'invoice')
     .map((invoice): PortalInvoice => {
-      const state = invoiceStateOf(
-        { invoice, unmatched: unmatchedOf(invoice, invoice.card_payments) },
-        today,
-      );
+      const state = invoiceStateOf({ invoice, unmatched: unmatchedOf(invoice.card_payments) }, today);
       const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
       const refunded = invoice.invoice_refunds.reduce((sum, { amount }) => sum + amount, 0);
       // Nobody owes what is paid, also while another payment for it has to be sorted out.

@@ -145,8 +145,9 @@ test('money that came for an earlier total is in sight until somebody has dealt 
   await cards.finishPage(url.split('/').at(-1), 'card');
   const standing = async () => (await bill.read()).document.standing.text;
   const pay = (more = '') => db.query(`select mark_invoice_paid($1${more})`, [bill.invoice.id]);
-  const reopen = () => bill.change(`status = 'sent', paid_at = null`);
   const owner = await backend.clientFor('owner');
+  const reopen = () =>
+    owner.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', bill.invoice.id).throwOnError();
   const onBell = async () => {
     const read = owner.from('notices').select('facts').eq('facts->>clientId', bill.invoice.client_id!);
     return (await read.throwOnError()).data;
@@ -164,6 +165,7 @@ test('money that came for an earlier total is in sight until somebody has dealt 
   expect(await onBell()).toEqual([]);
   await reopen();
   expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
+  expect(await onBell()).toMatchObject([{ facts: { cents: 6000 } }]);
   expect(await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: bill.invoice.id })).toEqual({
     success: true,
   });

@@ -82,11 +82,8 @@ interface CardPayment extends UnmatchedPayment {
   paid_with: string | null;
 }
 
-export const unmatchedOf = (
-  { paid_at }: Pick<Invoice, 'paid_at'>,
-  payments: UnmatchedPayment[],
-): UnmatchedPayment | undefined =>
-  payments.find(({ is_unmatched, is_sorted_out }) => is_unmatched && !(paid_at && is_sorted_out));
+export const unmatchedOf = (payments: UnmatchedPayment[]): UnmatchedPayment | undefined =>
+  payments.find(({ is_unmatched, is_sorted_out }) => is_unmatched && !is_sorted_out);
 
 const businesses = new WeakMap<SupabaseClient, Map<string, Promise<unknown>>>();
 
@@ -138,7 +135,7 @@ export async function readRecords(
     invoice,
     business: await readBusiness(server, invoice.user_id),
     client,
-    unmatched: unmatchedOf(invoice, payments),
+    unmatched: unmatchedOf(payments),
     refunds,
     paidWith: paid?.paid_with,
   };
