@@ -3,7 +3,8 @@ import { isOfflineFailure } from '@/core/net';
 import { getWaitingJobChanges } from '@/core/offline/caches';
 import { finishPendingReanchors } from '@/jobs/series/reanchor';
 import { t } from '@/i18n/messages';
-import type { Job } from '@/jobs/job';
+import { toRow } from '@/jobs/cachedJobs';
+import { formatJobFromDB, type Job } from '@/jobs/job';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { movePhone } from '../../../tests/support/movePhone';
@@ -134,7 +135,8 @@ test.each([false, true])(
   async (isFirst) => {
     const [late] = await run('A', { frequency: 'Weekly' });
     await phone.elsewhere(late!.id, { scheduled_date: day(7), sort_order: isFirst ? 1 : 2 });
-    const jobs = await loadPendingOn(owner.id, day(7));
+    // As the home screen holds them: they are moved from there when the day can't be read.
+    const jobs = (await loadPendingOn(owner.id, day(7))).map(toRow).map(formatJobFromDB);
     expect(jobs).toHaveLength(2);
     const outcome = await moveTo(8, jobs, { every: true });
     expect(await daysOf(late!)).toEqual([8, 8, 15]);

@@ -12,10 +12,9 @@ const IDS_A_READ = 100;
 
 /** All that a card shows: a moved job goes into the phone's copy as it was read here. */
 const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
-const rowToJob = ({ day_told_at, recurrence_anchor_date, ...row }: JobRow): MovableJob => ({
+const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
   ...formatJobFromDB(row),
   day_told_at,
-  recurrence_anchor_date,
 });
 
 export const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>

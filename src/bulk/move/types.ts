@@ -8,11 +8,11 @@ export type MoveEntry = 'rain' | 'moveDay' | 'selection';
 export type MoveChoice = 'pickDay' | 'swap' | 'pushAlong' | 'bestSpots';
 export type MoveScope = Exclude<RecurringDateScope, 'cancel'>;
 
-export type MovableJob = Job & Partial<Pick<Row<'jobs'>, 'day_told_at' | 'recurrence_anchor_date'>>;
+export type MovableJob = Job & Pick<Row<'jobs'>, 'day_told_at'>;
 
 export interface PlannedMove {
   /** As it was loaded. The move is refused if it has changed since. */
-  job: MovableJob;
+  job: Job;
   toDate: string;
   sortOrder: number;
   scope: MoveScope;
