@@ -5,6 +5,7 @@ import { freshBackend } from '../../tests/support/backend';
 import { people } from '../../tests/support/people';
 import { aClient, aJob } from '../../tests/support/records';
 import { home, kmNorth } from '../../tests/support/runs';
+import type { FrequencyChangeBook } from '../bulk/frequency/types';
 import { USUAL_DAY_MINUTES } from './capacity';
 import { getOrvaneOverflowMins, getOrvaneTightRadius } from './clusters';
 import { getRunWorkload } from './runWorkload';
@@ -84,4 +85,10 @@ test('a weekday without a length has the usual one for both', async () => {
   const longest = USUAL_DAY_MINUTES - drive;
   expect(await bookNext([client], [longest], null)).toBe(day(10));
   expect(await bookNext([client], [longest + 1], null)).toBe(day(11));
+
+  // By these days the app plans a new frequency.
+  const app = await backend.clientFor('owner');
+  const { data: book } = await app.rpc('frequency_change_candidates').throwOnError();
+  const ofWeekday = { dow: new Date(day(10)).getUTCDay(), max_minutes: USUAL_DAY_MINUTES };
+  expect((book as unknown as FrequencyChangeBook).schedules).toContainEqual({ ...ofWeekday, active: true });
 });

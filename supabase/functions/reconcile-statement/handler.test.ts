@@ -2,11 +2,12 @@ import { PDFDocument } from 'pdf-lib';
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { completion } from '../../../local/outside/model.ts';
 import type { NewRow, Row } from '../../../local/rows.ts';
+import { MONEY_COMMITTED_STATES, NO_MONEY_STATES } from '../../../src/core/states.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { agreeToModel, callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import type { MatchCandidate, ReviewCredit, StatementReading } from '../_shared/bank/types.ts';
 
 const backend = freshBackend();
@@ -162,6 +163,35 @@ describe('reading', () => {
     ]);
     const isTicked = ({ preselect, short }: MatchCandidate) => preselect || short?.preselect;
     expect(read.review.flatMap(({ candidates }) => candidates).some(isTicked)).toBe(false);
+  });
+
+  test('proposes the unbilled visits that the database takes a payment for, and no others', async () => {
+    const client = aClient({ name: 'Kim Hale', email: null });
+    const ofClient = { client_id: client.id };
+    const plan = aSeasonalPlan(ofClient);
+    const invoice = anInvoice({ ...ofClient, total_amount: 9 });
+    const work: Partial<NewRow<'jobs'>>[] = [
+      ...[...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES].map((payment_status) => ({ payment_status })),
+      { status: 'pending' },
+      { status: 'skipped' },
+      { archived: true },
+      { seasonal_plan_id: plan.id },
+      { bill_to_invoice_id: invoice.id },
+    ];
+    const visits = work.map((fields, i) =>
+      aJob({ ...ofClient, status: 'completed', scheduled_date: dayAgo(5), price: 100 * (i + 1), ...fields }),
+    );
+    await backend.insert('clients', [client]);
+    await backend.insert('seasonal_plans', [plan]);
+    await backend.insert('invoices', [invoice]);
+    await backend.insert('jobs', visits);
+    const read = await upload(...visits.map(({ price }): Line => [1, 'OSKO KIM HALE', price!]));
+    const proposed = read.review.flatMap(({ candidates }) =>
+      candidates.flatMap(({ note, job }) => (note === 'job_exact' ? job!.id : [])),
+    );
+    const billable = await sql('select id from jobs job where private.is_billable(job)');
+    expect(billable.length).toBeGreaterThan(0);
+    expect(new Set(proposed)).toEqual(new Set(billable.map(({ id }) => id)));
   });
 
   test('asks which sign marks money in', async () => {
