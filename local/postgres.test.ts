@@ -4,13 +4,15 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
+import { deleteData } from './commands/reset.ts';
 import { connect, databasesIn, startPostgres } from './postgres.ts';
 
-test('data outlives a kill of the starter, and the next start finds nothing in its way', async () => {
-  const home = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
-  const dir = databasesIn(join(home, 'a project that lies deep', 'd'.repeat(100)));
+test('data outlives a kill of the starter, and a reset beside the next start', async () => {
+  const parent = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
+  const home = join(parent, 'a project that lies deep', 'd'.repeat(100));
+  const dir = databasesIn(home);
   onTestFinished(() => {
-    for (const folder of [dir, home]) rmSync(folder, { recursive: true, force: true });
+    for (const folder of [dir, parent]) rmSync(folder, { recursive: true, force: true });
   });
 
   const script = `
@@ -27,6 +29,7 @@ test('data outlives a kill of the starter, and the next start finds nothing in i
 
   const server = await startPostgres(dir, { durable: true });
   onTestFinished(() => server.stop());
+  await expect(deleteData(home)).rejects.toThrow('in use by another start');
   const db = connect(server, 'template1', 'supabase_admin');
   expect((await db.query('select number from kept')).rows).toEqual([{ number: 7 }]);
   await db.end();

@@ -45,7 +45,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
   if (isRoot && process.platform === 'darwin') throw new Trouble('Run this without sudo.');
   mkdirSync(dir, { recursive: true });
   const data = join(dir, 'data');
-  const stalePid = await afterLastServer(data);
+  const stalePid = await afterLastServer(dir);
   const programs = await findPrograms(dir);
   if (!existsSync(data)) createData(programs, data);
 
@@ -105,8 +105,12 @@ tidy_up() {
 ( { read -r _ || tidy_up; } <&3 >/dev/null 2>&1 & )
 exec 3<&- "$0" "$@"`;
 
-/** Waits for the end of a server that lost its starter a moment ago. Answers its process id, if it left one. */
-async function afterLastServer(data: string): Promise<string> {
+/**
+ * Waits for the end of a server that lost its starter a moment ago. Answers its process id, if it left one. Fails while the
+ * databases in `dir` are in use.
+ */
+export async function afterLastServer(dir: string): Promise<string> {
+  const data = join(dir, 'data');
   const file = join(data, 'postmaster.pid');
   const patience = Date.now() + 5000;
   while (existsSync(file)) {
@@ -123,7 +127,7 @@ async function afterLastServer(data: string): Promise<string> {
     if (isGone) return pid;
     if (Date.now() > patience) {
       throw new Trouble(
-        `The databases in ${dirname(data)} are in use by another start (process ${pid}). Stop it first.`,
+        `The databases in ${dir} are in use by another start (process ${pid}). Stop it first.`,
       );
     }
     await sleep(50);

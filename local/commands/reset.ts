@@ -1,13 +1,17 @@
 import { rmSync } from 'node:fs';
 import { HOME } from '../home.ts';
-import { databasesIn } from '../postgres.ts';
+import { afterLastServer, databasesIn } from '../postgres.ts';
 import type { Command } from './main.ts';
-import { takePort } from './takePort.ts';
+
+/** Fails while a start is running, on whichever port: its data must stay. */
+export async function deleteData(home: string): Promise<void> {
+  const databases = databasesIn(home);
+  await afterLastServer(databases);
+  for (const folder of [databases, home]) rmSync(folder, { recursive: true, force: true });
+}
 
 const reset: Command = async () => {
-  // Fails while a start is running, whose data must stay.
-  await takePort({});
-  for (const folder of [databasesIn(HOME), HOME]) rmSync(folder, { recursive: true, force: true });
+  await deleteData(HOME);
   console.log('The data on this machine is gone. `npm start` begins anew.');
   return 0;
 };
