@@ -3,14 +3,14 @@ import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSyn
 import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
-import { appSettings } from './addresses.ts';
+import { appSettings, PORT } from './addresses.ts';
 import { HOME } from './home.ts';
 import type { RegionKeys } from './keys.ts';
 import type { Region, Service } from './region.ts';
 import { isRunning, ROOT, runTool, type Outcome } from './tools.ts';
 
-/** Where the web app lies once `buildWebApp` is done. */
-export const WEB_APP = join(ROOT, 'dist');
+/** Where the web app lies once `buildWebApp` is done. It has its addresses built in, so each port has one of its own. */
+export const WEB_APP = join(HOME, `app-${PORT}`);
 const MADE_FROM = join(WEB_APP, '.made-from');
 
 export function exportApp(
