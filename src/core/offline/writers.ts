@@ -136,7 +136,14 @@ export const deleteJobOffline = (
   { sweepFuture = false, seen }: { sweepFuture?: boolean; seen?: Fields } = {},
   author: Author = {},
 ): Promise<void> =>
-  keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture }, seen, ...author });
+  inOrder(async () => {
+    const baseUpdatedAt = await storedVersion(id);
+    const change = { payload: { sweepFuture }, baseUpdatedAt, seen, ...author };
+    await add({ entityType: 'JOB', entityId: id, op: 'DELETE', ...change });
+  });
+
+const storedVersion = async (id: string) =>
+  (await readRows<CachedJob>('JOB')).find((job) => job.id === id)?.updated_at;
 
 export async function queueSeasonalCompletion(
   id: string,
@@ -147,8 +154,7 @@ export async function queueSeasonalCompletion(
   if (!userId || !businessId) throw new Error('seasonal_business_unavailable');
   const payload = { completed_at: completedAt };
   await inOrder(async () => {
-    const baseUpdatedAt = (await readRows<CachedJob>('JOB')).find((job) => job.id === id)?.updated_at;
-    const change = { baseUpdatedAt, payload, userId, businessId };
+    const change = { baseUpdatedAt: await storedVersion(id), payload, userId, businessId };
     await add({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', ...change });
   });
 }

@@ -83,6 +83,24 @@ test('a series is moved from its second visit on, then deleted, both without a s
   expect(phone.toasts).toEqual([]);
 });
 
+test('a series is moved, then a later visit changes and is deleted, all without a signal', async () => {
+  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(0) });
+  const [, { id }] = (await visitsOf(backend.regions.AU.db, first.client_id!)) as [object, { id: string }];
+  const second = await phone.read(id);
+  await mergeServerJobs([first, second]);
+
+  setOnline(false);
+  const change = { toDate: day(1), updates: { price: 65 } };
+  await moveJob({ job: formatJobFromDB(first), ...change, scope: 'all_following' });
+  await writeJob({ id, patch: { price: 80 }, known: second.updated_at });
+  await deleteJobOffline(id, { seen: seenOf(second) });
+  setOnline(true);
+  for (let round = 0; round < 3; round += 1) await syncOfflineActions();
+
+  expect(await phone.read(id)).toMatchObject({ archived: true });
+  expect(phone.toasts).toEqual([]);
+});
+
 test('a series is moved back by more than a week, then on from its second visit, both without a signal', async () => {
   const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(14) });
   const visits = () => visitsOf(backend.regions.AU.db, first.client_id!);
