@@ -20,7 +20,7 @@ test.each([
 });
 
 test('an ABN that was stored before it was checked doesn’t keep the rate from being changed', () => {
-  expect(validateInvoiceSetup('AU', true, '12', '12', '12')).toBeNull();
+  expect(validateInvoiceSetup('AU', true, '12', '12 ', '12 ')).toBeNull();
 });
 
 test.each([

@@ -62,5 +62,5 @@ export function validateInvoiceSetup(
   if (!(percent > 0 && percent <= MAX_PERCENT)) return 'rate';
   const id = registration.trim();
   if (!id) return country === 'AU' || country === 'GB' ? 'id' : null;
-  return country === 'AU' && id !== stored && !isAbn(id) ? 'abn' : null;
+  return country === 'AU' && id !== stored?.trim() && !isAbn(id) ? 'abn' : null;
 }
