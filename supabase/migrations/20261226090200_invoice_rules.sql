@@ -204,7 +204,7 @@ begin
         and num_nonnulls(private.place_of_line(extra_items, added), private.place_of_line(unit_line_items, added)) > 0;
   end loop;
   update public.jobs visit
-    set payment_status = 'unpaid', price = billed.price,
+    set payment_status = case when visit.payment_status = 'paid' then 'paid' else 'unpaid' end, price = billed.price,
       -- They would count instead of the price.
       unit_line_items = case when billed.price = (select sum(total::numeric)
           from jsonb_path_query(unit_line_items::jsonb, '$[*].total ? (@.type() == "number")') total)
@@ -220,8 +220,9 @@ begin
       from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null
-      -- A member may have marked it as to be invoiced or as owed, while the lines still had its price.
-      and (visit.payment_status = 'no_invoice' or visit.payment_status = any (private.owed_states()) and visit.price = 0)
+      -- A member may have marked it as to be invoiced, owed or paid, while the lines still had its price.
+      and (visit.payment_status = 'no_invoice'
+        or visit.payment_status = any (private.owed_states() || array['paid']) and visit.price = 0)
       and (is_void or not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)));
   update public.jobs set bill_to_invoice_id = null
     where is_void and bill_to_invoice_id = new.id and payment_status <> 'no_invoice';

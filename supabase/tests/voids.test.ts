@@ -140,6 +140,14 @@ test('more work is settled by its lines on an invoice, and owed again without th
   expect(await moneyOf([own, more])).toEqual(['invoiced billed 60', 'unpaid added 25']);
 });
 
+test('more work that was paid by itself counts with its price once its lines are off the invoice', async () => {
+  const [own, more] = (await billed({}, {}, { ...added, bill_to_invoice_id: invoice.id })) as [Job, Job];
+  await withLinesOf(more);
+  await owner.rpc('mark_job_paid_no_invoice', { p_job_id: more.id }).throwOnError();
+  await withLinesOf();
+  expect(await moneyOf([own, more])).toEqual(['invoiced billed 60', 'paid added 25']);
+});
+
 const takenOver = { price: 85, extra_items: [{ description: 'Edging', price: 25 }] };
 
 const unitLines = [
