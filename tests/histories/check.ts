@@ -16,8 +16,9 @@ export interface Deed {
   fields: Record<string, unknown>;
   /** The `updated_at` of the visit that the member saw. */
   version?: string | null;
-  /** On which the member saw it. */
+  /** On which the member saw it, and for whom. */
   day?: string | null;
+  lead?: string | null;
   isTimerStep?: boolean;
   /** It was made with a network. */
   isSentAtOnce?: boolean;
@@ -125,8 +126,10 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
           .slice(place + 1)
           .some((later) => later.member === member && column in later.fields);
         if (!deed.isSaved || isReplaced) continue;
-        // It was for a day to which the visit did not move after all.
-        if (isTimerStep && !versions.some(({ row }) => row.scheduled_date === deed.day)) continue;
+        // It was for a day to which the visit did not move after all, or the server had booked it for somebody else.
+        const isForDeed = ({ row }: Version) =>
+          row.scheduled_date === deed.day && row.assigned_to === deed.lead;
+        if (isTimerStep && !versions.some(isForDeed)) continue;
         if (!others.length) fail(`"${deed.name}" was lost`);
         // Whoever has completed it has done what the tap wanted.
         if (deed.name === 'done' && others.some(({ row }) => row.status === 'completed')) continue;

@@ -126,7 +126,8 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     const isTimerStep = name === 'start' || name === 'stop';
     const isSentAtOnce = !!online && name !== 'delete';
     const version = job.updated_at;
-    const deed = { name, subject: visit, fields, version, day: originalDate, isTimerStep, isSentAtOnce };
+    const [day, { lead }] = [originalDate, guard];
+    const deed = { name, subject: visit, fields, version, day, lead, isTimerStep, isSentAtOnce };
     const jobChange: JobChange = {
       id: job.id,
       patch,
