@@ -223,11 +223,40 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'British addresses down to the postcode, in a paragraph for each client',
+    [
+      'Una Reid\n5 Longmead Avenue\nBishopston\nBristol\nBS7 8QD\n07700 900125\n',
+      'Ray Moss\nRose Cottage\nMill Lane\nSlindon\nbn18 0ab\n01632 960 012',
+    ],
+    [
+      {
+        name: 'Una Reid',
+        address: '5 Longmead Avenue, Bishopston, Bristol, BS7 8QD',
+        phones: ['07700900125'],
+      },
+      { name: 'Ray Moss', address: 'Rose Cottage, Mill Lane, Slindon, bn18 0ab', phones: ['01632960012'] },
+    ],
+  ],
+  [
+    'British postcodes in small letters',
+    [
+      'Una Reid, 3 The Green, Otley ls211ab, 07700 900125',
+      'ray moss, 9 oak rd, otley, ls21 1ab',
+      'Elsie Hart, 3 Oak Rd',
+      'Otley ls21 1ab',
+    ],
+    [
+      { name: 'Una Reid', address: '3 The Green, Otley ls211ab', phones: ['07700900125'] },
+      { name: 'ray moss', address: '9 oak rd, otley, ls21 1ab' },
+      { name: 'Elsie Hart', address: '3 Oak Rd, Otley ls21 1ab' },
+    ],
+  ],
+  [
     'lines that only look like several clients',
     ['Elsie Hart 0412 555 301, Work 02 9555 1234', 'Ray Moss, Rose Cottage, Mill Lane, Little Snoring'],
     [
       { name: 'Elsie Hart', phones: ['0412555301', '0295551234'], notes: ['Work'] },
-      { name: 'Ray Moss', address: 'Mill Lane, Little Snoring', notes: ['Rose Cottage'] },
+      { name: 'Ray Moss', address: 'Rose Cottage, Mill Lane, Little Snoring' },
     ],
   ],
   [

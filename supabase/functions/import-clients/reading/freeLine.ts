@@ -22,11 +22,13 @@ const LONE_UNIT = new RegExp(`^${UNIT}$`, 'i');
 const SPANISH_STREET = /(?<=^|\s)(?:calle|avenida|avda|paseo|camino|carrera|c\/)[. ].*\d/i;
 /** "Enmore NSW 2042", "SW1A 1AA" or "90210", but not "Gate code 4417" or "big dog". */
 const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|de)(?: |$)){1,5}$/u;
+/** "bs7 8qd" or "Bristol bs78qd": few type a British postcode in capitals. */
+export const BRITISH_AREA = /^(?:[\p{L}.'-]+ ){0,3}[a-z]{1,2}\d[a-z\d]? ?\d[a-z]{2}$/iu;
 
 /** Reads a row without titles by what its pieces look like, in whatever order they come. */
 export function entryByLooks(cells: string[]): Entry {
   const entry = emptyEntry();
-  let last: 'name' | 'address' | null = null;
+  let last: 'name' | 'house' | 'address' | null = null;
   for (const piece of piecesOf(cells, entry)) {
     const schedule = piece && scheduleIn(piece);
     const isLeading = !entry.name && !entry.address;
@@ -36,7 +38,9 @@ export function entryByLooks(cells: string[]): Entry {
       last = null;
     } else if (last === 'address' && continuesAddress(piece, entry)) entry.address += `, ${piece}`;
     else if (!entry.address && isAddress(piece, isLeading)) {
-      entry.address = withoutSchedule(piece, entry);
+      // "Rose Cottage, Mill Lane"
+      const house = last === 'house' && !/^\d/.test(piece) ? `${entry.notes.pop()}, ` : '';
+      entry.address = house + withoutSchedule(piece, entry);
       last = 'address';
     } else if (!entry.name && isName(piece)) {
       entry.name = piece;
@@ -45,7 +49,7 @@ export function entryByLooks(cells: string[]): Entry {
       entry.name += ` ${piece}`;
     } else if (!isLeading || !/^\d+$/.test(piece)) {
       entry.notes.push(piece);
-      last = null;
+      last = last === 'name' && AREA.test(piece) ? 'house' : null;
     }
   }
   if (!entry.name && (entry.phones.length || entry.emails.length)) entry.name = nameAmong(entry.notes);
@@ -89,7 +93,7 @@ function isAddress(piece: string, isLeading: boolean): boolean {
 }
 
 function continuesAddress(piece: string, { address, name }: Entry): boolean {
-  if (LONE_UNIT.test(address) || LONE_UNIT.test(piece)) return true;
+  if (LONE_UNIT.test(address) || LONE_UNIT.test(piece) || BRITISH_AREA.test(piece)) return true;
   // Who types no capitals types none for the town.
   if (!/\p{Lu}/u.test(address) && /^\p{L}+$/u.test(piece)) return true;
   // Where the address comes first, two words after it are rather the name than the town.
@@ -116,13 +120,9 @@ const isName = (piece: string) =>
  * a name that brings what the entry lacks, or the town after a street.
  */
 export function joinLine(above: Entry, line: Entry, text: string): boolean {
-  if (
-    above.address &&
-    !above.phones.length &&
-    AREA.test(text.replaceAll(',', '')) &&
-    /\d/.test(text) &&
-    !hasContact(line)
-  ) {
+  const words = text.replaceAll(',', '');
+  const isArea = BRITISH_AREA.test(words) || (AREA.test(words) && /\d/.test(words));
+  if (above.address && !above.phones.length && isArea && !hasContact(line)) {
     above.address += `, ${text}`;
     return true;
   }

@@ -2,7 +2,7 @@ import { isStreetKind } from '../addresses.ts';
 import { hasContact, type Entry } from '../records.ts';
 import { wordsOf } from '../words.ts';
 import { headingOf } from './columns.ts';
-import { entryByLooks } from './freeLine.ts';
+import { BRITISH_AREA, entryByLooks } from './freeLine.ts';
 import { scheduleIn } from './schedule.ts';
 
 // Lists that don't give each client one row, brought into that shape.
@@ -60,10 +60,15 @@ function isCard(lines: Row[]): boolean {
   if (lines.length < 2 || lines.length > MOST_CARD_LINES || scheduleIn(lines[0]!.join(' '))) return false;
   const entries = lines.map(entryByLooks);
   const street = entries.findIndex(({ address }) => address);
-  if (street < 0 || street > 1 || entries.findLastIndex(({ address }) => address) !== street) return false;
-  // The line after the street is its town.
+  const postcode = lines.findIndex((cells) => BRITISH_AREA.test(cells.join(' ')));
+  // "Rose Cottage, Mill Lane" has no number to know it by.
+  const isPlaced = street < 0 ? postcode > 1 : street < 2;
+  if (!isPlaced || entries.findLastIndex(({ address }) => address) !== street) return false;
+  // The line after the street is its town. In Britain, all down to the postcode belong to the address.
+  const town = Math.max(street, 0) + 1;
+  const isArea = (i: number) => i >= town && i <= Math.max(town, postcode);
   const isClient = (entry: Entry, i: number) =>
-    i > 0 && CAPITALISED.test(entry.name) && (hasContact(entry) || i !== street + 1);
+    i > 0 && CAPITALISED.test(entry.name) && (hasContact(entry) || !isArea(i));
   return !entries.some(isClient);
 }
 
