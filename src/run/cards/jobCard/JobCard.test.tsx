@@ -7,6 +7,7 @@ import {
   setCachedHasOperators,
   setCachedUserId,
 } from '@/core/identity';
+import { tellReplayed } from '@/core/offline/replay';
 import { launchGallery } from '@/jobs/photos/pickers';
 import { getQueuedPhotos, retryPendingPhotos } from '@/jobs/photos/retryQueue';
 import { fetchJobPhotoCount, uploadJobPhoto } from '@/jobs/photos/service';
@@ -332,6 +333,15 @@ describe('photos', () => {
     press(/didn't load/);
     fireEvent.click(await screen.findByRole('button', { name: 'Photos (2)', expanded: false }));
     screen.getByRole('button', { name: 'View photos' });
+  });
+
+  test('a load that failed without a signal is made up for once the changes that waited are sent', async () => {
+    vi.mocked(fetchJobPhotoCount).mockResolvedValueOnce(null).mockResolvedValue(2);
+    show();
+    await screen.findByText(/didn't load/);
+    await act(async () => tellReplayed());
+    await screen.findByText('Photos (2)');
+    expect(screen.queryByText(/didn't load/)).toBeNull();
   });
 
   test('an answer from before the job changed is dropped', async () => {

@@ -5,6 +5,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { logger } from '@/core/logging/logger';
+import { onReplayed } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { onJobPhotosChanged } from '@/jobs/photos/changes';
 import { forgetPhotoCount } from '@/jobs/photos/photoCounts';
@@ -48,7 +49,12 @@ export function useCardPhotos({
 
   useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id, reload]);
 
-  return { ...(latest?.id === id ? latest : NONE), reload };
+  const shown = latest?.id === id ? latest : NONE;
+  const { hasFailed } = shown;
+  // A Done without a signal asks in vain. Once it has been sent, there is a signal again.
+  useEffect(() => (hasFailed ? onReplayed(reload) : undefined), [hasFailed, reload]);
+
+  return { ...shown, reload };
 }
 
 async function countPhotos(id: string, isOffline?: boolean) {
