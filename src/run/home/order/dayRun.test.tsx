@@ -21,7 +21,8 @@ const CLOCK: RunClock = {
   home: null,
   nowMinutes: 9 * 60 + 10,
 };
-const TEAM = new Map(Object.entries({ sam: 'Sam Reed', al: 'Al Green' }));
+/** Sam is an owner who has given no name yet. */
+const TEAM = new Map(Object.entries({ sam: 'Sam’s Mowing', al: 'Al Green' }));
 
 /** Half an hour each, without a drive between them. */
 const stops = (jobs: Record<string, Partial<HomeJob>>) =>
