@@ -252,6 +252,19 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'what stands before the street, and only a house is a part of the address',
+    [
+      'Ray Moss, Rose Cottage, 2 Mill Lane',
+      'Elsie Hart, Hedges, Oak Road, Otley',
+      'Jo Fox, Mowing, Unit 3, 12 Oak St',
+    ],
+    [
+      { name: 'Ray Moss', address: 'Rose Cottage, 2 Mill Lane' },
+      { name: 'Elsie Hart', address: 'Oak Road, Otley', notes: ['Hedges'] },
+      { name: 'Jo Fox', address: 'Unit 3, 12 Oak St', notes: ['Mowing'] },
+    ],
+  ],
+  [
     'lines that only look like several clients',
     ['Elsie Hart 0412 555 301, Work 02 9555 1234', 'Ray Moss, Rose Cottage, Mill Lane, Little Snoring'],
     [

@@ -22,8 +22,11 @@ const LONE_UNIT = new RegExp(`^${UNIT}$`, 'i');
 const SPANISH_STREET = /(?<=^|\s)(?:calle|avenida|avda|paseo|camino|carrera|c\/)[. ].*\d/i;
 /** "Enmore NSW 2042", "SW1A 1AA" or "90210", but not "Gate code 4417" or "big dog". */
 const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|de)(?: |$)){1,5}$/u;
-/** "bs7 8qd" or "Bristol bs78qd": few type a British postcode in capitals. */
-export const BRITISH_AREA = /^(?:[\p{L}.'-]+ ){0,3}[a-z]{1,2}\d[a-z\d]? ?\d[a-z]{2}$/iu;
+/** "bs7 8qd" or "Bristol bs78qd": few type a British postcode in capitals. It never ends like "wk1 3pm". */
+export const BRITISH_AREA = /^(?:[\p{L}.'-]+ ){0,3}[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}$/iu;
+/** "Rose Cottage", which stands before its street. */
+const HOUSE =
+  /^\p{L}.* (?:barn|bungalow|cottages?|court|farm|farmhouse|grange|hall|house|lodge|manor|mill|villa)$/iu;
 
 /** Reads a row without titles by what its pieces look like, in whatever order they come. */
 export function entryByLooks(cells: string[]): Entry {
@@ -38,8 +41,7 @@ export function entryByLooks(cells: string[]): Entry {
       last = null;
     } else if (last === 'address' && continuesAddress(piece, entry)) entry.address += `, ${piece}`;
     else if (!entry.address && isAddress(piece, isLeading)) {
-      // "Rose Cottage, Mill Lane"
-      const house = last === 'house' && !/^\d/.test(piece) ? `${entry.notes.pop()}, ` : '';
+      const house = last === 'house' ? `${entry.notes.pop()}, ` : '';
       entry.address = house + withoutSchedule(piece, entry);
       last = 'address';
     } else if (!entry.name && isName(piece)) {
@@ -49,7 +51,7 @@ export function entryByLooks(cells: string[]): Entry {
       entry.name += ` ${piece}`;
     } else if (!isLeading || !/^\d+$/.test(piece)) {
       entry.notes.push(piece);
-      last = last === 'name' && AREA.test(piece) ? 'house' : null;
+      last = last === 'name' && HOUSE.test(piece) ? 'house' : null;
     }
   }
   if (!entry.name && (entry.phones.length || entry.emails.length)) entry.name = nameAmong(entry.notes);
