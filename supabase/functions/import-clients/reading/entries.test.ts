@@ -257,11 +257,13 @@ const PASTED: Case[] = [
       'Ray Moss, Rose Cottage, 2 Mill Lane',
       'Elsie Hart, Hedges, Oak Road, Otley',
       'Jo Fox, Mowing, Unit 3, 12 Oak St',
+      'Una Reid, Pressure wash house, 1 Elm St',
     ],
     [
       { name: 'Ray Moss', address: 'Rose Cottage, 2 Mill Lane' },
       { name: 'Elsie Hart', address: 'Oak Road, Otley', notes: ['Hedges'] },
       { name: 'Jo Fox', address: 'Unit 3, 12 Oak St', notes: ['Mowing'] },
+      { name: 'Una Reid', address: '1 Elm St', notes: ['Pressure wash house'] },
     ],
   ],
   [

@@ -51,7 +51,7 @@ export function entryByLooks(cells: string[]): Entry {
       entry.name += ` ${piece}`;
     } else if (!isLeading || !/^\d+$/.test(piece)) {
       entry.notes.push(piece);
-      last = last === 'name' && HOUSE.test(piece) ? 'house' : null;
+      last = last === 'name' && AREA.test(piece) && HOUSE.test(piece) ? 'house' : null;
     }
   }
   if (!entry.name && (entry.phones.length || entry.emails.length)) entry.name = nameAmong(entry.notes);
