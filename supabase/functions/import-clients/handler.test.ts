@@ -362,6 +362,9 @@ describe('reading', () => {
     expect(await placed('3 Oak Road', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe(
       '3 Oak Rd, Enmore NSW 2042',
     );
+    expect(await placed('Rose Cottage, 3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe(
+      '3 Oak Rd, Enmore NSW 2042',
+    );
     expect(await placed('2/3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe('2/3 Oak Rd');
     expect(await placed('3 Oak Rd', 'Oak Rd, Enmore NSW 2042, Australia')).toBe('no pin');
     expect(await placed('3 Oak Rd', '3 Oakley Ave, Enmore NSW 2042, Australia')).toBe('no pin');

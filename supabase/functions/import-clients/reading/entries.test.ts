@@ -252,18 +252,18 @@ const PASTED: Case[] = [
     ],
   ],
   [
-    'what stands before the street, and only a house is a part of the address',
+    'what stands before the street: a house is a part of the address, unless it has a number too',
     [
       'Ray Moss, Rose Cottage, 2 Mill Lane',
       'Elsie Hart, Hedges, Oak Road, Otley',
       'Jo Fox, Mowing, Unit 3, 12 Oak St',
-      'Una Reid, Pressure wash house, 1 Elm St',
+      'Una Reid, Pressure wash house, Elm Road',
     ],
     [
-      { name: 'Ray Moss', address: 'Rose Cottage, 2 Mill Lane' },
+      { name: 'Ray Moss', address: '2 Mill Lane', notes: ['Rose Cottage'] },
       { name: 'Elsie Hart', address: 'Oak Road, Otley', notes: ['Hedges'] },
       { name: 'Jo Fox', address: 'Unit 3, 12 Oak St', notes: ['Mowing'] },
-      { name: 'Una Reid', address: '1 Elm St', notes: ['Pressure wash house'] },
+      { name: 'Una Reid', address: 'Elm Road', notes: ['Pressure wash house'] },
     ],
   ],
   [

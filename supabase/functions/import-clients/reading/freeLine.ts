@@ -41,7 +41,8 @@ export function entryByLooks(cells: string[]): Entry {
       last = null;
     } else if (last === 'address' && continuesAddress(piece, entry)) entry.address += `, ${piece}`;
     else if (!entry.address && isAddress(piece, isLeading)) {
-      const house = last === 'house' ? `${entry.notes.pop()}, ` : '';
+      // Where a street has numbers, the map knows its houses by these alone.
+      const house = last === 'house' && !/\d/.test(piece) ? `${entry.notes.pop()}, ` : '';
       entry.address = house + withoutSchedule(piece, entry);
       last = 'address';
     } else if (!entry.name && isName(piece)) {
