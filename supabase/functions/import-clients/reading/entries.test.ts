@@ -293,9 +293,10 @@ const PASTED: Case[] = [
   ],
   [
     'a town or a remark',
-    ['Elsie Hart, 3 Oak Rd, dog', 'ray moss, 9 oak rd, enmore'],
+    ['Elsie Hart, 3 Oak Rd, dog', 'Jo Fox, 3 Oak Rd, wk1 2hr', 'ray moss, 9 oak rd, enmore'],
     [
       { name: 'Elsie Hart', address: '3 Oak Rd', notes: ['dog'] },
+      { name: 'Jo Fox', address: '3 Oak Rd', notes: ['wk1 2hr'] },
       { name: 'ray moss', address: '9 oak rd, enmore' },
     ],
   ],

@@ -22,8 +22,8 @@ const LONE_UNIT = new RegExp(`^${UNIT}$`, 'i');
 const SPANISH_STREET = /(?<=^|\s)(?:calle|avenida|avda|paseo|camino|carrera|c\/)[. ].*\d/i;
 /** "Enmore NSW 2042", "SW1A 1AA" or "90210", but not "Gate code 4417" or "big dog". */
 const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|de)(?: |$)){1,5}$/u;
-/** "bs7 8qd" or "Bristol bs78qd": few type a British postcode in capitals. It never ends like "wk1 3pm". */
-export const BRITISH_AREA = /^(?:[\p{L}.'-]+ ){0,3}[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}$/iu;
+/** "bs7 8qd" or "Bristol bs78qd": few type a British postcode in capitals. It is never "w1 3pm" or "wk1 2hr". */
+export const BRITISH_AREA = /^(?:[\p{L}.'-]+ ){0,3}(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}$/iu;
 /** "Rose Cottage", which stands before its street. */
 const HOUSE =
   /^\p{L}.* (?:barn|bungalow|cottages?|court|farm|farmhouse|grange|hall|house|lodge|manor|mill|villa)$/iu;
