@@ -146,10 +146,18 @@ test('the goal is celebrated by the job that reaches it, not by a look at anothe
   expect(screen.queryByText('Job Complete')).toBeNull();
 });
 
-test('everybody’s run is back once the only crew member, whose run was shown, is switched off', async () => {
-  const switchCrew = (isActive: boolean) =>
-    phone.sql('update business_members set is_active = $2 where user_id = $1', [people.crew.id, isActive]);
+test.each([
+  ['the only crew member', []],
+  ['one of two crew members', [people.switchedOff]],
+])('everybody’s run is back once %s, whose run was shown, is switched off', async (_case, others) => {
+  const switchCrew = (isActive: boolean, crew = [people.crew]) =>
+    phone.sql('update business_members set is_active = $2 where user_id = any ($1)', [
+      crew.map(({ id }) => id),
+      isActive,
+    ]);
+  await switchCrew(true, others);
   onTestFinished(async () => {
+    await switchCrew(false, others);
     await switchCrew(true);
   });
   await phone.book({ service_type: 'Mowing', assigned_to: people.crew.id });

@@ -40,6 +40,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   useOfficePermissions();
   const viewed = useViewedDay();
   const choices = useChoices(params);
+  const { filter } = choices.person;
   const [notice, setNotice] = useNotice(`${viewed.day} ${choices.tab}`);
   const data = useHomeData(viewed.day);
   const tzid = resolveBusinessTz(data.userProfile?.tzid);
@@ -49,8 +50,8 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     day: viewed.day,
     isToday: viewed.day === today,
     tzid,
-    // Without crew there are no chips, with which one person's run could be left again.
-    filter: data.crewIds.size ? choices.person.filter : undefined,
+    // Without a chip nothing would show that this is one person's run. Who has left has none, and nobody without crew.
+    filter: data.crewIds.size && (!filter || data.operatorMap.has(filter)) ? filter : undefined,
     modals: useHomeModals(),
     toasts: useHomeToasts(),
     invoiceFlow: useInvoiceFlow(data.fetchRemoteData),
