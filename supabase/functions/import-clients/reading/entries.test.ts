@@ -238,6 +238,19 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'Canadian postcodes, and units on a line of their own',
+    [
+      'Elsie Hart\n3 Oak Rd\nApt 4\nGuelph, ON N1H 3A1\nBig dog\n',
+      'Ray Moss\nUnit 2\n9 Oak Rd\nGuelph\nOntario\nn1h3a1\n519 555 0102\n',
+      'Una Reid, 1 Elm St, Guelph ON N1H 3A1, side gate',
+    ],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd, Apt 4, Guelph, ON N1H 3A1', notes: ['Big dog'] },
+      { name: 'Ray Moss', address: 'Unit 2, 9 Oak Rd, Guelph, Ontario, n1h3a1', phones: ['5195550102'] },
+      { name: 'Una Reid', address: '1 Elm St, Guelph ON N1H 3A1', notes: ['side gate'] },
+    ],
+  ],
+  [
     'British postcodes in small letters',
     [
       'Una Reid, 3 The Green, Otley ls211ab, 07700 900125',

@@ -18,12 +18,16 @@ const HOUSE_NUMBER = new RegExp(
   String.raw`(?<=^|\s)(?:${UNIT}[ /])?\d{1,6}[a-z]?(?:[/-]\d+[a-z]?)* (?=\p{L}|\d+[a-z]{2} )`,
   'iu',
 );
-const LONE_UNIT = new RegExp(`^${UNIT}$`, 'i');
+export const LONE_UNIT = new RegExp(`^${UNIT}$`, 'i');
 const SPANISH_STREET = /(?<=^|\s)(?:calle|avenida|avda|paseo|camino|carrera|c\/)[. ].*\d/i;
 /** "Enmore NSW 2042", "SW1A 1AA" or "90210", but not "Gate code 4417" or "big dog". */
 const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|de)(?: |$)){1,5}$/u;
-/** "bs7 8qd" or "Bristol bs78qd": few type a British postcode in capitals. It is never "w1 3pm" or "wk1 2hr". */
-export const BRITISH_AREA = /^(?:[\p{L}.'-]+ ){0,3}(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}$/iu;
+/**
+ * "bs7 8qd", "Bristol bs78qd" or "Guelph ON N1H 3A1": few type a postcode with letters in capitals. It is never
+ * "w1 3pm" or "wk1 2hr".
+ */
+export const LETTERED_AREA =
+  /^(?:[\p{L}.'-]+ ){0,3}(?:(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}|[a-z]\d[a-z] ?\d[a-z]\d)$/iu;
 /** "Rose Cottage", which stands before its street. */
 const HOUSE =
   /^\p{L}.* (?:barn|bungalow|cottages?|court|farm|farmhouse|grange|hall|house|lodge|manor|mill|villa)$/iu;
@@ -96,7 +100,7 @@ function isAddress(piece: string, isLeading: boolean): boolean {
 }
 
 function continuesAddress(piece: string, { address, name }: Entry): boolean {
-  if (LONE_UNIT.test(address) || LONE_UNIT.test(piece) || BRITISH_AREA.test(piece)) return true;
+  if (LONE_UNIT.test(address) || LONE_UNIT.test(piece) || LETTERED_AREA.test(piece)) return true;
   // Who types no capitals types none for the town.
   if (!/\p{Lu}/u.test(address) && /^\p{L}+$/u.test(piece)) return true;
   // Where the address comes first, two words after it are rather the name than the town.
@@ -124,7 +128,7 @@ const isName = (piece: string) =>
  */
 export function joinLine(above: Entry, line: Entry, text: string): boolean {
   const words = text.replaceAll(',', '');
-  const isArea = BRITISH_AREA.test(words) || (AREA.test(words) && /\d/.test(words));
+  const isArea = LETTERED_AREA.test(words) || (AREA.test(words) && /\d/.test(words));
   if (above.address && !above.phones.length && isArea && !hasContact(line)) {
     above.address += `, ${text}`;
     return true;

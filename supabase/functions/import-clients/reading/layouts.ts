@@ -2,7 +2,7 @@ import { isStreetKind } from '../addresses.ts';
 import { hasContact, type Entry } from '../records.ts';
 import { wordsOf } from '../words.ts';
 import { headingOf } from './columns.ts';
-import { BRITISH_AREA, entryByLooks } from './freeLine.ts';
+import { entryByLooks, LETTERED_AREA, LONE_UNIT } from './freeLine.ts';
 import { scheduleIn } from './schedule.ts';
 
 // Lists that don't give each client one row, brought into that shape.
@@ -50,7 +50,9 @@ function withCardsJoined(rows: Row[]): Row[] {
     if (cells.some(Boolean)) paragraphs.at(-1)!.push(cells);
     else if (paragraphs.at(-1)!.length) paragraphs.push([]);
   }
-  const cards = new Set(paragraphs.filter(isCard));
+  // "Unit 2" may stand on a line of its own beside the street.
+  const withoutUnit = (lines: Row[]) => lines.filter((cells) => !LONE_UNIT.test(cells.join(' ')));
+  const cards = new Set(paragraphs.filter((lines) => isCard(lines) || isCard(withoutUnit(lines))));
   if (cards.size < 2) return rows;
   return paragraphs.flatMap((lines) => [...(cards.has(lines) ? [lines.flat()] : lines), []]);
 }
@@ -60,11 +62,11 @@ function isCard(lines: Row[]): boolean {
   if (lines.length < 2 || lines.length > MOST_CARD_LINES || scheduleIn(lines[0]!.join(' '))) return false;
   const entries = lines.map(entryByLooks);
   const street = entries.findIndex(({ address }) => address);
-  const postcode = lines.findIndex((cells) => BRITISH_AREA.test(cells.join(' ')));
+  const postcode = lines.findIndex((cells) => LETTERED_AREA.test(cells.join(' ')));
   // "Rose Cottage, Mill Lane" has no number to know it by.
   const isPlaced = street < 0 ? postcode > 1 : street < 2;
   if (!isPlaced || entries.findLastIndex(({ address }) => address) !== street) return false;
-  // The line after the street is its town. In Britain, all down to the postcode belong to the address.
+  // The line after the street is its town. In Britain and Canada, all down to the postcode belong to the address.
   const town = Math.max(street, 0) + 1;
   const isArea = (i: number) => i >= town && i <= Math.max(town, postcode);
   const isClient = (entry: Entry, i: number) =>
