@@ -242,12 +242,19 @@ const PASTED: Case[] = [
     [
       'Elsie Hart\n3 Oak Rd\nApt 4\nGuelph, ON N1H 3A1\nBig dog\n',
       'Ray Moss\nUnit 2\n9 Oak Rd\nGuelph\nOntario\nn1h3a1\n519 555 0102\n',
-      'Una Reid, 1 Elm St, Guelph ON N1H 3A1, side gate',
+      'Una Reid, 1 Elm St, Guelph ON N1H 3A1, side gate\n',
+      '12 Oak St\nUnit 1\n0412 555 301\nUnit 2\n0412 555 302\n',
+      'Unit 3\nZed Young\n4 Oak Rd',
     ],
     [
       { name: 'Elsie Hart', address: '3 Oak Rd, Apt 4, Guelph, ON N1H 3A1', notes: ['Big dog'] },
       { name: 'Ray Moss', address: 'Unit 2, 9 Oak Rd, Guelph, Ontario, n1h3a1', phones: ['5195550102'] },
       { name: 'Una Reid', address: '1 Elm St, Guelph ON N1H 3A1', notes: ['side gate'] },
+      { name: '12 Oak St', address: '12 Oak St' },
+      { name: 'Unit 1', address: 'Unit 1', phones: ['0412555301'] },
+      { name: 'Unit 2', address: 'Unit 2', phones: ['0412555302'] },
+      { name: 'Unit 3', address: 'Unit 3' },
+      { name: 'Zed Young', address: '4 Oak Rd' },
     ],
   ],
   [

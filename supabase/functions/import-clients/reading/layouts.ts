@@ -50,11 +50,18 @@ function withCardsJoined(rows: Row[]): Row[] {
     if (cells.some(Boolean)) paragraphs.at(-1)!.push(cells);
     else if (paragraphs.at(-1)!.length) paragraphs.push([]);
   }
-  // "Unit 2" may stand on a line of its own beside the street.
-  const withoutUnit = (lines: Row[]) => lines.filter((cells) => !LONE_UNIT.test(cells.join(' ')));
   const cards = new Set(paragraphs.filter((lines) => isCard(lines) || isCard(withoutUnit(lines))));
   if (cards.size < 2) return rows;
   return paragraphs.flatMap((lines) => [...(cards.has(lines) ? [lines.flat()] : lines), []]);
+}
+
+/** "Unit 2" may stand on a line of its own beside the street. Several are as many clients. */
+function withoutUnit(lines: Row[]): Row[] {
+  const isStreet = (line?: Row) => !!line && !!entryByLooks(line).address;
+  const unit = lines.findIndex(
+    (cells, i) => LONE_UNIT.test(cells.join(' ')) && (isStreet(lines[i - 1]) || isStreet(lines[i + 1])),
+  );
+  return lines.filter((_cells, i) => i !== unit);
 }
 
 /** One address on a line of its own, and no line that may be a second client or the day of those below. */
