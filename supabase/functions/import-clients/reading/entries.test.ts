@@ -312,6 +312,19 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'a remark or the country after the postcode',
+    [
+      'Elsie Hart, 3 Oak Rd, Enmore NSW 2042, Mowing',
+      'Ray Moss, Unit 2, 9 FM 1325, Austin, TX 78701, Hedges',
+      'Una Reid, 1 Elm St, Enmore, NSW, 2042, Australia',
+    ],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd, Enmore NSW 2042', notes: ['Mowing'] },
+      { name: 'Ray Moss', address: 'Unit 2, 9 FM 1325, Austin, TX 78701', notes: ['Hedges'] },
+      { name: 'Una Reid', address: '1 Elm St, Enmore, NSW, 2042, Australia' },
+    ],
+  ],
+  [
     'a town or a remark',
     ['Elsie Hart, 3 Oak Rd, dog', 'Jo Fox, 3 Oak Rd, wk1 2hr', 'ray moss, 9 oak rd, enmore'],
     [

@@ -28,6 +28,7 @@ const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|d
  */
 export const LETTERED_AREA =
   /^(?:[\p{L}.'-]+ ){0,3}(?:(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}|[a-z]\d[a-z] ?\d[a-z]\d)$/iu;
+const COUNTRY = /^(?:australia|new zealand|canada|england|scotland|wales|united .*)$/i;
 /** "Rose Cottage", which stands before its street. */
 const HOUSE =
   /^\p{L}.* (?:barn|bungalow|cottages?|court|farm|farmhouse|grange|hall|house|lodge|manor|mill|villa)$/iu;
@@ -101,6 +102,11 @@ function isAddress(piece: string, isLeading: boolean): boolean {
 
 function continuesAddress(piece: string, { address, name }: Entry): boolean {
   if (LONE_UNIT.test(address) || LONE_UNIT.test(piece) || LETTERED_AREA.test(piece)) return true;
+  // After the postcode comes nothing but the state or the country.
+  const [, ...areas] = address.split(', ');
+  const area = areas.at(-1) ?? '';
+  if (name && (/^\D*\d{4,5}(?:-\d{4})?$/.test(area) || LETTERED_AREA.test(area)))
+    return /^\p{Lu}{2,3}$/u.test(piece) || COUNTRY.test(piece);
   // Who types no capitals types none for the town.
   if (!/\p{Lu}/u.test(address) && /^\p{L}+$/u.test(piece)) return true;
   // Where the address comes first, two words after it are rather the name than the town.
