@@ -317,11 +317,15 @@ const PASTED: Case[] = [
       'Elsie Hart, 3 Oak Rd, Enmore NSW 2042, Mowing',
       'Ray Moss, Unit 2, 9 FM 1325, Austin, TX 78701, Hedges',
       'Una Reid, 1 Elm St, Enmore, NSW, 2042, Australia',
+      'Jo Fox, 5 Elm St, Apt 1204, Austin, TX 78701',
+      'Kim Hale, 7 Elm St, STE 1204, Austin, TX 78701',
     ],
     [
       { name: 'Elsie Hart', address: '3 Oak Rd, Enmore NSW 2042', notes: ['Mowing'] },
       { name: 'Ray Moss', address: 'Unit 2, 9 FM 1325, Austin, TX 78701', notes: ['Hedges'] },
       { name: 'Una Reid', address: '1 Elm St, Enmore, NSW, 2042, Australia' },
+      { name: 'Jo Fox', address: '5 Elm St, Apt 1204, Austin, TX 78701' },
+      { name: 'Kim Hale', address: '7 Elm St, STE 1204, Austin, TX 78701' },
     ],
   ],
   [

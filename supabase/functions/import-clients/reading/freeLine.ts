@@ -13,7 +13,7 @@ const LABEL = new RegExp(
   `\\b(?:${LABELS})\\s?:|(?:^|\\s)(?:ph|tel|mob|phone|mobile|cell|email)\\.?\\s*$`,
   'i',
 );
-const UNIT = String.raw`(?:unit|apt|flat|suite|lot|u)\.? ?\d+[a-z]?`;
+const UNIT = String.raw`(?:unit|apt|apartment|flat|suite|ste|lot|u)\.? ?\d+[a-z]?`;
 const HOUSE_NUMBER = new RegExp(
   String.raw`(?<=^|\s)(?:${UNIT}[ /])?\d{1,6}[a-z]?(?:[/-]\d+[a-z]?)* (?=\p{L}|\d+[a-z]{2} )`,
   'iu',
@@ -105,7 +105,8 @@ function continuesAddress(piece: string, { address, name }: Entry): boolean {
   // After the postcode comes nothing but the state or the country.
   const [, ...areas] = address.split(', ');
   const area = areas.at(-1) ?? '';
-  if (name && (/^\D*\d{4,5}(?:-\d{4})?$/.test(area) || LETTERED_AREA.test(area)))
+  const isPostcode = /^\D*\d{4,5}(?:-\d{4})?$/.test(area) && !LONE_UNIT.test(area);
+  if (name && (isPostcode || LETTERED_AREA.test(area)))
     return /^\p{Lu}{2,3}$/u.test(piece) || COUNTRY.test(piece);
   // Who types no capitals types none for the town.
   if (!/\p{Lu}/u.test(address) && /^\p{L}+$/u.test(piece)) return true;
