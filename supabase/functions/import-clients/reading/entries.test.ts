@@ -319,6 +319,7 @@ const PASTED: Case[] = [
       'Una Reid, 1 Elm St, Enmore, NSW, 2042, Australia',
       'Jo Fox, 5 Elm St, Apt 1204, Austin, TX 78701',
       'Kim Hale, 7 Elm St, STE 1204, Austin, TX 78701',
+      'Vic Ward, 8 Elm St, Belfast, BT1 1AA, Northern Ireland',
     ],
     [
       { name: 'Elsie Hart', address: '3 Oak Rd, Enmore NSW 2042', notes: ['Mowing'] },
@@ -326,7 +327,13 @@ const PASTED: Case[] = [
       { name: 'Una Reid', address: '1 Elm St, Enmore, NSW, 2042, Australia' },
       { name: 'Jo Fox', address: '5 Elm St, Apt 1204, Austin, TX 78701' },
       { name: 'Kim Hale', address: '7 Elm St, STE 1204, Austin, TX 78701' },
+      { name: 'Vic Ward', address: '8 Elm St, Belfast, BT1 1AA, Northern Ireland' },
     ],
+  ],
+  [
+    'the postcode before the town',
+    ['Elsie Hart, 3 Oak Rd, 2042, Enmore'],
+    [{ name: 'Elsie Hart', address: '3 Oak Rd, 2042, Enmore' }],
   ],
   [
     'a town or a remark',

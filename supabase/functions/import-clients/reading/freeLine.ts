@@ -28,7 +28,7 @@ const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|d
  */
 export const LETTERED_AREA =
   /^(?:[\p{L}.'-]+ ){0,3}(?:(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}|[a-z]\d[a-z] ?\d[a-z]\d)$/iu;
-const COUNTRY = /^(?:australia|new zealand|canada|england|scotland|wales|united .*)$/i;
+const COUNTRY = /^(?:australia|new zealand|canada|england|scotland|wales|northern ireland|united .*)$/i;
 /** "Rose Cottage", which stands before its street. */
 const HOUSE =
   /^\p{L}.* (?:barn|bungalow|cottages?|court|farm|farmhouse|grange|hall|house|lodge|manor|mill|villa)$/iu;
@@ -102,11 +102,10 @@ function isAddress(piece: string, isLeading: boolean): boolean {
 
 function continuesAddress(piece: string, { address, name }: Entry): boolean {
   if (LONE_UNIT.test(address) || LONE_UNIT.test(piece) || LETTERED_AREA.test(piece)) return true;
-  // After the postcode comes nothing but the state or the country.
-  const [, ...areas] = address.split(', ');
-  const area = areas.at(-1) ?? '';
-  const isPostcode = /^\D*\d{4,5}(?:-\d{4})?$/.test(area) && !LONE_UNIT.test(area);
-  if (name && (isPostcode || LETTERED_AREA.test(area)))
+  // After town and postcode comes nothing but the state or the country.
+  const area = address.split(', ').at(-1)!;
+  const endsInPostcode = /, \D+ \d{4,5}(?:-\d{4})?$/.test(address) && !LONE_UNIT.test(area);
+  if (name && (endsInPostcode || LETTERED_AREA.test(area)))
     return /^\p{Lu}{2,3}$/u.test(piece) || COUNTRY.test(piece);
   // Who types no capitals types none for the town.
   if (!/\p{Lu}/u.test(address) && /^\p{L}+$/u.test(piece)) return true;

@@ -50,7 +50,7 @@ function withCardsJoined(rows: Row[]): Row[] {
     if (cells.some(Boolean)) paragraphs.at(-1)!.push(cells);
     else if (paragraphs.at(-1)!.length) paragraphs.push([]);
   }
-  const cards = new Set(paragraphs.filter((lines) => isCard(lines) || isCard(withoutUnit(lines))));
+  const cards = new Set(paragraphs.filter((lines) => isCard(withoutUnit(lines))));
   if (cards.size < 2) return rows;
   return paragraphs.flatMap((lines) => [...(cards.has(lines) ? [lines.flat()] : lines), []]);
 }
@@ -74,10 +74,9 @@ function isCard(lines: Row[]): boolean {
   const isPlaced = street < 0 ? postcode > 1 : street < 2;
   if (!isPlaced || entries.findLastIndex(({ address }) => address) !== street) return false;
   // The line after the street is its town. In Britain and Canada, all down to the postcode belong to the address.
-  const town = Math.max(street, 0) + 1;
-  const isArea = (i: number) => i >= town && i <= Math.max(town, postcode);
+  const end = Math.max(street + 1, postcode);
   const isClient = (entry: Entry, i: number) =>
-    i > 0 && CAPITALISED.test(entry.name) && (hasContact(entry) || !isArea(i));
+    i > 0 && CAPITALISED.test(entry.name) && (hasContact(entry) || i > end);
   return !entries.some(isClient);
 }
 
