@@ -102,6 +102,8 @@ async function play(moves: (typeof move extends fc.Arbitrary<infer Move> ? Move 
 
     const days = await daysOf();
     const first = days[0]![0]!;
+    if (typeof outcome !== 'string' && !outcome.unknown)
+      expect(first - expected[0]!, 'is told truly').toBe(outcome.moved.length ? 1 : 0);
     if (first !== expected[0])
       expected = every ? [0, 7, 14, 21].map((day) => first + day) : [first, ...expected.slice(1)];
     expect(days, `after move ${place + 1}`).toEqual([expected, expected, expected]);

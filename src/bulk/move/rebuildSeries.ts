@@ -72,10 +72,10 @@ export async function rebuildSeries(
  */
 const leadersOf = <Move extends PlannedMove>(moves: readonly Move[]): Move[] =>
   moves.filter(
-    ({ job }) => !moves.some((other) => dueOn(other) > dueOn({ job }) && isSameWork(other.job, job)),
+    ({ job }) => !moves.some((other) => dueOn(other.job) > dueOn(job) && isSameWork(other.job, job)),
   );
 
-const dueOn = ({ job }: Pick<PlannedMove, 'job'>): string => job.recurrence_anchor_date ?? '';
+const dueOn = (job: Job): string => job.recurrence_anchor_date ?? '';
 
 const isSameWork = (one: Job, other: Job): boolean =>
   one.clientId === other.clientId &&

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Animated, Platform, Pressable, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { tPlural } from '@/i18n/messages';
 
 interface Props {
   isShown: boolean;
@@ -14,7 +14,6 @@ interface Props {
 export function ScrollTopPill({ isShown, jobCount, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [opacity] = useState(() => new Animated.Value(0));
-  const noun = t(jobCount === 1 ? 'term.job' : 'term.jobs');
 
   useEffect(() => {
     const fade = isShown ? { toValue: 1, duration: 200 } : { toValue: 0, duration: 150 };
@@ -30,7 +29,7 @@ export function ScrollTopPill({ isShown, jobCount, onPress }: Props) {
         style={[styles.pill, !isShown && styles.untouchable]}
       >
         <Icon name="chevron-up" size={18} color={styles.label.color} />
-        <Text style={styles.label}>{`${jobCount} ${noun.toLowerCase()}`}</Text>
+        <Text style={styles.label}>{tPlural('calendar.jobsCount', jobCount)}</Text>
       </Pressable>
     </Animated.View>
   );
