@@ -14,6 +14,7 @@ test.each([
   [' Elsie  Hart ', ' Elsie  Hart ', 'Elsie'],
   ['Hart, Mrs', 'Mrs Hart', 'Mrs Hart'],
   ['Dr. Ann Lee', 'Dr. Ann Lee', 'Dr. Ann Lee'],
+  ['Mia’s Mowing', 'Mia’s Mowing', 'Mia'],
   ['Thea Lee', 'Thea Lee', 'Thea'],
   ['', '', ''],
 ])('"%s" is said as "%s", and greeted as "%s"', (name, spoken, first) => {
