@@ -10,6 +10,7 @@ import { isVisual, readSources } from './reading/sources.ts';
 import {
   fetchSession,
   groupListOf,
+  keepPlaces,
   openSession,
   replaceGroups,
   type Caller,
@@ -65,7 +66,7 @@ export async function extract(
 
 /**
  * Looks up addresses that the read left over, and groups anew, with the model if there is one for the caller. `inParts`,
- * the model and the answer with the groups wait for the last call.
+ * that waits for the last call: until then the groups on screen can be imported, should the check break off.
  */
 export async function match(
   session: Session,
@@ -80,12 +81,16 @@ export async function match(
     geocoded(read, caller, { server, env }, GEOCODE_IN_CHECK_MS),
     fetchKnownClients(server, caller.business),
   ]);
-  const goesOn = inParts && left > 0;
-  const model = goesOn ? null : await modelFor('matching', caller.member, { server, env });
+  if (inParts && left > 0) {
+    await keepPlaces(server, session, records);
+    return { addresses_left: left };
+  }
+  const model = await modelFor('matching', caller.member, { server, env });
   const byModel = model && (await groupsByModel(records, clients, caller.texts, model));
   const groups = byModel ?? groupsByRules(records, clients, caller.texts);
-  const matched = still(await replaceGroups(server, session, groups, byModel ? 'model' : 'rules'), caller);
-  return goesOn ? { addresses_left: left } : groupListOf(matched);
+  return groupListOf(
+    still(await replaceGroups(server, session, groups, byModel ? 'model' : 'rules'), caller),
+  );
 }
 
 export async function confirm(

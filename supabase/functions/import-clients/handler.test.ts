@@ -432,6 +432,14 @@ describe('reading', () => {
   });
 });
 
+test('a long list whose check breaks off half-way is imported as the owner chose, with the places found', async () => {
+  const rows = Array.from({ length: 600 }, (_, i) => `Client ${i},${i + 1} Elm St`);
+  const { match, confirm } = await read(pasted('Name,Address', ...rows));
+  expect(await match({ in_parts: true })).toEqual({ success: true, addresses_left: 100 });
+  expect(await confirm({ 'Client 7': { action: 'skip' } })).toMatchObject({ imported: 599, skipped: 1 });
+  expect((await clients()).filter(({ lat }) => lat)).toHaveLength(499);
+});
+
 describe('the check with a model', () => {
   const list = pasted('Elsie Hart, 3 Oak Rd, gate 4417', 'E Hart, 3 Oak Rd', 'Z Young, 30 Elm St');
   const outline = ({ groups }: { groups: ImportGroup[] }) =>
