@@ -37,9 +37,8 @@ const SHOWN_COLUMNS =
   `id, client_id, property_id, location_address, lat, lng, service_type, price, duration_minutes,
   sort_order, scheduled_date, fixed_start_time, status, skip_reason, decline_reason, notes, client_instructions,
   started_at, completed_at, created_at, updated_at, archived, assigned_to, helper_id, frequency, end_after_visits,
-  end_on_date, visit_number, recurrence_anchor_date, recurring_items, seasonal_plan_id, quote_visit_id,
-  payment_status, invoice_id, bill_to_invoice_id, pass_fees_to_client, unit_line_items, email_status,
-  confirmation_sent_at` as const;
+  end_on_date, visit_number, recurring_items, seasonal_plan_id, quote_visit_id, payment_status, invoice_id,
+  bill_to_invoice_id, pass_fees_to_client, unit_line_items, email_status, confirmation_sent_at` as const;
 type Trimmed<Text> = Text extends ` ${infer Rest}` | `\n${infer Rest}` ? Trimmed<Rest> : Text;
 type Listed<Text> = Text extends `${infer Name},${infer Rest}` ? Trimmed<Name> | Listed<Rest> : Trimmed<Text>;
 
@@ -129,7 +128,6 @@ export function formatJobFromDB(
     end_after_visits: row.end_after_visits ?? null,
     end_on_date: row.end_on_date ?? null,
     visit_number: row.visit_number ?? null,
-    recurrence_anchor_date: row.recurrence_anchor_date ?? null,
     seasonal_plan_id: row.seasonal_plan_id ?? null,
     quote_visit_id: row.quote_visit_id ?? null,
     unit_line_items: structuredClone(row.unit_line_items ?? null),

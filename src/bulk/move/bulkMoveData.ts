@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
-import { loadVisitDays } from './moveData';
+import { loadVisitStates } from './moveData';
 import type { BulkMove, BulkMoveResult, MovedVisitNotice } from './types';
 
 const MOVE_MS = 20_000;
@@ -33,7 +33,7 @@ export async function confirmedMovedJobs(
   let confirmed = candidates;
   if (movedCount !== moves.length) {
     const ids = candidates.map(({ id }) => id);
-    const now = await loadVisitDays(businessId, ids).catch(() => []);
+    const now = await loadVisitStates(businessId, ids).catch(() => []);
     const dates = new Map(now.map((job) => [job.id, job.scheduled_date]));
     confirmed = candidates.filter(
       ({ id, previousDate, toDate }) => toDate !== previousDate && dates.get(id) === toDate,

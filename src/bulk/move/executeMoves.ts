@@ -1,7 +1,7 @@
 import { t } from '@/i18n/messages';
 import { crewOf } from '../crewOf';
 import { emptyOutcome, leftJob } from './outcome';
-import { keepSeriesToFollow, rebuildSeries, type SeriesMove } from './rebuildSeries';
+import { rebuildSeries, type SeriesMove } from './rebuildSeries';
 import type { MovedVisit, MoveOutcome, MoveRunOptions, PlannedMove } from './types';
 import { writeMoves } from './writeMoves';
 
@@ -12,10 +12,7 @@ export async function executeMoves(
 ): Promise<MoveOutcome> {
   const outcome = emptyOutcome();
   const series: SeriesMove[] = [];
-  let kept: Awaited<ReturnType<typeof keepSeriesToFollow>> = [];
-  const fates = await writeMoves(businessId, moves, async () => {
-    kept = await keepSeriesToFollow(businessId, moves);
-  });
+  const fates = await writeMoves(businessId, moves);
 
   for (const move of moves) {
     const { job } = move;
@@ -23,7 +20,7 @@ export async function executeMoves(
     if (fate === 'moved') {
       const visit = visitOf(move, ownerId);
       outcome.moved.push(visit);
-      if (move.scope === 'all_following') series.push({ ...move, visit });
+      if (move.scope === 'all_following') series.push({ job, visit });
     } else if (fate === 'stays') {
       outcome.left.push(leftJob(job, t('phase3.bookingChanged')));
     } else {
@@ -31,9 +28,8 @@ export async function executeMoves(
       outcome.left.push(leftJob(job, t('phaseM1.unknownState')));
     }
   }
-  const stay = kept.filter(({ jobId }) => fates.get(jobId) === 'stays');
   // Only now: one that followed at once could take visits along that are still to move.
-  await rebuildSeries(businessId, series, stay, outcome, onProgress);
+  await rebuildSeries(businessId, series, outcome, onProgress);
   return outcome;
 }
 

@@ -77,9 +77,14 @@ export async function loadNextVisitDays(businessId: string, ids: string[]): Prom
   return new Map(rows.map((next) => [next.recurrence_source_id!, next.scheduled_date!]));
 }
 
-/** On which day each visit is. */
-export const loadVisitDays = (businessId: string, ids: string[]) =>
-  readByIds(ids, (piece) => dataOf(jobsOf(businessId, 'id, scheduled_date').in('id', piece), READ_MS));
+const STATE_COLUMNS = `id, scheduled_date, recurrence_anchor_date, status, archived, invoice_id, paid_at,
+  stripe_payment_intent_id, payment_status` as const;
+
+/** Each visit's day, the one that its series has for it, and whether it is still open and unbilled. */
+export const loadVisitStates = (businessId: string, ids: string[]) =>
+  readByIds(ids, (piece) => dataOf(jobsOf(businessId, STATE_COLUMNS).in('id', piece), READ_MS));
+
+export type VisitState = Awaited<ReturnType<typeof loadVisitStates>>[number];
 
 export async function loadWorkingWeek(businessId: string) {
   const client = getClient();

@@ -1,58 +1,59 @@
 import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { piecesOf } from '@/core/piecesOf';
-import type { Job } from '@/jobs/job';
-import { followNow, keepReanchors, type PendingReanchor, sendChangesOfSeries } from '@/jobs/series/reanchor';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import { isMoneyCommitted, type Job } from '@/jobs/job';
+import { followNow, queueReanchor, sendChangesOfSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent } from '@/jobs/types';
 import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
-import type { MovedVisit, MoveOutcome, MoveRunOptions, PlannedMove } from './types';
+import { loadVisitStates, type VisitState } from './moveData';
+import type { MovedVisit, MoveOutcome, MoveRunOptions } from './types';
 
 /** The server takes one series of a business after the other; this spares the ways there and back. */
 const AT_ONCE = 5;
 
-export interface SeriesMove extends PlannedMove {
+export interface SeriesMove {
+  job: Job;
   /** The very object that the outcome lists, not a copy: `seriesChanged` is set on it. */
   visit: MovedVisit;
 }
 
 const COUNTS = { done: 'seriesDone', queued: 'seriesQueued', refused: 'seriesRefused' } as const;
 
-/**
- * Notes on the phone which series are to follow, before their visits move: the app may be ended right after. Whoever
- * carries that out later drops it for visits that have not moved.
- */
-export async function keepSeriesToFollow(
-  businessId: string,
-  moves: readonly PlannedMove[],
-): Promise<PendingReanchor[]> {
-  const leading = leadersOf(moves.filter(({ scope }) => scope === 'all_following'));
-  if (!leading.length) return [];
-  return keepReanchors(leading.map((move) => ({ ...intentOf(businessId, move), isAhead: true }))).catch(
-    () => [],
-  );
-}
-
-/** Lets each series follow its moved visit, and counts in `outcome` how that went. Those kept for `stay` fall away. */
+/** Lets each series follow its moved visit, and counts in `outcome` how that went. */
 export async function rebuildSeries(
   businessId: string,
-  moved: SeriesMove[],
-  stay: PendingReanchor[],
+  series: SeriesMove[],
   outcome: MoveOutcome,
   onProgress: MoveRunOptions['onProgress'],
 ): Promise<void> {
-  if (!moved.length && !stay.length) return;
-  const following = leadersOf(moved);
-  const intents = following.map((move) => intentOf(businessId, move));
-  // Kept anew: they may have been dropped while the move was still on its way.
-  const requests = await keepReanchors(intents, stay).catch(() => intents);
-  await sendChangesOfSeries(...intents.map(({ jobId }) => jobId));
+  if (!series.length) return;
+  const ids = series.map(({ visit }) => visit.id);
+  const states = await loadVisitStates(businessId, ids).catch(() => null);
+  if (!states) {
+    outcome.seriesSkipped += series.length;
+    return;
+  }
+  const all = series.map(({ job, visit }) => {
+    const state = states.find(({ id }) => id === visit.id);
+    const intent = state && canLead(state, visit) ? intentOf(businessId, job, visit) : null;
+    return { job, visit, intent, dueOn: state?.recurrence_anchor_date ?? '' };
+  });
+  // A postponed visit may have moved together with the next one of its series. Only the later one can lead the
+  // series: with two leaders it would move twice.
+  const following = all.filter(
+    ({ job, intent, dueOn }) =>
+      !intent || !all.some((other) => other.intent && other.dueOn > dueOn && isSameWork(other.job, job)),
+  );
+  // All are kept first: the app may be killed while one of them is rebuilt.
+  for (const { intent } of following) if (intent) await queueReanchor(intent).catch(() => {});
+  await sendChangesOfSeries(...following.map(({ visit }) => visit.id));
   let done = 0;
-  for (const some of piecesOf(requests, AT_ONCE)) {
-    onProgress?.(done, requests.length);
+  for (const some of piecesOf(following, AT_ONCE)) {
+    onProgress?.(done, following.length);
     await Promise.all(
-      some.map(async (request) => {
-        const { visit } = following.find(({ job }) => job.id === request.jobId)!;
+      some.map(async ({ visit, intent }) => {
         try {
-          const result = await followNow(request);
+          const result = intent ? await followNow(intent) : 'refused';
           outcome[COUNTS[result]] += 1;
           visit.seriesChanged = result !== 'refused';
         } catch {
@@ -66,34 +67,35 @@ export async function rebuildSeries(
   }
 }
 
-/**
- * A postponed visit may move together with the next one of its series. Only the later one can lead the series: with two
- * leaders it would move twice.
- */
-const leadersOf = <Move extends PlannedMove>(moves: readonly Move[]): Move[] =>
-  moves.filter(
-    ({ job }) => !moves.some((other) => dueOn(other.job) > dueOn(job) && isSameWork(other.job, job)),
-  );
-
-const dueOn = (job: Job): string => job.recurrence_anchor_date ?? '';
-
 const isSameWork = (one: Job, other: Job): boolean =>
   one.clientId === other.clientId &&
   serviceKey(one.service_type) === serviceKey(other.service_type) &&
   one.property_id === other.property_id &&
   one.frequency === other.frequency;
 
-const intentOf = (businessId: string, { job, toDate }: PlannedMove): ReanchorIntent => ({
-  businessId,
-  jobId: job.id,
-  clientId: job.clientId!,
-  serviceType: job.service_type,
-  price: job.price,
-  durationMinutes: jobMinutes(job.duration_minutes),
-  frequency: job.frequency,
-  newDate: toDate,
-  originalDate: job.scheduled_date!,
-  inheritTemplate: true,
-  changed: ['scheduled_date'],
-  silent: true,
-});
+/** Another device may have finished, billed or moved the visit since. */
+const canLead = (state: VisitState, visit: MovedVisit): boolean =>
+  state.status === 'pending' &&
+  !state.archived &&
+  state.scheduled_date === visit.toDate &&
+  !(state.invoice_id || state.paid_at || state.stripe_payment_intent_id) &&
+  !isMoneyCommitted(state.payment_status);
+
+function intentOf(businessId: string, job: Job, visit: MovedVisit): ReanchorIntent | null {
+  const frequency = normalizeFrequency(job.frequency);
+  if (!frequency || !job.clientId) return null;
+  return {
+    businessId,
+    jobId: job.id,
+    clientId: job.clientId,
+    serviceType: job.service_type,
+    price: job.price,
+    durationMinutes: jobMinutes(job.duration_minutes),
+    frequency,
+    newDate: visit.toDate,
+    originalDate: visit.fromDate,
+    inheritTemplate: true,
+    changed: ['scheduled_date'],
+    silent: true,
+  };
+}

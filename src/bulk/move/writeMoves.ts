@@ -4,7 +4,7 @@ import { dataOf, withSecondTry } from '@/core/net';
 import type { Job } from '@/jobs/job';
 import { addToCopy, currentVersions } from '@/jobs/writes/phoneCopy';
 import { changeJobsOnline, NotSentError } from '@/jobs/writes/writeOnline';
-import { loadVisitDays } from './moveData';
+import { loadVisitStates } from './moveData';
 import type { MovedVisit } from './types';
 
 const MOVE_MS = 20_000;
@@ -23,14 +23,9 @@ type Fates = Map<string, 'moved' | 'stays'>;
 
 /**
  * Moves the visits in one step, so that an app that is killed leaves no day half moved, and the phone's copy is written
- * once. Nothing is queued. Throws when a failure has kept all of them where they were. `beforehand` runs when nothing else
- * waits to be done to the visits.
+ * once. Nothing is queued. Throws when a failure has kept all of them where they were.
  */
-export async function writeMoves(
-  businessId: string,
-  moves: readonly VisitMove[],
-  beforehand?: () => Promise<unknown>,
-): Promise<Fates> {
+export async function writeMoves(businessId: string, moves: readonly VisitMove[]): Promise<Fates> {
   const ids = moves.map(({ job }) => job.id);
   const staying = (): Fates => new Map(ids.map((id) => [id, 'stays']));
   if (!ids.length) return staying();
@@ -54,10 +49,7 @@ export async function writeMoves(
 
   await addToCopy(moves.map(({ job }) => job));
   try {
-    const moved = await changeJobsOnline(ids, async () => {
-      await beforehand?.();
-      return withSecondTry(write);
-    });
+    const moved = await changeJobsOnline(ids, () => withSecondTry(write));
     // The first try may have arrived all the same.
     const fates = tries > 1 && !moved.length ? await lookUp(businessId, moves) : staying();
     for (const { id } of moved) fates.set(id, 'moved');
@@ -72,7 +64,7 @@ export async function writeMoves(
 
 async function lookUp(businessId: string, moves: readonly VisitMove[]): Promise<Fates> {
   const ids = moves.map(({ job }) => job.id);
-  const states = await loadVisitDays(businessId, ids).catch(() => []);
+  const states = await loadVisitStates(businessId, ids).catch(() => []);
   const days = new Map(states.map((visit) => [visit.id, visit.scheduled_date]));
   const fates: Fates = new Map();
   for (const { job, toDate } of moves) {

@@ -22,8 +22,6 @@ export interface ReanchorIntent {
   /** The visit's lines before and after the change, as templates. Those that are the same may be for this visit alone. */
   lines?: { before: object; after: object };
   silent?: boolean;
-  /** Its visit is still to move to the new day. */
-  isAhead?: boolean;
   /** The locked start time that the visit must still have. */
   expectedFixedStartTime?: string | null;
 }

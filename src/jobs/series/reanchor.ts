@@ -120,7 +120,7 @@ const KEY = '@pending_reanchors';
 const KEPT_MS = 72 * 60 * 60 * 1000;
 
 /** `userId` is whose change it is. */
-export type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string; userId?: string | null };
+type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string; userId?: string | null };
 
 /** With those that have waited for too long, until their members know. */
 const readKept = async (): Promise<PendingReanchor[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
@@ -134,41 +134,28 @@ const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]): 
     await storage.set(KEY, JSON.stringify(change(await readKept().catch(emptyIfBroken))));
   });
 
-/** Keeps the requests until they are carried out, each with what an earlier one for the same visit asks. */
-export async function keepReanchors(
-  intents: readonly ReanchorIntent[],
-  /** Those that fall away. */
-  obsolete: readonly PendingReanchor[] = [],
-): Promise<PendingReanchor[]> {
+/** Keeps the request until it is carried out, with what an earlier one for the same visit asks. */
+async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   const queuedAt = Date.now();
-  const requests = intents.map((intent) => ({
+  const request = {
     ...intent,
     queuedAt,
     intentId: `${queuedAt}-${Math.random()}`,
     userId: getCachedUserId(),
-  }));
-  await changePending((pending) =>
-    requests.reduce(
-      withRequest,
-      pending.filter(({ intentId }) => !obsolete.some((other) => other.intentId === intentId)),
-    ),
-  );
-  return requests;
+  };
+  await changePending((pending) => {
+    const isEarlier = (other: PendingReanchor) =>
+      other.businessId === intent.businessId && other.jobId === intent.jobId && isTimely(other);
+    for (const earlier of pending.filter(isEarlier)) {
+      // The later visits may still stand in the rhythm from before the first change.
+      if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
+      request.keepsRhythm &&= earlier.keepsRhythm;
+      Object.assign(request, bothChanged(earlier, request));
+    }
+    return [...pending.filter((other) => !isEarlier(other)), request];
+  });
+  return request;
 }
-
-function withRequest(pending: PendingReanchor[], request: PendingReanchor): PendingReanchor[] {
-  const isEarlier = (other: PendingReanchor) =>
-    other.businessId === request.businessId && other.jobId === request.jobId && isTimely(other);
-  for (const earlier of pending.filter(isEarlier)) {
-    // The later visits may still stand in the rhythm from before the first change.
-    if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
-    request.keepsRhythm &&= earlier.keepsRhythm;
-    Object.assign(request, bothChanged(earlier, request));
-  }
-  return [...pending.filter((other) => !isEarlier(other)), request];
-}
-
-const keep = async (intent: ReanchorIntent): Promise<PendingReanchor> => (await keepReanchors([intent]))[0]!;
 
 export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => (await keep(intent)).intentId;
 
@@ -188,12 +175,10 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
   return followNow(intent);
 }
 
-/** The same for one of many visits, after `keepReanchors` and `sendChangesOfSeries` of all of them. */
-export async function followNow(
-  intent: ReanchorIntent | PendingReanchor,
-): Promise<'done' | 'queued' | 'refused'> {
+/** The same for one of many visits, after `sendChangesOfSeries` of all of them. */
+export async function followNow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   // Kept first: the app may be killed in between.
-  const kept = 'intentId' in intent ? intent : await keep(intent).catch(() => null);
+  const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {
     const reached = await tryToFollow(kept ?? intent);
     if (reached !== 'queued') await forget(kept);
@@ -384,8 +369,6 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
     const visit = await readVisit(intent);
     // No visit is ever gone: whoever is signed in doesn't see this one, or is switched off for now.
     if (!visit) return;
-    // The app was ended before the visit moved.
-    if (intent.isAhead && visit.scheduled_date === intent.originalDate) return await dropReanchor(intentId);
     if (visit.seasonal_plan_id || !isAsIntended(visit, intent)) {
       return await giveUp([intent], 'alerts.syncConflict');
     }
