@@ -176,6 +176,26 @@ test.each(['jobs', 'rpc/jobs_to_invoice', 'rpc/overdue_invoices', 'profiles'])(
   },
 );
 
+test('without a signal, what was loaded stays until the next showing', async () => {
+  const { result, loaded, show } = await open({ viewingDate: '2026-12-30' });
+  const before = result.current;
+  expect([before.uninvoicedJobs.length, before.nextRunJobs.length]).toEqual([2, 1]);
+  backend.faults.next({ path: /rest/ }, 'cut', { times: Infinity });
+  act(() => result.current.reload());
+  await loaded();
+  const { uninvoicedJobs, nextRunJobs, nextRunDate, skippedCount } = before;
+  expect(result.current).toMatchObject({
+    uninvoicedJobs,
+    nextRunJobs,
+    nextRunDate,
+    skippedCount,
+    failed: true,
+  });
+  show({ visible: true, viewingDate: '2026-12-17' });
+  await loaded();
+  expect(result.current).toMatchObject({ uninvoicedJobs: [], nextRunDate: null, failed: true });
+});
+
 test('a payment whose mark is still being sent counts', async () => {
   const before = await open();
   const { id } = before.result.current.uninvoicedJobs.at(-1)!;

@@ -84,7 +84,10 @@ export function useDayClosureData(options: Options): DayClosureData {
   const [overdueInvoices, setOverdueInvoices] = useState<OverdueInvoiceRow[]>([]);
   const [billing, setBilling] = useState(UNKNOWN_BILLING);
   const [findings, setFindings] = useState(NOTHING);
-  const { load, loading, finish, reload } = useLoadsWhile(visible, `${day} ${uninvoicedWindowDays}`);
+  const { load, isRepeated, loading, finish, reload } = useLoadsWhile(
+    visible,
+    `${day} ${uninvoicedWindowDays}`,
+  );
 
   useEffect(() => {
     if (!visible) return;
@@ -93,17 +96,18 @@ export function useDayClosureData(options: Options): DayClosureData {
     void readDayToClose(day, uninvoicedWindowDays).then((read) => {
       if (!isWanted) return;
       if (read) {
-        setUninvoicedJobs(read.uninvoicedJobs);
+        // What was loaded before stays when it can't be read again.
+        if (read.uninvoicedJobs || !isRepeated) setUninvoicedJobs(read.uninvoicedJobs ?? []);
         if (read.overdueInvoices) setOverdueInvoices(read.overdueInvoices);
         if (read.billing) setBilling(read.billing);
-        setFindings(read.findings);
+        setFindings((before) => ({ ...(isRepeated ? before : NOTHING), ...read.findings }));
       } else {
         setFindings((before) => ({ ...before, failed: true }));
       }
       finish(load);
     });
     return () => void (isWanted = false);
-  }, [visible, day, uninvoicedWindowDays, load, finish]);
+  }, [visible, day, uninvoicedWindowDays, load, isRepeated, finish]);
 
   return {
     ...billing,
@@ -127,23 +131,24 @@ const finiteOr0 = (value?: number): number => (value !== undefined && Number.isF
  */
 function useLoadsWhile(visible: boolean, subject: string) {
   const wanted = visible ? subject : null;
-  const [asked, setAsked] = useState<{ wanted: string | null; load: number }>({ wanted: null, load: 1 });
+  const [asked, setAsked] = useState({ wanted: null as string | null, load: 1, isRepeated: false });
   const [finished, finish] = useState(0);
-  const next = (load: number) => ({ wanted, load: load + 1 });
+  const next = (load: number, isRepeated: boolean) => ({ wanted, load: load + 1, isRepeated });
   let latest = asked;
   if (wanted !== asked.wanted) {
-    latest = wanted === null ? { ...asked, wanted } : next(asked.load);
+    latest = wanted === null ? { ...asked, wanted } : next(asked.load, false);
     setAsked(latest);
   }
   return {
     load: latest.load,
+    isRepeated: latest.isRepeated,
     loading: finished !== latest.load,
     finish,
-    reload: () => setAsked(({ load }) => next(load)),
+    reload: () => setAsked(({ load }) => next(load, true)),
   };
 }
 
-/** Null when nobody is signed in. What could not be read is empty or missing, and the findings say so. */
+/** Null when nobody is signed in. What could not be read is missing, and the findings say so. */
 export async function readDayToClose(day: string, windowDays: number) {
   const businessId = getCachedBusinessId() ?? getCachedUserId();
   if (!businessId) return null;
@@ -157,14 +162,13 @@ export async function readDayToClose(day: string, windowDays: number) {
     unlessFailed(fetchNextRun(businessId, day)),
   ]);
   return {
-    uninvoicedJobs: uninvoicedJobs ?? [],
+    uninvoicedJobs,
     overdueInvoices,
     billing: profile && billingOf(profile),
     findings: {
-      skippedCount: skippedCount ?? 0,
-      timeStats: siteTimes ? siteTimeOf(siteTimes, resolveBusinessTz()) : null,
-      nextRunDate: nextRun?.date ?? null,
-      nextRunJobs: nextRun?.jobs ?? [],
+      ...(skippedCount !== undefined && { skippedCount }),
+      ...(siteTimes && { timeStats: siteTimeOf(siteTimes, resolveBusinessTz()) }),
+      ...(nextRun !== undefined && { nextRunDate: nextRun?.date ?? null, nextRunJobs: nextRun?.jobs ?? [] }),
       failed: [uninvoicedJobs, skippedCount, overdueInvoices, profile, nextRun].includes(undefined),
     },
   };
