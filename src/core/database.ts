@@ -2966,6 +2966,10 @@ export type Database = {
         };
         Returns: string | null;
       };
+      count_site_link: {
+        Args: { p_email: string | null; p_page: string | null };
+        Returns: string | null;
+      };
       count_stored: {
         Args: {
           p_kind: string | null;

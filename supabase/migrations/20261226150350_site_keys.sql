@@ -62,25 +62,29 @@ create function businesses_at(p_email text, p_page text) returns setof profiles
 $$;
 
 /**
+ * Counts a link, as `count_hit` does, for the first business behind the page that has room. All mails share the reputation of
+ * our sending address, and anybody can make up clients: so each hour a new business has as many links as it may send mails in
+ * a day, and any other one as many as the largest has clients.
+ */
+create function count_site_link(p_email text, p_page text) returns uuid
+  language sql set search_path = '' as $$
+  select hit from public.businesses_at(p_email, p_page) business, public.count_hit(
+    'site_links', concat_ws(' ', p_page, business.id), coalesce(private.most_a_day(business.id), 5000), 60) hit
+  where hit is not null limit 1
+$$;
+
+/**
  * Has a link mailed to who may open the page. The caller is a stranger: whether anything was found must show in no answer,
- * nor in how long it takes. So a link is stored and counted for everybody, and those that lead nowhere have expired.
- *
- * All mails share the reputation of our sending address, and go one after another. So a business has only so many links an
- * hour, as anybody can make up clients. Of several, the one with the fewest counts: none uses up the links of another's clients.
+ * nor in how long it takes. So a link is stored for everybody, and those that lead nowhere have expired. The others wait for
+ * their mail for up to a day, and then open the page for half an hour.
  */
 create function ask_site_link(p_email text, p_page text, p_language text) returns void
   language plpgsql security definer set search_path = '' as $$
-declare
-  business uuid := (
-    select id from public.businesses_at(p_email, p_page) business
-    order by (select coalesce(sum(times), 0) from public.rate_hits
-      where kind = 'site_links' and subject = business.id::text and created_at > now() - interval '1 hour')
-    limit 1);
-  hit uuid := public.count_hit('site_links', coalesce(business::text, p_email), 300, 60);
 begin
   insert into public.site_keys (email, kind, page, language, expires_at)
-    values (p_email, 'link', p_page, p_language,
-      now() + case when business is not null and hit is not null then interval '30 minutes' else '0' end);
+    select p_email, 'link', p_page, p_language, now() + case when is_known then interval '1 day' else '0' end
+    from (select case p_page when 'portal' then exists (select from public.clients_at(p_email))
+      else exists (select from public.invitations_at(p_email)) end as is_known) found;
   perform private.call_function('send-site-mails');
 end $$;
 
@@ -93,7 +97,8 @@ create function open_site_link(p_hash text, p_session_hash text, p_until timesta
 declare
   link public.site_keys;
 begin
-  select * into link from public.site_keys where hash = p_hash and kind = 'link' and expires_at > now() for update;
+  select * into link from public.site_keys where hash = p_hash and kind = 'link' and expires_at > now()
+    and coalesce(mailed_at, now()) > now() - interval '30 minutes' for update;
   if link.opened_at is not null then
     return (select email from public.site_keys where hash = p_session_hash);
   end if;
@@ -104,8 +109,8 @@ begin
   return link.email;
 end $$;
 
-revoke execute on function has_portal, clients_at, invitations_at, businesses_at, ask_site_link, open_site_link from public, anon, authenticated;
-grant execute on function has_portal, clients_at, invitations_at, businesses_at, ask_site_link, open_site_link to service_role;
+revoke execute on function has_portal, clients_at, invitations_at, businesses_at, count_site_link, ask_site_link, open_site_link from public, anon, authenticated;
+grant execute on function has_portal, clients_at, invitations_at, businesses_at, count_site_link, ask_site_link, open_site_link to service_role;
 
 /** The address at which the caller has signed in on our site; null for everybody else. */
 create function private.site_email() returns text

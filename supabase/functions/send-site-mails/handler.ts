@@ -27,8 +27,8 @@ interface Invitation {
 }
 
 const AT_ONCE = 20;
-/** More than one run can mail */
-const MOST = 200;
+/** More than one run can mail, but few enough to look at: or those that wait for room would have it begin anew at once. */
+const MOST = 150;
 /** Of one business. All mails share the reputation of our sending address. */
 const MOST_INVITATIONS_A_DAY = 10;
 
@@ -91,7 +91,11 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
       ),
     ),
   ];
-  await sendOnce(server, { table: 'site_keys', id }, () =>
+  const { data: hit } = await server.rpc('count_site_link', { p_email: email, p_page: page }).throwOnError();
+  // It waits until there is room.
+  if (!hit) return;
+  const takeBack = () => server.from('rate_hits').delete().eq('id', hit).throwOnError();
+  await sendOnce(server, { table: 'site_keys', id }, takeBack, () =>
     mail(env, id, email, say('Your sign-in link', 'Tu enlace para entrar'), language, blocks),
   );
 }
@@ -132,14 +136,11 @@ async function mailInvitation(post: Post, invitation: Invitation): Promise<void>
     ),
     button('Open the books', `${env('SITE_URL')}/accountant`),
   ];
-  await sendOnce(
-    server,
-    { table: 'accountant_links', id },
-    () =>
-      counted(server, user_id, [], () =>
-        mail(env, id, accountant_email, `${name} has invited you to read its books`, 'en', blocks),
-      ),
-    { kind: 'invitation', subject: user_id, most: MOST_INVITATIONS_A_DAY, minutes: 24 * 60 },
+  const hit = { kind: 'invitation', subject: user_id, most: MOST_INVITATIONS_A_DAY, minutes: 24 * 60 };
+  await sendOnce(server, { table: 'accountant_links', id }, await limit(server, hit), () =>
+    counted(server, user_id, [], () =>
+      mail(env, id, accountant_email, `${name} has invited you to read its books`, 'en', blocks),
+    ),
   );
 }
 
@@ -150,13 +151,12 @@ async function mailInvitation(post: Post, invitation: Invitation): Promise<void>
 async function sendOnce(
   server: SupabaseClient,
   { table, id }: { table: 'site_keys' | 'accountant_links'; id: string },
+  takeBack: () => PromiseLike<unknown>,
   send: () => Promise<MailOutcome>,
-  hit?: Parameters<typeof limit>[1],
 ): Promise<void> {
-  const takeBack = hit && (await limit(server, hit));
   const outcome = await send();
   if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && outcome.isBusy)) {
-    await takeBack?.();
+    await takeBack();
     throw new Error(`it is ${outcome.fate}`);
   }
   await server.from(table).update({ mailed_at: new Date() }).eq('id', id).throwOnError();

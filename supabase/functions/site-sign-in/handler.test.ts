@@ -133,26 +133,54 @@ test('links that lead nowhere any more hold up no other', async () => {
   expect(await mailsTo('next@home.example')).toHaveLength(1);
 });
 
-test('a business that has used up its links keeps nobody else from signing in', async () => {
+test('links beyond the limit of a new business wait for an hour, and hold up nobody else', async () => {
   const { db, outbox } = backend.regions.AU;
   const user_id = people.stranger.id;
-  const emails = ['x0@evil.example', 'x1@evil.example'];
+  const [first, next, shared, accountant] = ['first', 'next', 'shared', 'books'].map(
+    (n) => `${n}@new.example`,
+  );
+  // Another business's client, whom this one names as its own too
+  const clients = [first, next, shared].map((email) => aClient({ email: email!, user_id }));
+  await backend.insert('clients', [...clients, aClient({ email: shared! })]);
+  const invite = 'insert into accountant_links (user_id, accountant_email, mailed_at) values ($1, $2, now())';
+  await db.query(invite, [user_id, accountant]);
+  const mailed = async () => {
+    await sendMails();
+    return outbox
+      .list()
+      .flatMap(({ to }) => (to?.endsWith('@new.example') ? to : []))
+      .toSorted();
+  };
+  await db.query('truncate rate_hits');
+  await ask(first!);
+  expect(await mailed()).toEqual([first]);
+  await db.query(`update rate_hits set times = 200 where kind = 'site_links'`);
+  for (const email of [next!, shared!]) await ask(email);
+  await ask(accountant!, 'accountant');
+  expect(await mailed()).toEqual([accountant, first, shared]);
+  await db.query(`update rate_hits set created_at = created_at - interval '1 hour'`);
+  await db.query(`update site_keys set expires_at = expires_at - interval '1 hour'`);
+  expect(await mailed()).toEqual([accountant, first, next, shared]);
+  const [mail] = await mailsTo(next!);
+  expect(await signIn({ action: 'open', key: keyIn(mail?.body) })).toMatchObject({ success: true });
+});
+
+test('a business that is not new has room for all of its clients', async () => {
+  const { db } = backend.regions.AU;
+  const user_id = people.stranger.id;
+  const emails = ['ann@old.example', 'ben@old.example'];
   await backend.insert(
     'clients',
-    emails.map((email) => aClient({ user_id, email })),
+    emails.map((email) => aClient({ email, user_id })),
   );
   await db.query('truncate rate_hits');
-  await ask(emails[0]!);
-  await sendMails();
-  await db.query(`update rate_hits set times = 300 where kind = 'site_links'`);
-  await ask(emails[1]!);
-  // They name her as theirs too.
-  const email = 'eve@home.example';
-  await backend.insert('clients', [aClient({ email, user_id }), aClient({ email })]);
-  await ask(email);
-  expect(await mailsTo(email)).toHaveLength(1);
-  const others = outbox.list().filter(({ to }) => to?.endsWith('@evil.example'));
-  expect(others.map(({ to }) => to)).toEqual([emails[0]]);
+  await db.query('update profiles set stripe_onboarded = true where id = $1', [user_id]);
+  for (const email of emails) {
+    await ask(email);
+    expect(await mailsTo(email)).toHaveLength(1);
+    await db.query(`update rate_hits set times = 3000 where kind = 'site_links'`);
+  }
+  await db.query('update profiles set stripe_onboarded = false where id = $1', [user_id]);
 });
 
 test('links that fail go behind the others', async () => {
