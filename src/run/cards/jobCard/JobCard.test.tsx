@@ -43,6 +43,7 @@ beforeEach(() => {
   vi.mocked(getQueuedPhotos).mockResolvedValue([]);
 });
 afterEach(() => {
+  vi.useRealTimers();
   cleanup();
   clearAllAuthCaches();
   vi.resetAllMocks();
@@ -309,6 +310,7 @@ describe('options', () => {
   });
 
   test("a text to the client is written already, and goes to the phone's own app", async () => {
+    vi.setSystemTime('2024-12-30T08:00Z');
     show({ preferWhatsApp: true });
     choose('Message Client');
     const { textContent } = await screen.findByText(/^Hi Ada, .* on Monday\b/);

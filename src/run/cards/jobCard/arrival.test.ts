@@ -44,6 +44,8 @@ test.each<[string, Partial<RunJob>, RegExp]>([
     { calculated_window: undefined, clientName: ' ', service_type: '' },
     /^Hi there, .* the service\. \(ETA ~ soon\)/,
   ],
+  ['07:00', { scheduled_date: '2025-01-05' }, /^$/],
+  ['07:00', { status: 'completed' }, /^$/],
   ['07:00', { scheduled_date: '2025-01-12' }, /booked in for the Lawn mowing on Sunday\./],
   ['07:00', { scheduled_date: '2025-01-13' }, /booked in for the Lawn mowing on Monday,? 13 Jan\./],
 ])("at %s on the business's clock, a client with %o is told in English", async (time, fields, text) => {

@@ -1,5 +1,6 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
+import { CLOSED_STATUSES, isOneOf, type ShownStatus } from '@/core/states';
 import { realAddress } from '@/jobs/placeholders';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';
@@ -49,7 +50,8 @@ export function arrivalOf(
   return isToday && now.nowMinutes > start + LEEWAY_MINUTES ? null : getArrivalWindow(window);
 }
 
-type Told = Timed & Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'>;
+type Told = Timed &
+  Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'> & { status?: ShownStatus | null };
 
 /** Tells the client that we drive to them now. Planned for much later, the time isn't that of our arrival. */
 export function onMyWayMessage(job: Told): Promise<string> {
@@ -58,9 +60,11 @@ export function onMyWayMessage(job: Told): Promise<string> {
   return arrivalMessage(isAsPlanned ? job : { ...job, calculated_window: null });
 }
 
-/** Tells the client when we come. */
+/** Tells the client when we come. Empty for a visit that is over. */
 export async function arrivalMessage(job: Told): Promise<string> {
   const now = businessClock(resolveBusinessTz());
+  const isOver = isOneOf(CLOSED_STATUSES, job.status) || (job.scheduled_date ?? now.todayKey) < now.todayKey;
+  if (isOver) return '';
   const { type, vars } = etaMessageRequest({
     ...now,
     clientName: job.clientName,
