@@ -179,7 +179,7 @@ const CASH = { country: 'US', payment_instructions: { cash: { on: true } } };
 const BOTH_SUMS = 'You pay $113.22 online, as that has a processing fee. In any other way you pay $110.00.';
 
 test.each([
-  ['in cash or online', CASH, [BOTH_SUMS, 'Pay in cash.']],
+  ['in cash or online', CASH, [BOTH_SUMS, 'Cash is fine too.']],
   ['in cash alone', { ...CASH, stripe_account_id: null }, ['Pay in cash.']],
   ['online alone', {}, undefined],
 ])('who can pay an invoice with a fee %s reads what to pay', (_case, business, paragraphs) => {

@@ -64,7 +64,9 @@ function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Wo
   });
   const { bank, stripe } = getInvoicingCapability(business);
   const ways = present([
-    ...(business.country === 'US' ? howToPayTextLines(instructed, invoice.invoice_number) : []),
+    ...(business.country === 'US'
+      ? howToPayTextLines(instructed, invoice.invoice_number, stripe || bank || instructed.length > 1)
+      : []),
     bank && transfer.join('\n'),
   ]);
   const [online, otherwise] = [invoiceTextAmount(invoice, false), invoiceTextAmount(invoice, true)];
