@@ -13,6 +13,11 @@ const WORDLESS_BRACKETS = /[ \t]*\([^()A-Za-z0-9\u00C0-\u024F]*\)/g;
 
 // While a text is tidied, each value's name stands in its place between these two control characters.
 const [OPEN, CLOSE] = ['\u0001', '\u0002'];
+/** Where a value is missing. The words that lead to it go too: "on my way to {address}" */
+const MISSING = '\u0003';
+const LEADING_WORDS =
+  'to|at|for|in|from|by|of|near|around|about|approx|the|your|a|en|para|de|hacia|el|la|tu|su';
+const GAP = new RegExp(`(?:\\b(?:${LEADING_WORDS})[ \\t]+)*${MISSING}`, 'gi');
 const MARKER = new RegExp(`${OPEN}(\\w+)${CLOSE}(\\.(?!\\.))?`, 'g');
 
 /** One curly quote or long dash would cut a text's segments from 160 characters to 70. */
@@ -24,7 +29,7 @@ export const foldSmartPunctuation = (text: string): string =>
     .replace(/\u2026/g, '...')
     .replace(/[\u00A0\u2007\u202F]/g, ' ');
 
-const plain = (text: string) => foldSmartPunctuation(text.replaceAll(OPEN, '').replaceAll(CLOSE, ''));
+const plain = (text: string) => foldSmartPunctuation(text.replace(/[\u0001-\u0003]/g, ''));
 const textOf = (value?: string | number | null) => String(value ?? '').trim();
 
 const placeholderOf = (type: MessageTemplateType, written: string) =>
@@ -33,6 +38,7 @@ const placeholderOf = (type: MessageTemplateType, written: string) =>
 /** Closes the gaps that missing values leave. */
 const tidy = (text: string) =>
   text
+    .replace(GAP, '')
     .replace(STRAY_BRACE, '')
     .replace(WORDLESS_BRACKETS, '')
     .replace(/[ \t]{2,}/g, ' ')
@@ -47,7 +53,7 @@ const tidy = (text: string) =>
 export function fillTemplate(text: string, type: MessageTemplateType, values: MessageVars): string {
   const marked = plain(text).replace(PLACEHOLDER, (_all, hash: string, _braced, written: string) => {
     const name = placeholderOf(type, written);
-    return name && textOf(values[name]) ? hash + OPEN + name + CLOSE : '';
+    return name && textOf(values[name]) ? hash + OPEN + name + CLOSE : MISSING;
   });
   return tidy(marked).replace(MARKER, (_marker, name: MessagePlaceholder, stop: string = '') =>
     withStop(plain(textOf(values[name])), stop),
