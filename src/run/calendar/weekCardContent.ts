@@ -22,7 +22,7 @@ export function weekCardContent(texts: CardTexts, columnWidth: number): { name: 
   if (columnWidth >= FULL_CARD_FROM) {
     return { name, lines: filled(shortenAddress(address), filled(serviceType, time).join(' · ')) };
   }
-  return { name: firstNameOf(name), lines: filled(time, columnWidth >= 96 ? serviceType : null) };
+  return { name: firstNameOf(name) || name, lines: filled(time, columnWidth >= 96 ? serviceType : null) };
 }
 
 const filled = (...texts: (string | null | undefined)[]): string[] => texts.flatMap((text) => text || []);

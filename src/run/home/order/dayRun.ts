@@ -87,7 +87,8 @@ const timeEachPerson = <Job extends ShownJob>(
 function headingOf(personId: string | null, names: ReadonlyMap<string, string>): RunHeading {
   const id = `header-${personId ?? 'unassigned'}`;
   if (!personId) return { id, isHeader: true, title: t('home.unassigned') };
-  const name = firstNameOf(names.get(personId)) || t('runHeader.unnamedPerson');
+  // An owner who has given no name yet goes by the business, such as "Mia's Mowing".
+  const name = firstNameOf(names.get(personId)).replace(/['’]s .*/, '') || t('runHeader.unnamedPerson');
   return { id, isHeader: true, title: t('home.personsRun', { name }) };
 }
 

@@ -1,3 +1,4 @@
+import { firstNameOf } from '../names.ts';
 import { formatContractDate } from './format.ts';
 import { tidy, wordsIn } from './text.ts';
 
@@ -6,7 +7,7 @@ import { tidy, wordsIn } from './text.ts';
 type Text = string | null | undefined;
 
 function greeting(language: Text, clientName: Text): string {
-  const firstName = tidy(clientName).split(' ')[0];
+  const firstName = firstNameOf(clientName);
   return wordsIn(language)('Hi', 'Hola') + (firstName && ` ${firstName}`) + ', ';
 }
 

@@ -1,3 +1,5 @@
+import { withoutRemark } from '../names.ts';
+
 // The plain text and the HTML of a mail, made side by side so that both say the same.
 
 export interface Block {
@@ -70,4 +72,4 @@ export function letterPaper(letter: string, sender: string, logoUrl: string | nu
   );
 }
 
-export const greeting = (name: string): Block => paragraph(name ? `Hi ${name},` : 'Hi,');
+export const greeting = (name: string): Block => paragraph(name ? `Hi ${withoutRemark(name)},` : 'Hi,');
