@@ -87,6 +87,7 @@ test('of what is stored only known texts are kept, cut to their length', () => {
 
 test.each([
   [{ clientName: 'Zoë' }, 'Hey Zoe, here is your invoice #7: V'],
+  [{ clientName: 'Łu’Søren' }, "Hey Lu'Soren, here is your invoice #7: V"],
   [{ clientName: '美咲', viewUrl: null }, 'Hey there, here is your invoice #7: P'],
   [{ isQuote: true }, 'Hey Ann, here is your quote #7 from us: V'],
   [

@@ -29,7 +29,8 @@ export const foldSmartPunctuation = (text: string): string =>
     .replace(/\u2026/g, '...')
     .replace(/[\u00A0\u2007\u202F]/g, ' ');
 
-const plain = (text: string) => foldSmartPunctuation(text.replace(/[\u0001-\u0003]/g, ''));
+const CONTROLS = new RegExp(`[${OPEN}${CLOSE}${MISSING}]`, 'g');
+const plain = (text: string) => foldSmartPunctuation(text.replace(CONTROLS, ''));
 const textOf = (value?: string | number | null) => String(value ?? '').trim();
 
 const placeholderOf = (type: MessageTemplateType, written: string) =>

@@ -37,15 +37,28 @@ export const inSmsLetters = (text: string): string =>
       return !isGsm(letter) && isGsm(plain) ? plain : letter;
     });
 
-/** Letters that are no plain one with an accent */
+/** For letters that are no plain one with an accent */
 const NEAREST: Record<string, string> = {
-  ...{ ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd', ð: 'd', þ: 'th', ħ: 'h', ı: 'i', '’': "'" },
-  ...{ Æ: 'Ae', Œ: 'Oe', Ø: 'O', Ł: 'L', Đ: 'D', Ð: 'D', Þ: 'Th', Ħ: 'H' },
+  ß: 'ss',
+  æ: 'ae',
+  œ: 'oe',
+  ø: 'o',
+  ł: 'l',
+  đ: 'd',
+  ð: 'd',
+  þ: 'th',
+  ı: 'i',
+  '’': "'",
 };
+
+function nearestTo(letter: string): string {
+  const plain = NEAREST[letter.toLowerCase()] ?? '';
+  return letter === letter.toLowerCase() ? plain : plain.charAt(0).toUpperCase() + plain.slice(1);
+}
 
 /** "Zoe" of "Zoë": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
 export const inAscii = (text?: string | null): string =>
   (text ?? '')
     .normalize('NFD')
-    .replace(/[\u0080-\uFFFF]/g, (letter) => NEAREST[letter] ?? '')
+    .replace(/[\u0080-\uFFFF]/g, nearestTo)
     .trim();
