@@ -17,7 +17,7 @@ import { isMovableJob, orderDay, peopleToOrder } from './orderDay';
 import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
 
 const LOCK_PAGE_MS = 8000;
-/** The server looks up a few drives at a time, and each table has to be there in time. */
+/** The provider of roads takes five questions a second. */
 const TABLES_AT_ONCE = 5;
 const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, scheduled_date,
   fixed_start_time, duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;

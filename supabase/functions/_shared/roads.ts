@@ -17,7 +17,7 @@ export interface Leg {
 }
 
 export const PROVIDER = 'geoapify';
-/** Its free plan takes five requests a second, the smallest paid one twelve, and what comes sooner is turned away. */
+/** Its smaller plans take five requests a second, and turn away what comes sooner. */
 const AT_ONCE = 5;
 const MOST_TRIES = 4;
 const KNOWN_FOR_DAYS = 90;
@@ -142,24 +142,12 @@ export function isPlausible({ from_point, to_point }: Leg, metres: number): bool
   return metres > 0 || (metres === 0 && isNear);
 }
 
-let asking = 0;
-const waiting: (() => void)[] = [];
-
-/** The host serves several calls side by side, such as for the runs of a day: they share the few questions at a time. */
 export async function askInTurn(url: string, question: RequestInit = {}): Promise<Response> {
-  if (asking < AT_ONCE) asking += 1;
-  else await new Promise<void>((goOn) => waiting.push(goOn));
-  try {
-    for (let tries = 1; ; tries += 1) {
-      const response = await fetch(url, { ...question, signal: AbortSignal.timeout(10_000) });
-      if (response.status !== 429 || tries === MOST_TRIES) return response;
-      await response.body?.cancel();
-      await sleep(1000);
-    }
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else asking -= 1;
+  for (let tries = 1; ; tries += 1) {
+    const response = await fetch(url, { ...question, signal: AbortSignal.timeout(10_000) });
+    if (response.status !== 429 || tries === MOST_TRIES) return response;
+    await response.body?.cancel();
+    await sleep(1000);
   }
 }
 

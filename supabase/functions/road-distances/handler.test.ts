@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -107,19 +106,6 @@ test('a long day takes more than one request to the provider', async () => {
   expect(meta.known_pairs).toBe(33 * 32);
   expect(durations.flat()).not.toContain(null);
   expect((await drivesBetween(...day)).meta.cached_elements).toBe(33 * 32);
-});
-
-test('the runs of a day share the few questions that the provider takes at once', async () => {
-  const MATRIX = { path: '/roads/v1/routematrix' };
-  const held = backend.faults.next(MATRIX, 'stall', { times: 5 });
-  const tables = [11, 12, 13].map((lat) =>
-    drivesBetween(...Array.from({ length: 33 }, (_, index) => ({ lat, lng: 150 + index / 100 }))),
-  );
-  await vi.waitUntil(() => backend.faults.requests(MATRIX).length >= 5);
-  await sleep(300);
-  expect(backend.faults.requests(MATRIX)).toHaveLength(5);
-  held.release();
-  for (const { meta } of await Promise.all(tables)) expect(meta.known_pairs).toBe(33 * 32);
 });
 
 test('a member has only so many new drives a month', async () => {
