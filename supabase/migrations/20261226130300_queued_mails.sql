@@ -73,16 +73,17 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
     and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
 $$;
 
-/** How many mails about visits a new business has queued beyond what it may send today. */
-create function private.beyond_today(business uuid) returns bigint
+/** How many mails about visits, or how many letters, a new business has queued beyond what it may send today. */
+create function private.beyond_today(business uuid, of_letters boolean default false) returns bigint
   language sql stable set search_path = '' as $$
   select greatest(0, - private.left_today(business, 'newcomer_mail') + (
       select count(*) from public.email_queue notice
-      where merchant_id = business and kind = 'booking' and status = 'pending'
+      where merchant_id = business and kind = 'booking' and status = 'pending' and not of_letters
         and private.told_at(notice) <= clock_timestamp()
     ) + (
       select count(*) from public.client_messages
-      where user_id = business and kind = 'booking' and delivery_status = 'queued'))
+      where user_id = business and (kind <> 'booking') = of_letters and delivery_status = 'queued'
+        and (send_after is null or send_after <= now())))
 $$;
 
 /**
@@ -304,12 +305,10 @@ begin
       'waiting', count(send_after), 'waitingBefore', (select count(*) from waiting_before),
       'goesOnAt', least(min(send_after), (select min(due_at) from waiting_before)), 'mostADay', most_a_day)
     into answer from queued;
-  if p_is_about_visits then
-    answer := answer::jsonb || jsonb_build_object('waiting', least(
-      (answer ->> 'sent')::integer - json_array_length(answer -> 'repeated'),
-      (select sum(private.beyond_today(business)) from unnest(p_business_ids) business)));
-  end if;
-  return answer;
+  return answer::jsonb || jsonb_build_object('waiting', least(
+    (answer ->> 'sent')::integer - json_array_length(answer -> 'repeated'),
+    (answer ->> 'waiting')::integer + (
+      select sum(private.beyond_today(business, not p_is_about_visits)) from unnest(p_business_ids) business)));
 end $$;
 
 /**

@@ -169,6 +169,10 @@ test('half of what a new business may mail a day is for its letters, and it hear
     { count: 50, days: 2 },
   ]);
   await db.query('truncate client_messages');
+  const sentToday = `insert into rate_hits (kind, subject, times) values ('newcomer_mail', private.mailbox_of($1), 199)`;
+  await db.query(sentToday, [clients[0]!.user_id]);
+  expect(await write(clientIds.slice(0, 3), 'Hello')).toMatchObject({ sent: 3, waiting: 2, goesOnAt: null });
+  await db.query('truncate client_messages');
 });
 
 test('invoices and notices of visits have one budget a day, which counts each mail of a batch', async () => {

@@ -119,7 +119,7 @@ export interface QueuedOwnWords {
   waiting: number;
   /** The same of the mails of those who are in `repeated`. */
   waitingBefore: number;
-  /** Null when none wait, and for words about visits: of these only a new business's wait, once it can't mail more today. */
+  /** Null when none wait, or only because a new business can't mail more today. */
   goesOnAt: string | null;
   mostADay: number;
 }
