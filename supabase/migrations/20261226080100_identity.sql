@@ -194,7 +194,7 @@ create trigger profiles_no_zone before insert or update of tzid on profiles
 
 /** What every member may know of the business: crew don't read its bank account and its card payments. */
 create view businesses with (security_barrier) as
-  select id, business_name, country, tzid, home_address, home_lat, home_lng, default_start_time, message_templates
+  select id, business_name, email, country, tzid, home_address, home_lat, home_lng, default_start_time, message_templates
   from profiles
   where id = any (array(select private.member_of()));
 -- It passes the row security of `profiles`, so a change would too.

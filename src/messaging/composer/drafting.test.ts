@@ -4,11 +4,13 @@ import { composerPhone, inDays } from '../../../tests/support/composer.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aSeasonalPlan } from '../../../tests/support/records.ts';
 import { setCachedRole } from '@/core/identity';
+import { ownWordsNotice } from '../../../supabase/functions/_shared/mail/notices';
 import { getCachedMessageTemplates } from '../templates/store';
 import { loadComposerData } from './load';
 import { chooseAudience, chooseChannel, chooseTemplate } from './moves';
 import { saveLegacyTemplate, saveTemplate } from './saveTemplate';
 import { offeredTemplates } from './templates';
+import { emailPreview } from './words';
 
 const backend = freshBackend();
 const phone = composerPhone(backend);
@@ -54,6 +56,20 @@ test('a crew member tells the time of the visit in their run, as the owner would
   chooseTemplate(store, 'bookingConfirmText');
   expect(store.get().body).toMatch(/ on \w+ \d+ \w+ \(~9:3\d am\)/);
 });
+
+test.each(['fern@lawns.example', null])(
+  'an e-mail is previewed as it will go, and asks for answers only if they arrive: %s',
+  async (email) => {
+    await phone.query('update profiles set email = $1', email);
+    await phone.client({ name: 'Ada' });
+    const store = await phone.open({ defaultAudience: 'all' });
+    store.set({ body: 'We are closed on Friday.' });
+    const business = { business_name: 'Fern & Co', full_name: null, email };
+    const mail = ownWordsNotice({ client_name: 'Ada', business }, 'We are closed on Friday.', '…');
+    expect(emailPreview(store.get())).toBe(mail.body);
+    expect(mail.body.includes('just reply')).toBe(!!email);
+  },
+);
 
 test('templates follow the channel and the audience', async () => {
   const { id } = await phone.client({}, { scheduled_date: inDays(1) });

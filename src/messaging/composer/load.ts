@@ -2,6 +2,7 @@ import { loadPropertyBillingStrict } from '@/clients/properties/propertyBilling'
 import { daysFrom } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { usableAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { postalLineOf } from '../../../supabase/functions/_shared/mail/wire';
 import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { fetchProfile, fetchRunVisits, fetchUnsubscribedIds } from '../notify/notifyData';
@@ -47,6 +48,7 @@ async function readAll({ options, runDate }: Draft) {
     etas: times ? etasIn(timesToTell(runs, profile)) : {},
     ...(profile && {
       businessName,
+      canAnswerMails: !!usableAddress(profile.email),
       postalLine: postalLineOf(profile, businessName),
       savedTexts: normalizeMessageTemplates(profile.message_templates),
     }),

@@ -26,6 +26,7 @@ function startingState(options: ComposerOptions): ComposerState {
     plannedTimes: {},
     etas: {},
     businessName: '',
+    canAnswerMails: true,
     postalLine: null,
     savedTexts: {},
 

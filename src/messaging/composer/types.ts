@@ -99,6 +99,8 @@ interface ComposerData {
   etas: Record<string, string>;
   /** Empty until the profile is loaded. */
   businessName: string;
+  /** Not those of an owner whose address Apple hides. */
+  canAnswerMails: boolean;
   /** Ends e-mails in its own words, in the United States. */
   postalLine: string | null;
   savedTexts: MessageTemplateMap;

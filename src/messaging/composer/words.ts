@@ -42,6 +42,7 @@ export function emailPreview(draft: Draft): string {
     name: draft.reachable[0]?.name || t('phase6.there'),
     body: draft.body.trim(),
     business: senderName(draft),
+    questions: draft.canAnswerMails ? `${t('phase6.emailQuestions')}\n\n` : '',
   });
   return draft.postalLine ? `${letter}\n\n${draft.postalLine}` : letter;
 }

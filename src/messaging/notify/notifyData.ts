@@ -69,7 +69,7 @@ export const fetchProfile = async (businessId: string) =>
     getClient()
       .from('businesses')
       .select(
-        'business_name, message_templates, default_start_time, home_lat, home_lng, tzid, country, home_address',
+        'business_name, email, message_templates, default_start_time, home_lat, home_lng, tzid, country, home_address',
       )
       .eq('id', businessId)
       .maybeSingle(),

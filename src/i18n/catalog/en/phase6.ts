@@ -32,7 +32,8 @@ export const phase6 = {
   emailDraftPreview: 'Draft text (the mail service adds the final email layout)',
   emailNotice: 'Email notice',
   emailPreview:
-    "Hi {name},\n\n{body}\n\nThank you,\n{business}\n\nIf you have questions, just reply to this email.\n\nDon't want emails like this from {business}? Unsubscribe: …",
+    "Hi {name},\n\n{body}\n\nThank you,\n{business}\n\n{questions}Don't want emails like this from {business}? Unsubscribe: …",
+  emailQuestions: 'If you have questions, just reply to this email.',
   failedClients: 'Unconfirmed clients include: {names}',
   failedReason:
     'Queueing could not be confirmed for these clients. The others are queued. Try again: nobody gets the same email twice.',

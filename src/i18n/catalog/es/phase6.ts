@@ -35,7 +35,8 @@ export const phase6: Translation<typeof english> = {
   emailDraftPreview: 'Borrador (el servicio de correo le da el formato final)',
   emailNotice: 'Aviso por correo',
   emailPreview:
-    'Hola {name},\n\n{body}\n\nGracias,\n{business}\n\nSi tienes preguntas, responde a este correo.\n\n¿No quieres correos como este de {business}? Date de baja: …',
+    'Hola {name},\n\n{body}\n\nGracias,\n{business}\n\n{questions}¿No quieres correos como este de {business}? Date de baja: …',
+  emailQuestions: 'Si tienes preguntas, responde a este correo.',
   failedClients: 'Entre los clientes sin confirmar están: {names}',
   failedReason:
     'No se pudo confirmar el envío a estos clientes. Los demás correos ya van a salir. Vuelve a intentarlo: nadie recibe el mismo correo dos veces.',
