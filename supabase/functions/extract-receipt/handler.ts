@@ -14,6 +14,6 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const member = await activeStaff(request, server);
   const { image_base64, country = null } = await bodyOf(request, Question, MOST_BYTES);
-  const extraction = await readReceipt(image_base64, country, member, { server, env });
+  const extraction = await readReceipt({ base64: image_base64 }, country, member, { server, env });
   return Response.json({ success: true, extraction });
 };

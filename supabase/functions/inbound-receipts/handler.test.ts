@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { type IncomingMail, sendToUs } from '../../../local/outside/incomingMail.ts';
+import { completion } from '../../../local/outside/model.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';
 import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
@@ -199,6 +200,25 @@ test('a shop that mails directly is the vendor, and a receipt that nobody can re
   expect(await held()).toMatchObject([
     { description: 'Your order', amount: null, vendor: null, category: null, date_incurred: today },
   ]);
+});
+
+test("the model reads a mail's text if the owner lets it, and the rules where it fails", async () => {
+  const answer = (content: string) =>
+    backend.faults.next({ path: '/model/chat/completions' }, { status: 200, body: completion(content) });
+  const text = 'Your order is packed\nPaid by card 88.00\nThis week: trimmers from 150.00';
+  const read = [
+    ['Vendor: Green Shop\nTotal: 88.00', 88],
+    ['none', null],
+    ['Total: 88.00', 150, 'refuses'],
+  ] as const;
+  for (const [content, amount, refuses] of read) {
+    await sql('delete from expenses where true');
+    answer(content);
+    if (refuses) await sql('update model_consents set agreed = false');
+    await send({ text });
+    expect(await held()).toMatchObject([{ amount }]);
+  }
+  await sql('update model_consents set agreed = true');
 });
 
 test.each([

@@ -179,17 +179,16 @@ async function hold(
  * What can't be read is held without an amount, for a person to fill in. Whoever forwarded it, the owner decides whether
  * the model gets it.
  */
-async function fieldsOf(part: Part, { id, country }: Business, context: Context): Promise<ReceiptFields> {
-  if (part.text !== undefined) return receiptFieldsIn(part.text, country);
+async function fieldsOf(
+  { text, bytes }: Part,
+  { id, country }: Business,
+  context: Context,
+): Promise<ReceiptFields> {
+  const receipt = text === undefined ? { base64: bytes.toString('base64') } : { text };
   try {
-    return await readReceipt(
-      part.bytes.toString('base64'),
-      country,
-      { business_id: id, user_id: id },
-      context,
-    );
+    return await readReceipt(receipt, country, { business_id: id, user_id: id }, context);
   } catch (error) {
-    if (error instanceof Refusal) return {};
+    if (error instanceof Refusal) return text === undefined ? {} : receiptFieldsIn(text, country);
     throw error;
   }
 }

@@ -40,7 +40,7 @@ const AFTER_CUT =
   /\b(?:after|less) (?:[a-z]+ )?(?:vouchers?|coupons?|dockets?|discounts?|savings|rewards?)\b/i;
 /** A line of its own: every receipt also tells when the shop would give a refund. */
 const REFUND =
-  /^\W{0,9}(?:refund|credit note|adjustment note)(?: (?:receipt|confirmation|advice))?(?:[ #:no.]{1,6}[\w-]{0,20}\d)?\W{0,9}$/i;
+  /^\W{0,9}(?:refund|credit note|adjustment note)(?: (?:receipt|confirmation|advice|notification|notice|processed|issued))?(?:[ #:no.]{1,6}[\w-]{0,20}\d)?\W{0,9}$/i;
 /** "Total: $110.00 (includes $10.00 GST)" */
 const TAX_ASIDE = /\((?=[^()]{0,40}\d[.,]\d\d)[^()]{0,40}\b(?:gst|vat|hst|tax)\b[^()]{0,40}\)/i;
 const TAX_LINE =
