@@ -20,6 +20,10 @@ const profile = (fields: Partial<BusinessProfile>) =>
   }) as BusinessProfile;
 
 const done = { stripe_account_id: 'acct_1', stripe_onboarded: true };
+const lookedAt = {
+  stripe_account_id: 'acct_1',
+  stripe_requirements_due: ['business_type', 'external_account'],
+};
 const manual = { ...done, stripe_payout_interval: 'manual' };
 
 test.each([
@@ -44,6 +48,7 @@ test.each([
     null,
     [['finish_stripe', 'stripe_embedded']],
   ],
+  ['a card account of which only the form was seen', lookedAt, 3, [['connect_stripe', 'payments']]],
   ['payouts by hand, and nothing to pay out', manual, 3, []],
   [
     'money waiting in the US',

@@ -3,7 +3,7 @@ import { fromCents, amountWithCents } from '@/core/money';
 import { settings } from '@/core/settings';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { getInvoicingCapability } from '../../supabase/functions/_shared/invoices/capability';
+import { getInvoicingCapability, hasBegunCards } from '../../supabase/functions/_shared/invoices/capability';
 
 export type BusinessProfile = Database['public']['Tables']['profiles']['Row'];
 
@@ -37,7 +37,7 @@ export function setupItems(profile: BusinessProfile, clientCount: number | null)
   const requirements = profile.stripe_requirements_due;
   const items: SetupChecklistItem[] = [];
 
-  if (!profile.stripe_account_id) items.push(cardPayments(profile));
+  if (!hasBegunCards(profile)) items.push(cardPayments(profile));
   else if (!isOnboarded) {
     items.push({
       key: 'finish_stripe',

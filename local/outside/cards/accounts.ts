@@ -112,7 +112,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
         ...readyAccount(newId('acct'), country),
         capabilities: Object.fromEntries(requested.map((name) => [name, 'inactive'])),
         details_submitted: false,
-        ...notReady('external_account', 'tos_acceptance.date'),
+        ...notReady('business_type', 'external_account', 'tos_acceptance.date'),
       });
     },
     endOnboarding: (id: string, ending: keyof typeof ENDINGS) =>

@@ -330,6 +330,7 @@ const nothing = {
 };
 const bank = { bank_bsb: '064-000', bank_account: '1234' };
 const card = { stripe_account_id: 'acct_1', stripe_onboarded: true };
+const lookedAt = { ...card, stripe_onboarded: false, stripe_requirements_due: '["business_type"]' };
 const balance = { ...card, stripe_pending_balance_cents: 500 };
 
 const keyOf = (item: string) => `@setup_dismiss_${item}_${owner.id}`;
@@ -342,6 +343,8 @@ test.each([
   ['bank details that no invoice shows', bank, {}, 'payments_setup, can be put off'],
   ['a PayID alone', { pay_id: 'olive@field.example' }, {}, ''],
   ['a card account that is not finished', { ...card, stripe_onboarded: false }, {}, 'payments_setup'],
+  ['a card account of which only the form was seen', lookedAt, {}, 'payments_setup, can be put off'],
+  ['the same, and a PayID', { ...lookedAt, pay_id: 'olive@field.example' }, {}, ''],
   ['a card account with questions', { ...card, stripe_requirements_due: '["id"]' }, {}, 'payments_setup'],
   ['questions put off', { ...card, stripe_requirements_due: '["id"]' }, { stripe_requirements_due: 1 }, ''],
   ['money paid out by hand', { ...balance, stripe_payout_interval: 'manual' }, {}, 'payout'],

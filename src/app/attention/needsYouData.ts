@@ -12,7 +12,7 @@ import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import { countWaitingSeasons } from '@/seasonal/waitingSeasons';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
-import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
+import { hasBegunCards, takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
 import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from './bellNotices';
 
@@ -188,11 +188,12 @@ async function findHoursRequests(businessId: string): Finding {
 async function findForOwner(businessId: string): Finding {
   const profile = await readProfile(businessId);
   if (!profile) return {};
-  const { stripe_account_id, stripe_onboarded, stripe_requirements_due: due } = profile;
+  const { stripe_onboarded, stripe_requirements_due: due } = profile;
+  const hasAccount = hasBegunCards(profile);
   const isHidden = (item: string) => isSetupItemDismissed(item, businessId);
 
   let needsSetup;
-  if (stripe_account_id) {
+  if (hasAccount) {
     const asksForMore = Array.isArray(due) && due.length > 0;
     needsSetup = !stripe_onboarded || (asksForMore && !(await isHidden('stripe_requirements_due')));
   } else {
@@ -208,7 +209,7 @@ async function findForOwner(businessId: string): Finding {
   return {
     setup: Number(needsSetup),
     payout: Number(waitsForPayout),
-    isSetupDismissable: !stripe_account_id,
+    isSetupDismissable: !hasAccount,
     visitsGone: goneVisits.length,
     goneVisits,
     strayPayments: unmatched.length,

@@ -4,6 +4,7 @@ import { follow, setBusiness } from '../../../tests/support/cards.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
+import { hasBegunCards } from '../_shared/invoices/capability.ts';
 
 const backend = freshBackend();
 const region = () => backend.regions.AU;
@@ -51,8 +52,11 @@ test('onboarding goes on with one account, whose state the profile has at each r
     publishable_key: 'pk_test_AU',
     platform: 'au',
   });
+  // Who closes the form counts as one who never opened it.
+  expect(hasBegunCards(await profile())).toBe(false);
   expect(await follow(await choose(link, 'cancel'))).toBe(BACK);
   expect(await profile()).toMatchObject({ stripe_onboarded: false, stripe_platform: 'au' });
+  expect(hasBegunCards(await profile())).toBe(false);
   expect(await follow(await follow(link.url))).toBe(`${BACK}?error=setup_failed`);
 
   await follow(await choose(await begin(HOSTED), 'refuse'));

@@ -42,7 +42,11 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
   // An account that was linked meanwhile stays.
   await cards.server
     .from('profiles')
-    .update({ stripe_account_id: account.id, stripe_platform: platformOf(merchant) })
+    .update({
+      stripe_account_id: account.id,
+      stripe_platform: platformOf(merchant),
+      stripe_requirements_due: account.requirements?.currently_due ?? [],
+    })
     .eq('id', merchant.id)
     .is('stripe_account_id', null)
     .throwOnError();

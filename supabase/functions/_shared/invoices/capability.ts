@@ -35,6 +35,18 @@ interface CardAccount {
 export const hasCardAccount = (profile?: CardAccount | null): boolean =>
   !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
 
+/**
+ * Whoever only looks at the card processor's form has an account there too. As long as its first question, the type of the
+ * business, is open, it counts as none.
+ */
+export const hasBegunCards = (account: {
+  stripe_account_id: string | null;
+  stripe_requirements_due: unknown;
+}): boolean => {
+  const { stripe_account_id, stripe_requirements_due: due } = account;
+  return !!stripe_account_id && !(Array.isArray(due) && due.includes('business_type'));
+};
+
 /** What a client needs for a bank transfer, as far as invoices name it. */
 export function transferDetails(settings: Partial<TransferSettings>): { hasAccount: boolean; payId: string } {
   const isComplete = !!settings.bank_bsb?.trim() && !!settings.bank_account?.trim();
