@@ -15,6 +15,7 @@ test.each([
   ['AU', true, '10', '12', 'abn'],
   ['AU', true, '10', '51 824 753 565', 'abn'],
   ['AU', true, '10', ' 51-824-753-556 ', null],
+  ['AU', true, '10', 'ABN: 51 824 753 556', null],
 ])('in %s, charging %s at %j with the number %j: %s', (country, charges, rate, id, problem) => {
   expect(validateInvoiceSetup(country, charges, rate, id)).toBe(problem);
 });

@@ -39,7 +39,7 @@ const ABN_WEIGHTS = [10, 1, 3, 5, 7, 9, 11, 13, 15, 17, 19];
 
 /** The first digits of an ABN are a checksum of the others. */
 function isAbn(typed: string): boolean {
-  const number = typed.replace(/[\s-]/g, '');
+  const number = typed.replace(/\D/g, '');
   const sum = ABN_WEIGHTS.reduce((total, weight, place) => total + weight * Number(number[place]), 0);
   return /^[1-9]\d{10}$/.test(number) && (sum - ABN_WEIGHTS[0]!) % 89 === 0;
 }
