@@ -7,6 +7,7 @@ import { type BankAccount, newId } from '../cards/ledger.ts';
 import { TEST_INSTITUTION } from './banks.ts';
 
 const NewSession = z.object({ end_user_id: z.string(), redirect_uri: z.string(), cancel_uri: z.string() });
+const NewHolder = z.object({ name: z.string(), email: z.email().optional() });
 const MOST_ON_A_PAGE = 1000;
 
 const amountOf = (cents: number) => (cents / 100).toFixed(2);
@@ -27,7 +28,10 @@ export function auBankApi({ region, keys, banks }: RegionSetup): Hono {
     c.req.header('authorization') === `Bearer ${token}` ? next() : c.json({ name: 'Unauthorized' }, 401),
   );
 
-  app.post('/v1/end-users', (c) => c.json({ end_user_id: newId('eu') }));
+  app.post('/v1/end-users', async (c) => {
+    NewHolder.parse(await c.req.json());
+    return c.json({ end_user_id: newId('eu') });
+  });
   app.post('/v1/auth/session', async (c) => {
     const { end_user_id, redirect_uri, cancel_uri } = NewSession.parse(await c.req.json());
     const { id } = banks.startSession(end_user_id);

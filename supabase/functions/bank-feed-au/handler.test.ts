@@ -73,6 +73,8 @@ beforeEach(async () => {
   backend.faults.reset();
   await setBusiness(backend, {
     country: 'AU',
+    // An owner may give clients no address.
+    email: null,
     tzid: 'Australia/Brisbane',
     push_token: 'ExponentPushToken[bank]',
   });

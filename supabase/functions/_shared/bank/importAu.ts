@@ -107,7 +107,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
 
   return {
     async addHolder({ business_name, full_name, email }) {
-      const body = { name: business_name ?? full_name ?? email, email };
+      const body = { name: business_name ?? full_name ?? email, email: email ?? undefined };
       const added = z.object({ end_user_id: z.string() });
       return added.parse(await call('POST', '/v1/end-users', {}, body)).end_user_id;
     },
