@@ -14,7 +14,8 @@ create view owed with (security_invoker) as
       -- AutoPay can't pay it, as its client has agreed to less at a time. Few are: only they are asked the costly question.
       exists (select from payment_authorities authority
         where authority.client_id = invoices.client_id and max_amount_cents < round(total_amount * 100))
-        and private.has_active_mandate(client_id) as above_autopay_limit
+        and private.has_active_mandate(client_id)
+        and exists (select from profiles where id = invoices.user_id and not online_payments_disabled) as above_autopay_limit
     from invoices
     where type = 'invoice' and status = any (private.owed_invoice_statuses()) and paid_at is null
       -- Its sending broke off, so its work is still to be invoiced.

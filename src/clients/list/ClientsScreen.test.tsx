@@ -194,7 +194,14 @@ test('the list says which invoice is too dear for AutoPay, and leads to the limi
     anInvoice({ client_id: gus.id, total_amount: 200.01, net_amount: 195, fees_passed: true }),
     anInvoice({ client_id: ivy.id, total_amount: 200 }),
   ]);
-  await setBusiness(backend, { stripe_onboarded: true });
+  // While online payments are off, a higher limit changes nothing.
+  await setBusiness(backend, { stripe_onboarded: true, online_payments_disabled: true });
+  open();
+  await findAndPress('AutoPay');
+  await listed('Gus$195.00 owed', 'Ivy$200.00 owed', 'Vic');
+  cleanup();
+
+  await setBusiness(backend, { online_payments_disabled: false });
   open();
   await findAndPress('AutoPay');
   await listed('Gus$195.00 owedOver AutoPay limit', 'Ivy$200.00 owed', 'Vic');
