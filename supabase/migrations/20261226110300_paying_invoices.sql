@@ -72,8 +72,8 @@ $$;
  * The fee becomes 0, which is also what lets the owner take the mark back.
  * `p_changes` are the columns that the payment changes, as a tip does. Without them no passed on card fee was received.
  * `p_received_cents` is what came in where less counts as payment in full, by which the deposit is known again.
- * `p_is_by_hand`: a member says so. They have then reckoned with what had come online for an earlier total, and so has a
- * deposit that is short by it.
+ * `p_is_by_hand`: a member says so. They have then reckoned with what had come online for an earlier total, if the owner has
+ * had the e-mail about it. So has a deposit that is short by it.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)
@@ -110,7 +110,10 @@ begin
       replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
     where id = invoice.id;
   update public.card_payments
-    set is_sorted_out = p_is_by_hand or coalesce(p_received_cents + amount_cents <= paid.total_amount * 100, false)
+    set is_sorted_out = coalesce(p_received_cents + amount_cents <= paid.total_amount * 100, false)
+      or p_is_by_hand and not exists (
+        select from public.notices where user_id = invoice.user_id and kind = 'unmatched_payment'
+          and about = card_payments.id::text and mail_due_at is not null)
     where invoice_id = invoice.id and is_unmatched;
   return null;
 end $$;

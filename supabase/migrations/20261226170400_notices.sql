@@ -41,11 +41,11 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
   on conflict do nothing
 $$;
 
-/** The owner hears of a payment that fits no invoice, until it is refunded or reckoned with. */
+/** The owner hears of a payment that fits no invoice, whatever is marked meanwhile. Only a refund ends that. */
 create function private.tell_unmatched() returns trigger
   language plpgsql set search_path = '' as $$
 begin
-  if new.is_unmatched and not new.is_sorted_out then
+  if new.is_unmatched then
     perform private.mail_owner('unmatched_payment', new);
   else
     delete from public.notices where user_id = new.user_id and kind = 'unmatched_payment' and about = new.id::text;
@@ -53,7 +53,7 @@ begin
   return null;
 end $$;
 create trigger card_payments_unmatched after update on card_payments
-  for each row when ((old.is_unmatched and not old.is_sorted_out) <> (new.is_unmatched and not new.is_sorted_out))
+  for each row when (old.is_unmatched <> new.is_unmatched)
   execute function private.tell_unmatched();
 
 /** A season's bill that could go to its client by no road is for the owner to send. */

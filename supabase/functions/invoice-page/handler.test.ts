@@ -2,6 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
@@ -137,11 +138,11 @@ test.each([
   });
 });
 
-test('money that came for an earlier total is in sight until somebody has dealt with it', async () => {
+test('money that came for an earlier total is in sight until somebody has dealt with it, and its owner is told once', async () => {
   const bill = await opened();
   const { url } = await bill.pay();
   await bill.change('total_amount = 80');
-  const { cards, db } = backend.regions.AU;
+  const { cards, db, outbox } = backend.regions.AU;
   await cards.finishPage(url.split('/').at(-1), 'card');
   const standing = async () => (await bill.read()).document.standing.text;
   const pay = (more = '') => db.query(`select mark_invoice_paid($1${more})`, [bill.invoice.id]);
@@ -152,29 +153,36 @@ test('money that came for an earlier total is in sight until somebody has dealt 
     const read = owner.from('notices').select('facts').eq('facts->>clientId', bill.invoice.client_id!);
     return (await read.throwOnError()).data;
   };
+  const markPaid = () => callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: bill.invoice.id });
+  const PAID_TWICE = /^Paid on .* Another payment of \$60.00 was received as well\./;
+  const mails = async () => {
+    await runServerJob(backend, 'send-notices');
+    return outbox.list().filter(({ body }) => body.includes(`INV-${bill.invoice.invoice_number}`));
+  };
 
-  // A deposit of the new total.
-  await pay();
-  expect(await standing()).toMatch(/^Paid on .* Another payment of \$60.00 was received as well\./);
-  expect(await onBell()).toMatchObject([{ facts: { cents: 6000 } }]);
+  // The client's partner paid in cash, and the owner marks that before they hear of the other payment.
+  await markPaid();
+  expect(await standing()).toMatch(PAID_TWICE);
+  expect(await mails()).toMatchObject([{ to: people.owner.email, subject: 'Check a payment of $60.00' }]);
+  await reopen();
+  // Once they know of it, they have reckoned with it.
+  await markPaid();
+  expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
   await reopen();
   expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
-  // One of the rest alone.
+  // A deposit of the rest alone.
   await pay(', p_received_cents => 2000');
   expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
-  expect(await onBell()).toEqual([]);
   await reopen();
-  expect(await standing()).toMatch(/^Your payment of \$60.00 was received/);
-  expect(await onBell()).toMatchObject([{ facts: { cents: 6000 } }]);
-  expect(await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: bill.invoice.id })).toEqual({
-    success: true,
-  });
-  expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
-  await reopen();
+  // One of the new total.
   await pay();
+  expect(await standing()).toMatch(PAID_TWICE);
+  expect(await onBell()).toMatchObject([{ facts: { cents: 6000 } }]);
   const [payment] = cards.payments().slice(-1);
   await cards.refund(payment!.id);
   await expect.poll(standing).toMatch(/^Paid on .* Thank you\.$/);
+  expect(await onBell()).toEqual([]);
+  expect(await mails()).toHaveLength(1);
 });
 
 test.each([{ status: 'draft' }, { status: 'void' }, { status: 'processing' }, { type: 'quote' }] as const)(

@@ -62,7 +62,7 @@ export async function check(
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
   const recorded = await town.rows<CardPayment>(
-    `select payment.*, share_token, is_sorted_out or exists (
+    `select payment.*, share_token, exists (
        select from notices where kind = 'unmatched_payment' and about = payment.id::text) as is_owner_told
      from card_payments payment join invoices on invoices.id = invoice_id order by payment.created_at`,
   );

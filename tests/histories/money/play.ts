@@ -178,6 +178,7 @@ async function work({ region }: Town): Promise<void> {
   const due = await db.query<{ name: string }>(`
     select 'collect-invoices' as name where exists (select from invoices_to_collect)
     union all select 'send-due-texts' where exists (select from sms_messages where status = 'scheduled')
+    union all select 'send-notices' where exists (select from notices_due(true))
     union all select 'check-card-payments' where exists (select from card_payments_to_check())`);
   for (const { name } of due.rows) {
     const isUnderWay = async () =>
