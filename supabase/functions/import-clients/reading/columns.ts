@@ -1,7 +1,7 @@
 import { emptyEntry, type Entry } from '../records.ts';
 import { distinct, plain, wordsOf } from '../words.ts';
 import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.ts';
-import { contactsIn } from './contacts.ts';
+import { contactsIn, contactsInColumn } from './contacts.ts';
 import { mobilesFirst } from './phoneColumns.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 import { columnOf, columnsOf, NAMING, withWeakTitles, type Cell, type Column, type Field } from './titles.ts';
@@ -37,8 +37,9 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
   if (cells.length >= columns.length) return !cells.slice(columns.length).some(Boolean);
   return cells.every((cell, i) => {
     const { field } = columns[i]!;
-    const { phones, emails } = contactsIn(cell);
-    if (field === 'phone' || field === 'email') return !cell || phones.length + emails.length > 0;
+    const isOfContacts = field === 'phone' || field === 'email';
+    const { phones, emails } = (isOfContacts ? contactsInColumn : contactsIn)(cell);
+    if (isOfContacts) return !cell || phones.length + emails.length > 0;
     const isShifted = phones.length + emails.length > 0 || (field !== 'schedule' && scheduleIn(cell));
     return !isShifted && !(NAMING.includes(field) && /\d/.test(cell));
   });
@@ -106,7 +107,7 @@ function addDetail(entry: Entry, { field, title, text }: Cell): void {
   if (field === 'notes') entry.notes.push(text);
   else if (field === 'other') entry.notes.push(note);
   else if (field === 'phone' || field === 'email') {
-    const { phones, emails, pieces } = contactsIn(text);
+    const { phones, emails, pieces } = contactsInColumn(text);
     entry.phones.push(...phones);
     entry.emails.push(...emails);
     const schedule = scheduleIn(pieces.join(' '));

@@ -41,6 +41,21 @@ function takeNumbers(run: string, phones: string[]): string {
   return run;
 }
 
+const LOCAL_NUMBER = /\(?\d(?:[ ().-]{0,2}\d){5,11}(?![\dE])/g; // a spreadsheet may have ruined it: "4.12555E+08"
+
+/** In a column of contacts a number of six digits is a phone too, whatever stands around it: "960161 (home)". */
+export function contactsInColumn(cell: string): Contacts {
+  const { phones, emails, pieces } = contactsIn(cell);
+  const rest = pieces.map((piece) =>
+    piece.replace(LOCAL_NUMBER, (number) => {
+      if (DATE.test(number)) return number;
+      phones.push(digitsOf(number));
+      return '';
+    }),
+  );
+  return { phones, emails, pieces: rest };
+}
+
 /** Such as one without its area code. */
 function isLoneNumber(piece: string): boolean {
   const text = piece.replace(/^[ /,;']+|[ /,;]+$/g, '');

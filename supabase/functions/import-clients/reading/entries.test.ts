@@ -433,6 +433,14 @@ const PASTED: Case[] = [
   ['nobody', ['---', '12345', ' '], []],
 ];
 
+test.each([
+  ['960161 (home)', ['960161']],
+  ['5550 1033 / 0412 555 302 Bob', ['0412555302', '55501033']],
+  ['none since 2025-03-01', []],
+])('"%s" in a column of phones', (cell, phones) => {
+  expect(entriesIn(`Name,Phone\nVal Hocking,${cell}`, 'AU')).toMatchObject([{ phones }]);
+});
+
 test.each([...SPREADSHEETS, ...PASTED])('%s', (_case, lines, expected) => {
   expect(entriesIn(lines.join('\r\n'), 'AU')).toEqual(
     expected.map((entry) => ({ ...emptyEntry(), ...entry })),
