@@ -21,6 +21,7 @@ test('office staff are led from "Import many" to the import, and it ends in the 
   expect(pathOf(site)).toBe('/import');
   await button(site, 'Add to import').tap();
   await button(site, 'Read 1 source →').tap();
+  await button(site, "Don't allow").tap();
   await button(site, 'Import 1 client').tap();
   await sees(sheet(site), '1 client imported');
   await button(sheet(site), 'Done').tap();

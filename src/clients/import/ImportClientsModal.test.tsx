@@ -42,10 +42,12 @@ const banner = () => screen.queryByRole('alert')?.getAttribute('aria-label');
 const elsie = aGroup('Elsie', { weekday: 2 });
 const vic = aGroup('Vic', matching('vic'));
 
+const pressRead = () => act(async () => press('Read 1 source →'));
+
 async function startReading() {
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Elsie, 3 Oak Rd' } });
   await act(async () => press('Add to import'));
-  press('Read 1 source →');
+  await pressRead();
 }
 
 async function read(groups: ImportGroup[], revision: string | null = 'r1') {
@@ -174,14 +176,14 @@ test('answers that come after Back or after closing change nothing', async () =>
   await read([elsie]);
   const firstCheck = calls.at(-1);
   press('Back');
-  press('Read 1 source →');
+  await pressRead();
   await answer({ session_id: 's2', preview: { groups: [vic], revision: 'r9' } });
   await answer({ groups: [elsie], revision: 'r2', match: 'model' }, firstCheck);
   expect(screen.queryByText('Elsie')).toBeNull();
   expect(isOff('Checking for duplicates…')).toBe(true);
 
   press('Back');
-  press('Read 1 source →');
+  await pressRead();
   press('Close');
   await answer({ session_id: 's3', preview: { groups: [vic], revision: 'r1' } });
   button('Read it →');

@@ -38,8 +38,11 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   const hasLeft = store.watchLeaving();
   const visual = visualCount(added);
   store.set({ phase: 'processing', message: null });
-  if (visual && !(await mayUseModel('reading', { isNeeded: true }))) {
-    if (!hasLeft()) store.set({ phase: 'input', message: t('clients.importNeedsAi') });
+  // Lists can be read without it, though less well.
+  const isAllowed = await mayUseModel('reading', { isNeeded: visual > 0 });
+  if (hasLeft()) return;
+  if (visual && !isAllowed) {
+    store.set({ phase: 'input', message: t('clients.importNeedsAi') });
     return;
   }
   logger.logEvent('import_native_extract', { sources: added.length, visual });

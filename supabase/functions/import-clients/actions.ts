@@ -6,7 +6,7 @@ import { groupsBeside, groupsByModel, groupsByRules } from './groups.ts';
 import { fetchKnownClients } from './matching/knownClients.ts';
 import { modelFor } from '../_shared/model.ts';
 import { planOf } from './plan.ts';
-import { isVisual, readSources } from './reading/sources.ts';
+import { readSources } from './reading/sources.ts';
 import {
   fetchSession,
   groupListOf,
@@ -38,7 +38,7 @@ export async function extract(
   { server, env, caller }: Context,
 ): Promise<ImportAnswers['extract']> {
   const until = Date.now() + READ_UNTIL_MS;
-  const model = sources.some(isVisual) ? await modelFor('reading', caller.member, { server, env }) : null;
+  const model = await modelFor('reading', caller.member, { server, env });
   const { records: read, emptySources } = await readSources(sources, caller, model);
   const clientsReadAt = new Date();
   // Reading a long list takes most of the processor time that a call has. The check then looks up its addresses.

@@ -298,7 +298,7 @@ describe('reading', () => {
 
   test("a source that can't be read is named, in the member's language, and fails the whole read", async () => {
     expectWarnings();
-    const list = pasted('Elsie Hart');
+    const list = pasted('Name,Phone', 'Elsie Hart,');
     expect(await extract(list, photo(Buffer.from('no picture')))).toMatchObject({
       code: 'import_unknown_file',
     });
@@ -321,7 +321,7 @@ describe('reading', () => {
     ['read by the model', "I'm sorry, but I can't read this image."],
   ])('a source in which nobody is %s is named, and the others are read', async (_what, answer) => {
     backend.faults.next(MODEL, { status: 200, body: completion(answer) });
-    expect(await extract(pasted('Elsie Hart'), photo(sample('table.jpg')))).toMatchObject({
+    expect(await extract(pasted('Name,Phone', 'Elsie Hart,'), photo(sample('table.jpg')))).toMatchObject({
       preview: { groups: [{ name: 'Elsie Hart' }] },
       empty_sources: ['Photo 1'],
     });
@@ -441,7 +441,7 @@ test('a long list whose check breaks off half-way is imported as the owner chose
 });
 
 describe('the check with a model', () => {
-  const list = pasted('Elsie Hart, 3 Oak Rd, gate 4417', 'E Hart, 3 Oak Rd', 'Z Young, 30 Elm St');
+  const list = pasted('Name,Address', 'Elsie Hart,3 Oak Rd', 'E Hart,3 Oak Rd', 'Z Young,30 Elm St');
   const outline = ({ groups }: { groups: ImportGroup[] }) =>
     groups.map(({ name, kind, check_merge }) => `${name} ${check_merge ? 'check' : kind}`);
   const inDoubt = ['Elsie Hart check', 'Z Young maybe'];

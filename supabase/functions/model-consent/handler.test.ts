@@ -60,7 +60,7 @@ const aList = (source: object) => ({
 });
 
 async function checkDuplicates() {
-  const data = 'Elsie Hart, 3 Oak Rd\nE Hart, 3 Oak Rd';
+  const data = 'Name,Address\nElsie Hart,3 Oak Rd\nE Hart,3 Oak Rd';
   const { session_id } = await call('import-clients', aList({ format: 'text', data }));
   return call('import-clients', { action: 'match', session_id });
 }
@@ -117,6 +117,13 @@ const ROADS: Road[] = [
     without: { code: 'import_no_reader' },
     reply: 'Elsie Hart\t3 Oak Rd',
     agreed: { preview: { groups: [{ name: 'Elsie Hart' }] } },
+  },
+  {
+    what: 'a pasted client list',
+    send: () => call('import-clients', aList({ format: 'text', data: 'elsie at 3 oak rd, ring first' })),
+    without: { preview: { groups: [{ name: 'elsie at' }] } },
+    reply: 'Name\tAddress\tNotes\nElsie\t3 Oak Rd\tring first',
+    agreed: { preview: { groups: [{ name: 'Elsie', address_text: '3 Oak Rd' }] } },
   },
   {
     what: 'possible duplicates',

@@ -1,6 +1,6 @@
 // What the app and this function say to each other. The app imports these types too, so the file imports nothing.
 
-/** Reading photos and PDFs, judging which clients of an import are the same, and answering questions about the app. */
+/** Reading photos, PDFs, lists and mails, judging which clients of an import are the same, and answering questions about the app. */
 export type ModelUse = 'reading' | 'matching' | 'help';
 
 export interface ModelConsent {

@@ -16,6 +16,13 @@ const CAPTION =
 /** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
 const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
 
+/** Whether the text is a table whose columns say what they hold. */
+export const hasHeading = (text: string): boolean =>
+  rowsOf(text.slice(0, 20_000)).some((cells) => cells.filter(Boolean).length > 1 && headingOf(cells, false));
+
+/** Whether nothing but the words themselves tells what stands where. */
+export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !hasHeading(text);
+
 /** The clients that a spreadsheet or a pasted list names. `country` is the business's. */
 export function entriesIn(text: string, country: string | null): Entry[] {
   if (CARD_FILE.test(text)) return [];
