@@ -43,9 +43,23 @@ function delimiterOf(lines: string[]): string {
   return [';', '|'].find((mark) => isUsual(mark) && (first.includes(mark) || !first.includes(','))) ?? ',';
 }
 
+/** Some programs export a whole address, or all labels, as one piece of JSON. */
+function valuesIn(cell: string): string {
+  if (!/^[[{].*[\]}]$/s.test(cell)) return cell;
+  const values: string[] = [];
+  try {
+    JSON.parse(cell, (_key, value) => {
+      if (typeof value !== 'object') values.push(String(value));
+    });
+    return values.join(', ');
+  } catch {
+    return cell;
+  }
+}
+
 function tidy(cell: string): string {
   if (!cell) return '';
-  const text = cell
+  const text = valuesIn(cell)
     .slice(0, LONGEST_CELL)
     .trim()
     .replace(/^="(.*)"$/, '$1') // how exports keep a leading zero
