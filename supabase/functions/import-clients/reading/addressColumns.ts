@@ -45,7 +45,8 @@ export function withAddressSets(columns: Column[]): SetColumn[] {
     if (isForeign) return { ...column, field: 'other', sets: [] };
     const leadsStreet = column.field === 'houseNumber' || column.field === 'unit';
     const next = leadsStreet ? [i + 1, i + 2].find((at) => columns[at] && isLine(at)) : undefined;
-    return { ...column, sets: next ? [names[next]!] : streetsBefore };
+    if (next) return { ...column, sets: [names[next]!] };
+    return { ...column, sets: streetsBefore.length ? streetsBefore : [name] };
   });
 }
 
@@ -84,8 +85,10 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
   // "Address 2 - Type" says whether that is the home.
   const kindOf = (set: string) => parts.find((cell) => cell.field === 'addressKind' && cell.sets[0] === set);
   const rank = (set: string) => rankOf(`${set} ${plain(kindOf(set)?.text ?? '')}`);
+  const setsOf = (some: SetCell[]) =>
+    distinct(some.map((cell) => cell.sets[0]!)).toSorted((a, b) => rank(a) - rank(b));
   const lines = parts.filter(({ field }) => LINES.includes(field));
-  const sets = distinct(lines.map((cell) => cell.sets[0]!)).toSorted((a, b) => rank(a) - rank(b));
+  const sets = distinct([...setsOf(lines), ...setsOf(parts)]);
   const setOf = (cell: SetCell) => sets.find((set) => cell.sets.includes(set));
   const found = sets.flatMap((set) =>
     severalIn(parts.filter((cell) => setOf(cell) === set)).map((own) => ({
@@ -97,7 +100,7 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
     found.filter(({ text }) => text).toSorted((a, b) => doubtOf(a.text) - doubtOf(b.text)),
     ({ text }) => plain(text),
   );
-  if (!first) return { address: '', notes: textsUnder('town', parts) };
+  if (!first) return { address: '', notes: [] };
   const notes = others.filter(({ text }) => !holds(first.text, text));
   return { address: first.text, notes: notes.map(({ label, text }) => `${label}: ${text}`) };
 }
@@ -110,9 +113,10 @@ const asMeant = (cell: SetCell): SetCell =>
 
 /** The title of its street column, without what counts the lines: "Bill to", "Address 2". */
 const labelOf = (cells: Cell[]) =>
-  cells
-    .find(({ field }) => LINES.includes(field))
-    ?.title.replace(/ - .*|[ _-]*(?:line[ _]?(?:1|one)|1)$/i, '');
+  (cells.find(({ field }) => LINES.includes(field)) ?? cells[0])?.title.replace(
+    / - .*|[ _-]*(?:line[ _]?(?:1|one)|1)$/i,
+    '',
+  );
 
 const isStreet = (text: string) => /^\S*\d\S* \p{L}/u.test(text) || wordsOf(text).some(isStreetKind);
 
@@ -150,9 +154,11 @@ function addressOf(cells: Cell[], names: string[]): string {
   const written = joined(all.filter((line) => !isRepeat(line)));
   // A farm may be both the client's name and its address.
   const lines = withoutAddressee(written, names) || (under('town').length ? written : '');
-  if (!lines) return '';
+  // The column before a street that has its number may count the rows.
+  const houses = under('houseNumber').filter((house) => !/^\d/.test(house) || !/^\d/.test(lines));
+  const street = joined([...houses, lines].filter(Boolean));
+  if (!street && !under('town').length && !under('postcode').length) return '';
 
-  const street = [...under('houseNumber'), lines].join(' ');
   const afterStreet = [...street.split(',').slice(1), ...partsOf(street).area].join(' ');
   // Where there are states, an address names no county.
   const region = under('state').length ? under('state') : under('county');

@@ -4,36 +4,64 @@ import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.t
 import { contactsIn, contactsInColumn } from './contacts.ts';
 import { mobilesFirst } from './phoneColumns.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
-import { columnOf, columnsOf, NAMING, withWeakTitles, type Cell, type Column, type Field } from './titles.ts';
+import { columnOf, columnsOf, NAMING, type Cell, type Column, type Field } from './titles.ts';
+import { asFilled, isBorneOut } from './values.ts';
 
 /** Each row is held against all of them. The widest exports of accounts have nearly 300. */
 const MOST_COLUMNS = 400;
 /** Among so many known titles, "Sales 2025" or "30 Days" is a title too. */
 const SURE_TITLES = 5;
 
-/** The columns, if this row is their heading. Further down in a table, "Olga Street, Cape Town" is a client. */
-export function headingOf(cells: string[], isInTable: boolean): SetColumn[] | null {
+/** So many rows show what their columns hold, and no report has more above its heading. */
+const SAMPLE_ROWS = 50;
+
+/**
+ * The columns, if row `at` is their heading. `above` are those of the table that it stands in, where "Olga Street, Cape
+ * Town" is a client.
+ */
+export function headingOf(rows: string[][], at: number, above: SetColumn[] | null): SetColumn[] | null {
+  const cells = rows[at]!;
   if (cells.length > MOST_COLUMNS || cells.some((cell) => /\d{5}|\d{3}\D{1,2}\d{3}|@/.test(cell)))
     return null;
+  if (above && cells.every((cell, i) => cell === above[i]?.title)) return above;
   const hasFigures = cells.some((cell) => /\d{3}|^\d+ \p{L}/u.test(cell));
-  if (hasFigures && (isInTable || cells.length <= SURE_TITLES)) return null;
+  const mayBeFirst = !above && at < SAMPLE_ROWS;
+  if (hasFigures && !mayBeFirst) return null;
   const columns = columnsOf(cells);
-  const known = columns.filter(({ field }) => field !== 'other' && field !== 'ignored');
-  const fewest = hasFigures ? SURE_TITLES : Math.min(2, cells.filter(Boolean).length);
-  const bare = known.filter(({ title }) => wordsOf(title).length === 1);
-  const isHeading = known.some(({ field }) => NAMING.includes(field))
-    ? known.length >= fewest
-    : !isInTable && !hasFigures && (bare.length >= 2 || known.length >= SURE_TITLES);
-  return isHeading ? withAddressSets(withWeakTitles(columns)) : null;
+  const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
+  const isHeading = saysMuch(columns, { hasFigures, isInTable: above !== null });
+  return isHeading || (mayBeFirst && isBorneOut(columns, below))
+    ? withAddressSets(asFilled(columns, below))
+    : null;
+}
+
+/** Whether the titles tell by themselves that they are some. */
+function saysMuch(columns: Column[], { hasFigures = false, isInTable = false }): boolean {
+  const known = columns.filter(({ field }) => !['unknown', 'other', 'ignored'].includes(field));
+  const isSure = known.length >= SURE_TITLES;
+  if (known.some(({ field }) => NAMING.includes(field)))
+    return (
+      isSure || (!hasFigures && known.length >= Math.min(2, columns.filter(({ title }) => title).length))
+    );
+  const bare = known.filter(({ words }) => !words.includes(' '));
+  return !isInTable && !hasFigures && (isSure || bare.length >= 2);
+}
+
+/** A lone cell after an empty row, or in capitals after the heading: "COMMERCIAL", or when the file was made. */
+export function isCaption(rows: string[][], at: number): boolean {
+  const [before, own, after] = [at - 1, at, at + 1].map((i) => rows[i]?.filter(Boolean) ?? []);
+  if (own!.length !== 1) return false;
+  if (before!.length) return !/\p{Ll}/u.test(own![0]!) && headingOf(rows, at - 1, null) !== null;
+  // Between empty rows it may be a client, as the others are.
+  return after!.length > 0 || !rows.slice(at + 1).some((row) => row.some(Boolean));
 }
 
 /** A heading whose column marks were lost: "Name Address Phone". */
 export const isRunOnHeading = (cells: string[]): boolean =>
-  wordsOf(cells.join(' ')).every((word) => columnOf(word).field !== 'other');
+  wordsOf(cells.join(' ')).every((word) => columnOf(word).field !== 'unknown');
 
 /** Whether the cells stand under their titles. A comma too many, or a column mark lost, shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
-  if (!columns.some(({ field }) => NAMING.includes(field))) return false;
   if (cells.length >= columns.length) return !cells.slice(columns.length).some(Boolean);
   return cells.every((cell, i) => {
     const { field } = columns[i]!;
@@ -50,8 +78,7 @@ export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
     const text = cells[i]!;
     if (!text) return [];
     if (column.field === 'name') return nameAndContacts({ ...column, text });
-    if (!isHouseNumber(cells, columns, i)) return { ...column, text };
-    return { ...columns[i + 1]!, field: 'houseNumber' as const, text };
+    return { ...column, text };
   });
   const under = (field: Field) => filled.filter((cell) => cell.field === field).map(({ text }) => text);
   const entry = { ...emptyEntry(), ...namesOf(under) };
@@ -73,13 +100,6 @@ function nameAndContacts<T extends Cell>(cell: T): T[] {
     { ...cell, field: 'phone', text: [...phones, ...emails].join(' ') },
   ];
 }
-
-/** "No" and "Number" count rows or are phones, unless the street follows without its number. */
-const isHouseNumber = (cells: string[], columns: Column[], i: number) =>
-  /^(?:no\.?|num|number|#)$/i.test(columns[i]!.title) &&
-  /^street(?: name)?$/i.test(columns[i + 1]?.title ?? '') &&
-  /^\d{1,5}[a-z]?(?:[/-]\d+[a-z]?)?$/i.test(cells[i]!) &&
-  /^\p{L}/u.test(cells[i + 1] ?? '');
 
 function namesOf(under: (field: Field) => string[]): Pick<Entry, 'name' | 'notes'> {
   const [whole = '', ...contacts] = under('name');

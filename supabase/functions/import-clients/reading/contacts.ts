@@ -7,6 +7,9 @@ const DATE = /^(?:\d{4}[.-]\d\d[.-]\d\d|\d\d?[.-]\d\d?[.-]\d{4})$/;
 /** Stands where something was taken out of a text. */
 const GAP = '\n';
 
+/** Longer and shorter ones may be anything: a customer number, a tax number. */
+export const isWholeNumber = (phone: string): boolean => WHOLE_NUMBER.test(phone);
+
 export interface Contacts {
   phones: string[];
   emails: string[];
@@ -31,6 +34,7 @@ export function contactsIn(text: string): Contacts {
 function takeNumbers(run: string, phones: string[]): string {
   const groups = run.split(' ');
   for (let start = 0; start < groups.length; start++) {
+    if (DATE.test(groups[start]!)) continue; // the time may follow it: "2025-03-01 10:15"
     for (let end = start + 1; end <= groups.length; end++) {
       const digits = digitsOf(groups.slice(start, end).join(''));
       if (!WHOLE_NUMBER.test(digits)) continue;

@@ -3,7 +3,7 @@ import { inSpokenOrder } from '../../_shared/names.ts';
 import { hasContact, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
 import type { SetColumn } from './addressColumns.ts';
-import { entryByColumns, fitsColumns, headingOf, isRunOnHeading } from './columns.ts';
+import { entryByColumns, fitsColumns, headingOf, isCaption, isRunOnHeading } from './columns.ts';
 import { isMobile, mendedPhone } from './contacts.ts';
 import { entryByLooks, joinLine } from './freeLine.ts';
 import { oneClientARow } from './layouts.ts';
@@ -11,7 +11,7 @@ import { rowsOf } from './rows.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 
 const CAPTION =
-  /^(?:(?:grand |sub ?)?totals?|page \d.*|pagina \d.*)$|\b(?:clients|customers|clientes|run sheet|client list)\b/;
+  /^(?:page|pagina) \d|\b(?:sub)?totals?(?:$|.* \d)|\b(?:clients|customers|clientes|run sheet|client list)\b/;
 
 /** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
 const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
@@ -33,18 +33,21 @@ export function entriesIn(text: string, country: string | null): Entry[] {
   /** The entry that the next line may go on with. */
   let above: Entry | null = null;
 
-  for (const cells of oneClientARow(rowsOf(text))) {
+  const rows = oneClientARow(rowsOf(text));
+  for (const [at, cells] of rows.entries()) {
     const line = cells.filter(Boolean).join(', ');
-    const heading: SetColumn[] | null = headingOf(cells, columns !== null);
+    const heading: SetColumn[] | null = headingOf(rows, at, columns);
     const schedule = scheduleIn(line);
     if (heading) {
-      if (!columns) entries = entries.filter(hasContact); // the sheet's title
+      // The sheet's title. "30 December 2026" may look like an address.
+      if (!columns) entries = entries.filter(({ phones, emails }) => phones.length + emails.length > 0);
       columns = heading;
     } else if (schedule && !(above && schedule.frequency_days)) section = schedule;
     else if (line && !isRunOnHeading(cells)) {
       const isTabled = columns !== null && fitsColumns(cells, columns);
       const entry = columns && isTabled ? entryByColumns(cells, columns) : entryByLooks(cells);
       if (!isTabled && above && joinLine(above, entry, line)) continue;
+      if (isTabled && !hasContact(entry) && isCaption(rows, at)) continue;
       if (section) fillSchedule(entry, section);
       // In a table a row without a name is still a client; in free text a lone number may be anything.
       if (entry.name || entry.address || (isTabled && hasContact(entry))) entries.push(entry);

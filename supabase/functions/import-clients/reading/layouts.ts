@@ -16,7 +16,7 @@ const MOST_PANELS = 14;
 export function oneClientARow(source: Row[]): Row[] {
   const rows = stacked(source);
   // From a heading on, the columns say what is what.
-  const heading = rows.findIndex((cells) => headingOf(cells, false));
+  const heading = rows.findIndex((_cells, at) => headingOf(rows, at, null));
   const loose = heading < 0 ? rows : rows.slice(0, heading);
   return [...withCardsJoined(loose).flatMap(clientsOfLine), ...rows.slice(loose.length)];
 }
@@ -40,7 +40,7 @@ function panelStarts(cells: Row): number[] {
   if (cells[0] && titles.length > 2 && titles.every(isDay)) return placesOf(Boolean);
   const width = titles.indexOf(titles[0]!, 1);
   const repeats = width > 1 && titles.every((title, i) => title === titles[i % width]);
-  return repeats && headingOf(cells, false) ? placesOf((cell) => cell === titles[0]) : [];
+  return repeats && headingOf([cells], 0, null) ? placesOf((cell) => cell === titles[0]) : [];
 }
 
 /** Where blank lines part the clients, each one's lines become a row. One such paragraph may be chance. */

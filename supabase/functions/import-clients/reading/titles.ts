@@ -12,14 +12,17 @@ const TITLES = [
     /\b(?:id|created|date added|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label)$|mail (?:\d )?display name$/,
   ],
   ['notes', /\b(?:notes?|notepad|memo|comments?|instructions|remarks|notas?|comentarios?|observaciones)\b/],
-  ['other', /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension)\b/],
+  [
+    'other',
+    /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension|emergenc(?:y|ia))\b|\b(?:bill|billing|invoic\w*|pay\w*|statement|pago|factura\w*)\b.*\b(?:frequency|freq|cycle|schedule|interval|day|frecuencia|dia)\b/,
+  ],
   ['email', /\b(?:e ?mails?|correo)\b|\bmail\b(?! (?:to|addr|street|city|state|zip))/],
   [
     'phone',
-    /\b(?:(?:tele|cell)?phones?|ph|tel|mobile|mob|cell|cellular|landline|ddi|telefonos?|tfno|movil|celular|whatsapp)\b|^(?:contact )?number$|^(?:contact|home|work|office|primary|main) (?:no|number)(?: \d)?$|^contact (?:details?|info(?:rmation)?)$/,
+    /\b(?:(?:tele|cell)?phones?|ph|tel|mobile|mob|cell|cellular|landline|telefonos?|tfno|movil|celular|whatsapp)\b/,
   ],
-  ['houseNumber', /\b(?:house|street) (?:no|num|number)$/],
-  ['unit', /^(?:(?:unit|apt|apartment|flat|suite) ?)+(?:no|number)?$/],
+  ['houseNumber', /\b(?:house|property|street|st)\b.* (?:no|num|number)$|^house(?: name)?$/],
+  ['unit', /^(?:(?:unit|apt|apartment|flat|suite|lot) ?)+(?:no|number)?$/],
   ['box', /\b(?:p ?o|post office) box\b/],
   ['town', /\b(?:suburb|city|town|locality|ciudad|localidad|poblacion|municipio|colonia)\b/],
   [
@@ -30,7 +33,7 @@ const TITLES = [
   ['county', /\bcounty\b/],
   [
     'street',
-    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where|house name)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add)(?: \d)?$/,
+    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add)(?: \d)?$/,
   ],
   [
     'schedule',
@@ -40,16 +43,17 @@ const TITLES = [
   [
     'lastName',
     // Accounting programs have one column for a company's name or a person's last name.
-    /^(?:(?:client|customer|contact|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
+    /^(?:(?:client|customer|contact|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l|s) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
   ],
   [
     'company',
-    /^(?:company|business|organi[sz]ation|empresa|negocio)(?: 1)?(?: name)?$|^(?:account|trading) name$/,
+    /^(?:company|business|organi[sz]ation|organizacion|empresa|negocio)(?: 1)?(?: name)?$|^(?:account|trading) name$/,
   ],
   [
     'name',
-    /^(?:(?:full|display|client|customer|contact)s? ?)*(?:names?|clients?|customers?|contact|owner|who)$|^customer job$|^(?:nombre(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
+    /^(?:(?:full|display|client|customer|contact)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner$|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
   ],
+  ['unknown', /^/],
 ] as const;
 
 export type Field = (typeof TITLES)[number][0];
@@ -78,7 +82,7 @@ export function columnOf(title: string): Column {
     .replace(/\b(bill|ship)to\b/, '$1 to');
   if (title && !words && !/\p{Sc}/u.test(title)) return { title, words, field: 'ignored' }; // "#", but not "$"
   const spellings = [plain(title), words];
-  const [field = 'other'] = TITLES.find(([, pattern]) => spellings.some((text) => pattern.test(text))) ?? [];
+  const [field] = TITLES.find(([, pattern]) => spellings.some((text) => pattern.test(text)))!;
   return { title, words, field };
 }
 
@@ -89,25 +93,5 @@ export function columnsOf(titles: string[]): Column[] {
     if (title.startsWith('- ')) return columnOf(`${group} ${title}`.trim());
     group = title.includes(' - ') ? title.split(' - ')[0]! : '';
     return columnOf(title);
-  });
-}
-
-/** Titles that count only once the row is known to be a heading, or where no plainer one names the client. */
-export function withWeakTitles(columns: Column[]): Column[] {
-  const namesPerson = columns.some(({ field }) => NAMING.includes(field) && field !== 'company');
-  const hasStreet = columns.some(({ field }) => field === 'street');
-  const isInArea = (i: number) => ['town', 'postcode'].includes(columns[i]?.field ?? '');
-  return columns.map((column, i) => {
-    if (column.field !== 'other') return column;
-    const { words } = column;
-    if (hasStreet && /\bst$/.test(words)) return { ...column, field: 'state' };
-    if (words === 'st') return { ...column, field: 'street' };
-    // Elsewhere it says whether the client is active.
-    if (words === 'estado' && (isInArea(i - 1) || isInArea(i + 1))) return { ...column, field: 'state' };
-    if (/^(?:home|work|office)$/.test(words)) return { ...column, field: 'phone' };
-    const { field } = columnOf(words.replace(/^(?:main|primary|billing|bill to) /, ''));
-    if (!namesPerson && NAMING.includes(field)) return { ...column, field };
-    const isForContact = /\bcontact(?:s|os?)?\b/.test(words) && !/\bemergenc/.test(words);
-    return isForContact ? { ...column, field: 'phone' } : column;
   });
 }
