@@ -18,7 +18,9 @@ const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
 
 /** Whether the text is a table whose columns say what they hold. */
 export const hasHeading = (text: string): boolean =>
-  rowsOf(text.slice(0, 20_000)).some((cells) => cells.filter(Boolean).length > 1 && headingOf(cells, false));
+  rowsOf(text.slice(0, 20_000)).some(
+    (cells, at, rows) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null),
+  );
 
 /** Whether nothing but the words themselves tells what stands where. */
 export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !hasHeading(text);
