@@ -36,7 +36,7 @@ export const FEATURES: Record<'en' | 'es', [name: string, tagline: string, ...po
       'Morning Briefing',
       "Wake up to your day's summary.",
       'Push notification each morning with job count and expected revenue',
-      'Enable in Settings → Work',
+      'Enable in Settings → Alerts',
     ],
     [
       'Expenses',

@@ -5,8 +5,8 @@ export const alerts = {
   cameraAccessNeeded: 'Camera access is needed to take photos.',
   cannotUndo: 'This cannot be undone.',
   catchupPartialSuccess: {
-    one: '{count} visit completed, {failed} failed. Tap "Mark Complete" to retry.',
-    other: '{count} visits completed, {failed} failed. Tap "Mark Complete" to retry.',
+    one: '{count} visit completed, {failed} failed. Tap "Mark done" to retry.',
+    other: '{count} visits completed, {failed} failed. Tap "Mark done" to retry.',
   },
   clientWillSeePhoto: 'Your client will see this photo on their invoice.',
   couldNotDeleteJob: 'Could not delete job.',

@@ -113,7 +113,7 @@ export const jobCard = {
     viewInvoice: 'View Invoice',
   },
   paidJobBlocked:
-    "This job has been paid (or a payment is processing), so it can't be deleted. Use Refund if you need to reverse it.",
+    "This job has been paid (or a payment is processing), so it can't be deleted. Refund the payment if you need to reverse it.",
   permissionNeededTitle: 'Permission Needed',
   photoNotFoundBody: 'The photo file could not be read.',
   photoNotFoundTitle: 'Photo Not Found',

@@ -173,7 +173,7 @@ export const settings = {
   dayOffBookedTitle: 'Visits on your day off',
   dayOffCapacityWarning: '{count} destination days would exceed capacity. The move will still go ahead.',
   dayOffCheckFailed:
-    'Your work days were saved, but booked visits could not be checked. Use Move Day to reschedule them.',
+    'Your work days were saved, but booked visits could not be checked. Use Bulk reschedule to move them.',
   dayOffConfirmedWarning:
     '{count} were confirmed. Their sent status will reset; use Notify Clients for the new day.',
   dayOffDailyWarning:

@@ -50,7 +50,7 @@ export const whatCan = {
   importClientsName: 'Import Clients',
   importClientsTagline: 'Bring your client list from anywhere.',
   morningBriefingBullet1: 'Push notification each morning with job count and expected revenue',
-  morningBriefingBullet2: 'Enable in Settings → Work',
+  morningBriefingBullet2: 'Enable in Settings → Alerts',
   morningBriefingName: 'Morning Briefing',
   morningBriefingTagline: "Wake up to your day's summary.",
   offlineModeBullet1: 'Mark jobs complete, skip, add notes — all without signal',
