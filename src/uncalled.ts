@@ -48,6 +48,7 @@ export {
   getOrvaneMaxRadius,
   getOrvaneMediumRadius,
 } from '@/scheduling/clusters';
+export { applyScheduleUpdate } from '@/scheduling/dayOrderData';
 export { fetchLegDistances, resetRoadTableMemo } from '@/scheduling/roadTable';
 export { linkContractToQuote } from '@/seasonal/contracts/contractActions';
 export { getPreviousQuarter, getTaxPeriodOptions } from '@/tax/periods';
