@@ -1,6 +1,6 @@
 import type { Model } from '../../_shared/model.ts';
-import { contactsIn } from './contacts.ts';
 import { distinct } from '../words.ts';
+import { contactsIn } from './contacts.ts';
 import { hasHeading } from './entries.ts';
 
 /** The app waits 150 s for a read, which also looks up addresses. */
@@ -21,7 +21,7 @@ Answer with the table alone.`;
 
 const MARK = '===== done up to here =====';
 const GOES_ON = `
-You have written down already what stands above "${MARK}". Write down what follows it. Headings above still hold.`;
+What stands above "${MARK}" is written down already: make a new table of what follows. Headings above still hold.`;
 
 /** Asks the reading model about a picture, a PDF or a text. */
 export const askReader = (model: Model, instruction: string, content: object): Promise<string> =>
@@ -34,10 +34,9 @@ export const askReader = (model: Model, instruction: string, content: object): P
 /** The clients of a picture, a PDF or a text as a table. */
 export async function tableOf(content: object, model: Model, instruction = INSTRUCTION): Promise<string> {
   const answer = await askReader(model, instruction, content);
-  if (!hasHeading(answer)) return answer;
   // Without what models like to say before and after a table
   const parts = answer.split(/\n\s*\n/).filter((part) => /[\t|]/.test(part));
-  return parts.join('\n');
+  return parts.join('\n') || answer;
 }
 
 /** The list in parts: tables from the model, and as it is what the model couldn't read, or not in time. */
