@@ -120,6 +120,9 @@ const UNSET =
 /** The label that all contacts have, beside those that their owner gave them: "* myContacts ::: Mowing". */
 const LABEL_OF_ALL = /\* myContacts ::: | ::: \* myContacts/;
 
+/** Beside a phone number: "wife", "(Jo)" or "a/h", but not "ph". */
+const REMARK = /[\p{L}\d]{3}|\(\p{L}{2}|\p{L}\/\p{L}/u;
+
 /** What can't be read as its column says goes into the notes, so that nothing is lost. */
 function addDetail(entry: Entry, { field, title, text }: Cell): void {
   const note = (title ? `${title}: ${text}` : text).replace(LABEL_OF_ALL, '');
@@ -132,7 +135,7 @@ function addDetail(entry: Entry, { field, title, text }: Cell): void {
     entry.emails.push(...emails);
     const schedule = scheduleIn(pieces.join(' '));
     if (schedule) fillSchedule(entry, schedule);
-    else if (/[\p{L}\d]{3}/u.test(pieces.join(' '))) entry.notes.push(note);
+    else if (REMARK.test(pieces.join(' '))) entry.notes.push(note);
   } else if (field === 'schedule') {
     // "Frequency (weeks)" holds bare numbers.
     const unit = /^\d+$/.test(text) ? /weeks|days|semanas|dias/.exec(plain(title))?.[0] : '';

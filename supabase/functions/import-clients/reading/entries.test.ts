@@ -434,11 +434,15 @@ const PASTED: Case[] = [
 ];
 
 test.each([
-  ['960161 (home)', ['960161']],
-  ['5550 1033 / 0412 555 302 Bob', ['0412555302', '55501033']],
-  ['none since 2025-03-01', []],
-])('"%s" in a column of phones', (cell, phones) => {
-  expect(entriesIn(`Name,Phone\nVal Hocking,${cell}`, 'AU')).toMatchObject([{ phones }]);
+  ['960161 (home)', ['960161'], true],
+  ['5550 1033 a/h', ['55501033'], true],
+  ['5550 1033 / 0412 555 302 (Jo)', ['0412555302', '55501033'], true],
+  ['Ph 5550 1033 / 0412 555 302 (m)', ['0412555302', '55501033'], false],
+  ['none since 2025-03-01', [], true],
+])('"%s" in a column of phones', (cell, phones, isNoted) => {
+  expect(entriesIn(`Name,Phone\nVal Hocking,${cell}`, 'AU')).toMatchObject([
+    { phones, notes: isNoted ? [`Phone: ${cell}`] : [] },
+  ]);
 });
 
 test.each([...SPREADSHEETS, ...PASTED])('%s', (_case, lines, expected) => {
