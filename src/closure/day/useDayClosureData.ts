@@ -51,6 +51,8 @@ interface Findings {
 export interface DayClosureData extends Billing, Findings {
   /** From the first drawing of each showing until its load has ended */
   loading: boolean;
+  /** The load was asked for by `reload`: what was loaded before is still there. */
+  isRepeated: boolean;
   uninvoicedJobs: UninvoicedJob[];
   setUninvoicedJobs: Dispatch<SetStateAction<UninvoicedJob[]>>;
   overdueInvoices: OverdueInvoiceRow[];
@@ -113,6 +115,7 @@ export function useDayClosureData(options: Options): DayClosureData {
     ...billing,
     ...findings,
     loading,
+    isRepeated,
     uninvoicedJobs,
     setUninvoicedJobs,
     overdueInvoices,

@@ -116,8 +116,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
           onBack={onClose}
         />
         <InlineError variant="banner" message={notice} />
-        {/* The late visits stay in view while one after another is marked done. */}
-        {data.loading && !panels.isPendingOpen ? (
+        {data.loading && !data.isRepeated ? (
           <Loading />
         ) : (
           <ScrollView contentContainerStyle={styles.body}>

@@ -96,7 +96,7 @@ export function ToSortOut(props: Props) {
           onPress={props.onOverdue}
         />
       ) : null}
-      {failed ? <RetryRow message={t('calendar.loadDayFailed')} onRetry={data.reload} /> : null}
+      {failed && !loading ? <RetryRow message={t('calendar.loadDayFailed')} onRetry={data.reload} /> : null}
     </Section>
   );
 }
