@@ -126,7 +126,8 @@ async function play(moves: (typeof move extends fc.Arbitrary<infer Move> ? Move 
       );
     } else {
       series = series.map(told?.moved.some(({ seriesChanged }) => seriesChanged) ? follow : stay);
-      if (byHand && !told?.seriesQueued) {
+      // A series that is still to follow a visit is given up when somebody else moves that visit, and the owner is told.
+      if (byHand === 'later' || (byHand && !told?.seriesQueued)) {
         await db.query(
           `update jobs set scheduled_date = scheduled_date + 1
            where user_id = $1 and scheduled_date ${byHand === 'first' ? '=' : '>'} $2`,
@@ -149,7 +150,7 @@ async function play(moves: (typeof move extends fc.Arbitrary<infer Move> ? Move 
 const { HISTORIES = 20, SEED = 1 } = process.env;
 
 test(
-  'a day moves as a whole, and all its series follow or none',
+  'a day moves as a whole, and its series follow as the app says',
   { timeout: +HISTORIES * 10_000 },
   async () => {
     const histories = fc.array(move, { minLength: 1, maxLength: 3 });
