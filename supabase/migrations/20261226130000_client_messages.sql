@@ -111,7 +111,9 @@ create index on sms_messages (client_id, created_at);
 create index on sms_messages (job_id) where job_id is not null;
 create index on sms_messages (invoice_id) where invoice_id is not null;
 create index on sms_messages (phone);
+-- The job for due texts asks for these three every minute.
 create index on sms_messages (user_id, created_at) where status = 'scheduled';
+create index on sms_messages (sent_at) where status = 'queued';
 create index on sms_messages (sent_at) where direction = 'out';
 -- The bell asks for these two every minute.
 create index on sms_messages (user_id, created_at) where read_at is null and direction = 'in';
