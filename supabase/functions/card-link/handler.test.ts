@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -179,6 +180,14 @@ test.each(['', 'unknown', '%00'])(
     expect(await follow(link)).toMatch(new RegExp(`/invoice\\?t=${token}$`));
   },
 );
+
+test('for a made-up AutoPay link nobody looks through the clients of the region', async () => {
+  backend.faults.reset();
+  const link = `${backend.regions.AU.url}/functions/v1/card-link/setup?t=${randomUUID()}`;
+  expect(await follow(link)).toMatch(/outcome=link_closed$/);
+  expect(backend.faults.requests({ path: '/rest/v1/setup_links' })).not.toEqual([]);
+  expect(backend.faults.requests({ path: '/rest/v1/clients' })).toEqual([]);
+});
 
 test('an event without the processor’s signature is refused', async () => {
   const owed = await anOwedInvoice(backend);

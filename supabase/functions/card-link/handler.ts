@@ -43,8 +43,14 @@ async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Resp
 /** Whether our site lets in the client of an AutoPay link. */
 async function hasPortal({ server }: Cards, linkId: string): Promise<boolean> {
   if (!z.guid().safeParse(linkId).success) return false;
-  const read = server.from('clients').select('has_portal, setup_links!inner()').eq('setup_links.id', linkId);
-  return (await read.maybeSingle().throwOnError()).data?.has_portal === true;
+  // Asked the other way round, all clients of the region would be read for a made-up link.
+  const { data } = await server
+    .from('setup_links')
+    .select('clients(has_portal)')
+    .eq('id', linkId)
+    .maybeSingle<{ clients: { has_portal: boolean } }>()
+    .throwOnError();
+  return !!data?.clients.has_portal;
 }
 
 const goTo = (location: string) =>
