@@ -35,6 +35,12 @@ export async function answer(handler: Handler, request: Request, env: Env): Prom
   return new Response(response.body, { status: response.status, headers });
 }
 
+/**
+ * What the database says of null characters and half emojis. Where phones leave such in a text, it goes through `storableText`;
+ * elsewhere the request was bent.
+ */
+const UNSTORABLE = /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json/;
+
 async function run(handler: Handler, request: Request, env: Env): Promise<Response> {
   try {
     return await handler(request, env);
@@ -44,7 +50,10 @@ async function run(handler: Handler, request: Request, env: Env): Promise<Respon
       return Response.json({ success: false, code, error: text }, { status });
     }
     logFault(error);
-    return Response.json({ success: false, code: 'internal_error' }, { status: 500 });
+    const [code, status] = UNSTORABLE.test(String(error))
+      ? ['invalid_request', 400]
+      : ['internal_error', 500];
+    return Response.json({ success: false, code }, { status });
   }
 }
 

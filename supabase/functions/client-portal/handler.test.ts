@@ -320,6 +320,12 @@ test('nor does one that comes while the client stops AutoPay', async () => {
   expect(await client.autopay()).toMatchObject({ state: 'stopped' });
 });
 
+test.each(['null \0', 'half \ud83d'])('what the database can’t store is refused: %j', async (text) => {
+  const { ask } = await pageOf('bent@home.example');
+  const answer = await ask({ action: 'read', language: 'en', opened: [text] });
+  expect(answer).toMatchObject({ code: 'invalid_request' });
+});
+
 test('a business shows nothing to whom it has never written, and one that takes its name is told apart', async () => {
   const email = 'hal@home.example';
   const own = aClient({ email });
