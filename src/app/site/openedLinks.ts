@@ -4,7 +4,7 @@ import { storage } from '@/platform/storage';
 // business, though we have mailed them nothing.
 
 const KEY = 'tavrel_opened_links';
-const MOST = 20;
+export const MOST_OPENED = 20;
 
 /** Their tokens, the latest first. None where the browser keeps nothing. */
 export const openedLinks = async (): Promise<string[]> =>
@@ -12,5 +12,5 @@ export const openedLinks = async (): Promise<string[]> =>
 
 export async function noteOpenedLink(token: string): Promise<void> {
   const latest = new Set([token, ...(await openedLinks())]);
-  await storage.set(KEY, [...latest].slice(0, MOST).join(' ')).catch(() => {});
+  await storage.set(KEY, [...latest].slice(0, MOST_OPENED).join(' ')).catch(() => {});
 }

@@ -1,4 +1,4 @@
-import { openedLinks } from '@/app/site/openedLinks';
+import { MOST_OPENED, openedLinks } from '@/app/site/openedLinks';
 import { callOpenFunction } from '@/app/site/siteData';
 import { askAllRegions, sessionHeaders } from '@/app/site/siteSession';
 import { getLanguage } from '@/i18n/messages';
@@ -19,9 +19,13 @@ export interface FoundBusiness extends PortalBusiness {
 const call = <Answer>(session: string, backendUrl: string, request: PortalRequest) =>
   callOpenFunction<Answer | PortalRefusal>(backendUrl, 'client-portal', request, sessionHeaders(session));
 
+/** Some mail and chat programs mangle links. One that can't be ours must not keep its reader out. */
+const isToken = (text: string) => /^[\w-]{1,100}$/.test(text);
+
 /** Null when the session has ended. */
 export async function readPortal(session: string) {
-  const request = { action: 'read', language: getLanguage(), opened: await openedLinks() } as const;
+  const opened = (await openedLinks()).filter(isToken).slice(0, MOST_OPENED);
+  const request = { action: 'read', language: getLanguage(), opened } as const;
   const found = await askAllRegions<PortalReadAnswer>((backendUrl) =>
     call<PortalReadAnswer>(session, backendUrl, request),
   );
