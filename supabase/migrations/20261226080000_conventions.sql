@@ -108,6 +108,8 @@ declare
   moves text;
   rule text;
 begin
+  -- While a migration waits for a table that is in use, all others wait behind it, until the host ends their requests.
+  perform set_config('lock_timeout', '2s', true);
   execute format('alter table %s enable row level security', target);
   execute format('create or replace trigger %I before insert or update on %s for each row
     when (pg_column_size(new.*) > random() * 65536 and (auth.uid() is not null or auth.jwt() ->> ''role'' = ''anon''))
