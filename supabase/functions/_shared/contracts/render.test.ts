@@ -106,6 +106,14 @@ describe('the agreement', () => {
     expect(shape('es', 'per_visit')).toEqual(shape('en', 'per_visit'));
   });
 
+  test.each(['en', 'es'] as const)('counts one visit and one payment as one (%s)', (language) => {
+    const [startDate, endDate] = ['2026-05-15', '2026-06-14'];
+    const terms = { language, frequency: 'Quarterly', startDate, endDate, priceBasis: 'per_month' } as const;
+    expect(textOf(renderContract(someTerms(terms)))).not.toMatch(
+      /\b1 (?:visits|visitas|installments|cuotas)\b/,
+    );
+  });
+
   test('a stored draft without a single field, or with blank lists, still renders', () => {
     expect(renderUploadedContract(' ', {}).title).toBe('Service agreement');
     expect(renderUploadedContract(null, { language: 'es' }).title).toBe('Contrato de servicio');

@@ -84,8 +84,8 @@ export function renderContract(terms: StoredTerms): RenderedContract {
         ['The work', 'El trabajo'],
         [`We will provide: ${service}.`, `Haremos: ${service}.`],
         [
-          `Includes ${visits} visits, normally ${often}, from ${start} through ${end}.`,
-          `Incluye ${visits} visitas, normalmente ${often}, desde el ${start} hasta el ${end}.`,
+          `Includes ${visits === 1 ? '1 visit' : `${visits} visits`}, normally ${often}, from ${start} through ${end}.`,
+          `Incluye ${visits === 1 ? '1 visita' : `${visits} visitas`}, normalmente ${often}, desde el ${start} hasta el ${end}.`,
         ],
         included && [`Included: ${included}.`, `Incluye: ${included}.`],
         excluded && [`Not included: ${excluded}.`, `No incluye: ${excluded}.`],
@@ -228,8 +228,8 @@ function pricePerMonth(terms: StoredTerms): Wording[] {
         ];
   return [
     [
-      `The season price is ${total}, including applicable tax and mandatory fees, paid in ${payments} installments${each}. Due dates: ${dates}.`,
-      `El precio de la temporada es ${total}, incluidos los impuestos y cargos obligatorios aplicables, pagado en ${payments} cuotas${cada}. Fechas de vencimiento: ${dates}.`,
+      `The season price is ${total}, including applicable tax and mandatory fees, paid in ${payments === 1 ? '1 installment' : `${payments} installments`}${each}. Due dates: ${dates}.`,
+      `El precio de la temporada es ${total}, incluidos los impuestos y cargos obligatorios aplicables, pagado en ${payments === 1 ? '1 cuota' : `${payments} cuotas`}${cada}. Fechas de vencimiento: ${dates}.`,
     ],
     [
       'We charge no late fee or interest under this agreement. Automatic payment needs a separate authorization.',
