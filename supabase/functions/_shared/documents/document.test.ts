@@ -157,7 +157,7 @@ test('what went back to the client is named, and the invoice is still paid', () 
 
 test('a PayID alone is a way to pay', () => {
   expect(written({}, { pay_id: 'jess@field.example' }).sections[0]?.paragraphs).toEqual([
-    'Bank transfer\nPayID: jess@field.example\nReference: INV-1203',
+    'Bank account\nPayID: jess@field.example\nReference: INV-1203',
   ]);
 });
 

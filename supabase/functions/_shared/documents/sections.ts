@@ -51,7 +51,7 @@ function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Wo
   const country = normalizeBusinessCountry(business.country);
   const { hasAccount, payId } = transferDetails(business);
   const transfer = present([
-    'Bank transfer',
+    'Bank account',
     hasAccount && trimmed(business.bank_name),
     hasAccount && `${country ? BRANCH_LABELS[country] : 'Branch'}: ${trimmed(business.bank_bsb)}`,
     hasAccount && `Account number: ${trimmed(business.bank_account)}`,

@@ -89,11 +89,11 @@ const ROADS = {
     const { visit, invite } = await anInvitation();
     return [visit, await invite()];
   },
-} satisfies Record<string, () => Promise<[{ mails: () => unknown[] }, { success: boolean }]>>;
+} satisfies Record<string, () => Promise<[{ mails: () => { html?: string }[] }, { success: boolean }]>>;
 
 test.each(Object.entries(ROADS))(
-  'above the mails that a new business may send in a day, %s waits for the next one, and then shows the logo',
-  async (_road, send) => {
+  'above the mails that a new business may send in a day, %s waits for the next one, and has the logo if it is a document',
+  async (road, send) => {
     const { storage } = await backend.clientFor('owner');
     const logo_url = `${storage.from('logos').getPublicUrl(`${people.owner.id}/logo.jpg`).data.publicUrl}?v=7`;
     await setBusiness(backend, { logo_url });
@@ -104,7 +104,9 @@ test.each(Object.entries(ROADS))(
     await letDayPass();
     await runAll();
     await runAll();
-    expect(mails()).toMatchObject([{ html: expect.stringContaining(`<img src="${logo_url}"`) }]);
+    const [mail, ...more] = mails();
+    expect(more).toEqual([]);
+    expect(mail!.html!.includes(`<img src="${logo_url}"`)).toBe(/invoice|reminder/.test(road));
   },
 );
 

@@ -22,6 +22,8 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mail
   cc?: string | null;
   /** Names this one mail: sent again under the same key within a day, it goes out once. */
   key: string;
+  /** Spam filters take a picture in a short mail for an advertisement, so only documents have the business's logo. */
+  hasLogo?: boolean;
   /** Where the PDF is made that an owner's own mailbox sends along. */
   pdfUrl?: string;
 }
@@ -55,12 +57,12 @@ export async function counted(
  * and from our address if that surely didn't send it.
  */
 async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
-  const { business, key, cc, pdfUrl, ...words } = letter;
+  const { business, key, cc, hasLogo, pdfUrl, ...words } = letter;
   const copy = usableAddress(cc);
   const senderName = businessNameOf(business);
   const mail: Mail = {
     ...words,
-    html: letterPaper(words.html, senderName, logoUrlOf(post.server, business)),
+    html: letterPaper(words.html, senderName, hasLogo ? logoUrlOf(post.server, business) : null),
     senderName,
     replyTo: usableAddress(business.email),
     cc: copy?.toLowerCase() === words.to.toLowerCase() ? undefined : copy,

@@ -39,7 +39,7 @@ export async function sendNotedMail(
   const { id, state: found } = await claim();
   if (found === 'sent') return { fate: 'sent', found };
 
-  const outcome = await sendClientMail(post, { ...mail, key: id, mailId: id });
+  const outcome = await sendClientMail(post, { ...mail, hasLogo: true, key: id, mailId: id });
   // A refusal now says nothing about the earlier try.
   const isUnknown = outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending');
   // The next call tries a pending mail again, which a mailbox never takes twice. After a failed one it sends another: a

@@ -39,6 +39,7 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
     subject,
     text: body,
     html: mail.html ?? plain.html,
+    hasLogo: !!mail.html,
     key: id,
     mailId: id,
     unsubscribeUrl: link ? unsubscribeUrlOf(post.env, link) : undefined,
