@@ -262,7 +262,7 @@ describe('matching', () => {
 
   test('two clients owe the same: the owner says who paid, and the payer is remembered', async () => {
     const [bell, moss] = [await owed('Toby Bell', 95), await owed('Toby Moss', 95)];
-    const [line] = await receive({ description: 'OSKO PAYMENT TOBY', cents: 9500 });
+    const [line] = await receive({ description: 'OSKO PAYMENT RUTH DALE', cents: 9500 });
     expect(line).toMatchObject({ action: 'review', canRemember: true });
     expect(line!.invoiceIds.toSorted()).toEqual([bell.id, moss.id].toSorted());
     const answer = { transaction_id: line!.id, invoice_id: bell.id, remember: true };
@@ -275,7 +275,7 @@ describe('matching', () => {
 
     const later = await owed(bell.client, 40);
     const other = await owed(moss.client, 40);
-    const [next] = await receive({ description: 'OSKO PAYMENT TOBY', cents: 4000 });
+    const [next] = await receive({ description: 'OSKO PAYMENT RUTH DALE', cents: 4000 });
     expect(next).toMatchObject({ action: 'auto_confirmed', reason: 'payer', invoiceIds: [later.id] });
     expect((await other.now()).status).toBe('sent');
   });
@@ -362,7 +362,8 @@ describe('matching', () => {
 
   test('a payer who is remembered for the wrong client stops paying for them at the first undo', async () => {
     const [cole, ross] = [await owed('Nina Cole', 31), await owed('Nina Ross', 31)];
-    const pay = async (cents: number) => (await receive({ description: 'OSKO PAYMENT NINA', cents }))[0]!;
+    const pay = async (cents: number) =>
+      (await receive({ description: 'OSKO PAYMENT RUTH DALE', cents }))[0]!;
     const confirm = async ({ id }: LiveFeedTransaction, invoice_id: string) =>
       ask('confirm', { transaction_id: id, invoice_id, remember: true });
     await confirm(await pay(3100), ross.id);

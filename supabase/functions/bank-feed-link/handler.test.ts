@@ -43,12 +43,11 @@ test('an American bank, from the processor’s sheet to a payment that its bank 
 
   // More than a page of the processor's list, and money out among it.
   const purchases = Array.from({ length: 120 }, (_, i) => ({ description: `STORE ${i}`, cents: -500 - i }));
-  const [deposit] = us().banks.post([{ description: 'ZELLE DEPOSIT', cents: 7100 }, ...purchases]);
+  const [deposit] = us().banks.post([{ description: 'ZELLE FROM ROSA DIAZ', cents: 7100 }, ...purchases]);
   await us().banks.report();
   const feed = await ask('feed');
   expect(feed.transactions).toHaveLength(121);
   const line = feed.transactions.find(({ amountCents }: { amountCents: number }) => amountCents > 0);
-  // The only invoice of that amount.
   expect(line).toMatchObject({ action: 'auto_confirmed', reason: 'unique', invoiceIds: [invoice.id] });
   expect(feed.autoUnseen).toBe(1);
   expect((await ask('feed')).autoUnseen).toBe(0);

@@ -3,7 +3,7 @@ import { paidAmountsOf } from '../_shared/bank/invoiceFacts.ts';
 import { strongReference } from '../_shared/bank/invoiceReferences.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
 import { namedClients } from '../_shared/bank/namedClients.ts';
-import { payoutLine } from '../_shared/bank/notClients.ts';
+import { matchesNoClient, ownMoneyLine, payoutLine } from '../_shared/bank/notClients.ts';
 import { knownClients } from '../_shared/bank/payerKeys.ts';
 import { normalizePayer } from '../_shared/bank/payerText.ts';
 import type {
@@ -36,7 +36,7 @@ export interface CreditsMatch extends StatementMatch {
 /** Finds what each credit may have paid: an invoice, else a visit that was never billed, else other work of a client. */
 export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[]): Promise<CreditsMatch> {
   const first = all.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
-  const [owed, paid, byHand, history, lines, clientsIn] = await Promise.all([
+  const [owed, paid, byHand, history, lines, { clientsIn, provesPayer }] = await Promise.all([
     owedInvoices(bookkeeper),
     paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
     handPayments(bookkeeper.server, bookkeeper.business, first),
@@ -86,6 +86,10 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     history.refused,
     idsIn,
     booked,
+    (description, ...rest) =>
+      !matchesNoClient(description, bookkeeper.region) &&
+      !ownMoneyLine(description, bookkeeper.owner) &&
+      provesPayer(description, ...rest),
   );
   // An open invoice too: some clients pay before they are billed.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));

@@ -184,6 +184,15 @@ test.each<[string, Case, unknown]>([
     ['review', 'other_client', 'i1', false],
   ],
   [
+    'one of two of its amount, where only its client can have paid',
+    {
+      line: { description: 'OSKO K HALE' },
+      open: [{}, BELL],
+      options: { provesPayer: (_text, id, besides) => id === 'kim' && besides === 'nothing' },
+    },
+    ['auto_confirmed', 'name_match', 'i1', true],
+  ],
+  [
     'booked by hand',
     { line: { description: 'OSKO KAYBEE', booked: true }, aliases: { kim: ['KAYBEE'] } },
     ['review', 'possible_duplicate', 'i1', false],
@@ -197,6 +206,11 @@ test.each<[string, Case, unknown]>([
     'paid by card days ago',
     { paid: [{ cents: 9500, paidDate: '2026-09-15', card: true }] },
     ['review', 'possible_duplicate', 'i1', false],
+  ],
+  [
+    '… or by somebody else’s deposit',
+    { paid: [{ cents: 9500, paidDate: '2026-09-19', clientId: 'bell', hasDeposit: true }] },
+    ['best_guess', 'elimination', 'i1', false],
   ],
   [
     'paid otherwise days ago',

@@ -150,21 +150,24 @@ const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
   // Only in Australia do lines say so much of the payer.
   !(clues.region === 'AU' && clues.fitsOthers(invoice));
 
-/** The line is for the only invoice of its amount. */
+/** The line is for the only invoice of its amount, or for that of the one client who can have paid. */
 function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVerdict | undefined {
   const { description, region, cents } = clues;
   if (clues.referenced.length || clues.payerClients.length) return undefined;
   if (matchesNoClient(description, region) || ownMoneyLine(description, owner)) return undefined;
-  const invoice = onlyOne(clues.candidates.filter((candidate) => candidate.cents === cents));
+  const equal = clues.candidates.filter((candidate) => candidate.cents === cents);
+  const [besides, reason] =
+    equal.length > 1 ? (['nothing', 'name_match'] as const) : (['amount', 'unique'] as const);
+  const invoice = onlyOne(equal.filter((candidate) => clues.provesPayer(candidate, besides)));
   if (!invoice?.selectable || !invoice.clientId || !paysByItself(invoice)) return undefined;
   if (daysApart(invoice.createdDate ?? '', clues.date) > TIER3_WINDOW_DAYS) return undefined;
   if (region === 'US') {
     const named = clues.named();
     const isOthers = clues.isOthers() || (named.length > 0 && !named.includes(invoice));
-    return isOthers || clues.isPaidAlready() ? undefined : { ...settle('unique', invoice), learn: true };
+    return isOthers || clues.isPaidAlready() ? undefined : { ...settle(reason, invoice), learn: true };
   }
   return identifiesClient(description, invoice) && isUndisputed(invoice, clues)
-    ? { ...settle('unique', invoice), learn: namesAny(description, invoice) }
+    ? { ...settle(reason, invoice), learn: namesAny(description, invoice) }
     : undefined;
 }
 

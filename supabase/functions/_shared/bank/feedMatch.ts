@@ -48,12 +48,15 @@ const lineOf = ({ lines }: FeedState, id: string): StoredLine => lines.find((lin
 
 function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<string, FeedVerdict> {
   const invoices = [...state.invoices.values()];
+  const deposited = new Set(state.lines.filter(isSettled).flatMap(({ invoice_ids }) => invoice_ids));
   const aliases: PayerAliases = {};
   for (const { client_id, payer_key } of state.payers) (aliases[client_id] ??= []).push(payer_key);
   return classifyFeed(
     feedLinesOf(state),
     invoices.filter(isOpen).map((invoice) => openInvoiceOf(banks, invoice)),
-    invoices.filter(({ status }) => status === 'paid').map((invoice) => paidInvoiceOf(banks, invoice)),
+    invoices
+      .filter(({ status }) => status === 'paid')
+      .map((invoice) => ({ ...paidInvoiceOf(banks, invoice), hasDeposit: deposited.has(invoice.id) })),
     aliases,
     {
       currency: state.currency,
@@ -68,6 +71,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
         .filter(({ provisional }) => provisional)
         .map(({ client_id, payer_key }) => provisionalKey(client_id, payer_key)),
       clientsIn: (description) => state.clientsIn(description).map(({ id }) => id),
+      provesPayer: state.provesPayer,
     },
     state.recent,
   );
@@ -103,8 +107,6 @@ async function settleByItself(
       action: 'auto_confirmed',
       reason,
       payerKey: learn ? learnablePayer(line.description, state.owner, banks.country) : null,
-      // In Australia the line has named the client; elsewhere the amount alone has told.
-      isProvisional: banks.country !== 'AU',
       language: banks.owner.language ?? 'en',
     });
   } catch (error) {

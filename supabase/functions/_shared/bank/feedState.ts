@@ -1,6 +1,5 @@
 import { businessDayOf, daysAfter, daysApart } from '../businessDay.ts';
 import { CURRENCIES } from '../country.ts';
-import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
 import { depositsBookedByHand, type HandPayment, handPayments } from './bookedByHand.ts';
@@ -13,8 +12,16 @@ import {
   prepaidVisitsOf,
 } from './invoiceFacts.ts';
 import { isRepeat } from './lineClues.ts';
-import { type ClientFinder, namedClients } from './namedClients.ts';
+import {
+  type ClientFinder,
+  namedClients,
+  PLACE_COLUMNS,
+  type PlacedClient,
+  placesOf,
+  texts,
+} from './namedClients.ts';
 import { payerKey } from './payerKeys.ts';
+import type { PayerProof } from './payerProof.ts';
 import { normalizePayer } from './payerText.ts';
 import { reversedIn } from './reversals.ts';
 import {
@@ -54,13 +61,9 @@ export interface StoredLine {
 const LINE_COLUMNS = `id, connection_id, description, amount_cents, currency, status, posted_on, historic, match_action,
   match_reason, invoice_ids, rejected_invoice_ids, difference_kind, difference_cents, matched_at, no_auto, seen`;
 
-interface StoredClient {
+interface StoredClient extends PlacedClient {
   name: string;
   invoice_name: string | null;
-  phone: string | null;
-  phones: unknown;
-  address_text: string | null;
-  properties: { address_text: string }[];
 }
 
 export interface StoredInvoice extends PaidAmounts {
@@ -90,7 +93,7 @@ export interface StoredInvoice extends PaidAmounts {
 const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
   total_amount, net_amount, stripe_fee, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, paid_at,
   before_payment, processing_at, stripe_payment_intent_id, client_name_snapshot,
-  client:clients(name, invoice_name, phone, phones, address_text, properties:client_properties(address_text)),
+  client:clients(name, invoice_name, ${PLACE_COLUMNS}),
   payments:card_payments(status, via)`;
 
 export interface Payer {
@@ -110,6 +113,7 @@ export interface FeedState {
   recent: RecentPayment[];
   byHand: HandPayment[];
   clientsIn: ClientFinder;
+  provesPayer: PayerProof;
   owner: OwnerIdentity;
   currency: string;
 }
@@ -118,7 +122,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
   const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
-  const [connections, lines, invoices, payers, credits, byHand, clientsIn] = await Promise.all([
+  const [connections, lines, invoices, payers, credits, byHand, named] = await Promise.all([
     connectionsOf(banks),
     table('bank_feed_transactions', LINE_COLUMNS)
       .or(`posted_on.gte.${since},posted_on.is.null`)
@@ -147,7 +151,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       ...advisedDeposits(credits.data),
     ],
     byHand,
-    clientsIn,
+    ...named,
     owner: {
       fullName: owner.full_name,
       businessName: owner.business_name,
@@ -187,17 +191,12 @@ export const clientNameOf = ({
 
 function identityOf(invoice: StoredInvoice): ClientIdentity {
   const { client, client_name_snapshot } = invoice;
-  const morePhones = Array.isArray(client?.phones) ? client.phones : [];
   return {
     clientName: clientNameOf(invoice),
     billingNames: texts([client?.invoice_name, client_name_snapshot]),
-    phones: texts([client?.phone, ...morePhones.map((one) => (isRecord(one) ? one.phone : one))]),
-    addresses: texts([client?.address_text, ...(client?.properties ?? []).map((one) => one.address_text)]),
+    ...placesOf(client),
   };
 }
-
-const texts = (values: unknown[]): string[] =>
-  values.filter((value): value is string => typeof value === 'string' && value.trim() !== '');
 
 export const createdDay = ({ owner }: Pick<Banks, 'owner'>, { created_at }: StoredInvoice): string =>
   businessDayOf(owner, new Date(created_at));

@@ -6,6 +6,7 @@ import { isMissingPart } from './missingParts.ts';
 import { onlyOne } from './onlyOne.ts';
 import { askedFor, faceOf } from './payable.ts';
 import { MIN_KEY_LENGTH, payerKey, provisionalKey } from './payerKeys.ts';
+import type { PayerProof } from './payerProof.ts';
 import { normalizePayer } from './payerText.ts';
 import type {
   ClassifyOptions,
@@ -64,7 +65,7 @@ export type LineClues = ReturnType<typeof cluesOf>;
 /** What a line says of who paid which invoice. */
 export function cluesOf(line: FeedLine, books: Books) {
   const { amountCents: cents, date } = line;
-  const { region, provisional, clientsIn } = books.options;
+  const { region, provisional, clientsIn, provesPayer = () => true } = books.options;
   const description = line.description ?? '';
   const numbers = strongReferences(description);
 
@@ -109,8 +110,12 @@ export function cluesOf(line: FeedLine, books: Books) {
     payerExact: exact.filter(isPayer),
     fitsPayer: (invoice: OpenInvoice) => !payerClients.length || isPayer(invoice),
 
-    /** The payer is remembered for the client, and not only from an amount. */
+    provesPayer: ({ clientId }: OpenInvoice, besides: Parameters<PayerProof>[2]) =>
+      provesPayer(description, clientId, besides),
+
+    /** The payer is remembered for the client, and can be nobody else. */
     isTrusted: ({ clientId }: OpenInvoice) =>
+      provesPayer(description, clientId, 'remembered') &&
       payerTexts.some(
         (text) =>
           clientId &&
@@ -143,7 +148,8 @@ export function cluesOf(line: FeedLine, books: Books) {
         const window = paid.card ? CARD_DUPLICATE_WINDOW_DAYS : DUPLICATE_WINDOW_DAYS;
         const isOfAmount = askedFor(cents, paid).cents === cents;
         if (!isOfAmount || !paid.paidDate || daysApart(paid.paidDate, date) > window) return false;
-        return paid.card || !paid.clientId || !clientId || paid.clientId === clientId || identifies(paid);
+        const isAnybodys = paid.card || !paid.clientId || (!clientId && !paid.hasDeposit);
+        return isAnybodys || paid.clientId === clientId || identifies(paid);
       }),
   };
 

@@ -31,6 +31,8 @@ interface Case {
   recorded?: Record<string, boolean>;
   rules?: ShortRule[] | false;
   exclusions?: Record<string, string[]>;
+  /** Others may have paid too, as far as the texts tell. */
+  unproven?: boolean;
 }
 
 function matchOf({ credits = [{}], open = [{}], paid = [], ...given }: Case) {
@@ -46,6 +48,8 @@ function matchOf({ credits = [{}], open = [{}], paid = [], ...given }: Case) {
     given.exclusions ?? {},
     (description) =>
       openInvoices.filter((invoice) => matchesClient(description, invoice)).map(({ clientId }) => clientId),
+    undefined,
+    () => !given.unproven,
   );
 }
 
@@ -102,7 +106,13 @@ test.each<[string, Case, string]>([
     { credits: [{ description: 'OSKO KAYBEE' }], open: [{}, BELL], aliases: { kim: ['KAYBEE'] } },
     'matched i1 payer',
   ],
+  [
+    '… whose text fits others too',
+    { credits: [{ description: 'OSKO KAYBEE' }], aliases: { kim: ['KAYBEE'] }, unproven: true },
+    'review i1:known_payer',
+  ],
   ['the only invoice of its amount', {}, 'matched i1 amount'],
+  ['… from whomever', { unproven: true }, 'review i1:same_amount'],
   [
     '… while as much was paid just now',
     { paid: [{ number: 9, date: '2026-09-18' }] },
@@ -182,6 +192,17 @@ test.each<[string, Case, string]>([
       aliases: { kim: ['KAYBEE'] },
     },
     'review i1:short_remembered*',
+  ],
+  [
+    '… as before, with a text that fits others too',
+    {
+      credits: [{ description: 'KAYBEE' }],
+      open: [{ cents: 10000 }],
+      rules: [RULE],
+      aliases: { kim: ['KAYBEE'] },
+      unproven: true,
+    },
+    'review i1:short_remembered',
   ],
   [
     '… as before, of visits sold in advance',

@@ -7,6 +7,7 @@ import { onlyOne } from './onlyOne.ts';
 import { areAsked, askedFor, faceOf } from './payable.ts';
 import { knownClients } from './payerKeys.ts';
 import { matchesClient } from './payerNames.ts';
+import type { PayerProof } from './payerProof.ts';
 import { normalizePayer } from './payerText.ts';
 import { shortCandidates, shortEnough } from './shortPayments.ts';
 import type {
@@ -38,6 +39,7 @@ export function matchStatement(
   exclusions: Record<string, string[]>,
   clientsIn: ClientFinder = () => [],
   booked: ReadonlySet<string> = new Set(),
+  provesPayer: PayerProof = () => true,
 ): StatementMatch {
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
@@ -70,6 +72,7 @@ export function matchStatement(
       matched,
       clientsIn,
       isBooked: booked.has(fingerprint),
+      provesPayer,
     });
     for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
     result.matched.push(...(place.matched ?? []));
@@ -95,6 +98,7 @@ interface Books {
   matched: ReadonlySet<string>;
   clientsIn: ClientFinder;
   isBooked: boolean;
+  provesPayer: PayerProof;
 }
 
 /** The lists into which one credit goes. */
@@ -158,11 +162,15 @@ function placeFound(given: StatementCredit, books: Books): Place {
   const candidates = proposalsOf(clues, cents, isTicked);
   if (shorts.length && (!candidates.length || isShortLikelier)) {
     const isUnsure = !isSingle || isPaidAlready || isShortLikelier;
-    const isMeant = ({ invoiceIds }: MatchCandidate) =>
-      open.some((invoice) => invoiceIds.includes(invoice.id) && clues.isMeant(invoice));
+    const areSome =
+      (test: (invoice: MatchInvoice) => boolean) =>
+      ({ invoiceIds }: MatchCandidate) =>
+        open.some((invoice) => invoiceIds.includes(invoice.id) && test(invoice));
+    const isMeant = areSome(clues.isMeant);
+    const isSure = areSome(clues.isSurelyFrom);
     const proposed = [
       ...candidates.filter(isMeant),
-      ...(isUnsure ? shorts.map(unticked) : shorts),
+      ...shorts.map((short) => (isUnsure || !isSure(short) ? unticked(short) : short)),
       ...candidates.filter((candidate) => !isMeant(candidate)),
     ];
     return { review: [{ credit, candidates: proposed }] };
@@ -178,7 +186,7 @@ type Clues = ReturnType<typeof cluesOf>;
 function cluesOf(
   { description, date }: StatementCredit,
   numbers: number[],
-  { cents, open, paid, payerAliases, shortRules, clientsIn, isBooked }: Books,
+  { cents, open, paid, payerAliases, shortRules, clientsIn, isBooked, provesPayer }: Books,
 ) {
   const known = knownClients(normalizePayer(description), payerAliases);
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
@@ -210,6 +218,13 @@ function cluesOf(
     exact,
     reference: exact ?? (numbers.length ? undefined : onlyOne(sameAmount.filter(isNamedBarely))),
     isKnown,
+    /** The text leaves no doubt that its client has paid. */
+    isSurelyFrom: (invoice: MatchInvoice) =>
+      provesPayer(
+        description,
+        invoice.clientId,
+        isKnown(invoice) ? 'remembered' : sameAmount.length > 1 ? 'nothing' : 'amount',
+      ),
     isMeant,
     /** It names a client, so the amount alone says nothing of others. */
     hasPayer: payers.length > 0,
@@ -224,13 +239,15 @@ function cluesOf(
   };
 }
 
-function sureMatch({ exact, hasReference, sameAmount, isKnown, isMeant, hasPayer }: Clues) {
+function sureMatch({ exact, hasReference, sameAmount, isSurelyFrom, isKnown, isMeant, hasPayer }: Clues) {
   if (exact) return { invoice: exact, reason: 'reference' as const };
   if (hasReference) return undefined;
-  const remembered = onlyOne(sameAmount.filter(isKnown));
+  const likely = sameAmount.filter(isSurelyFrom);
+  const remembered = onlyOne(likely.filter(isKnown));
   if (remembered) return { invoice: remembered, reason: 'payer' as const };
-  const only = onlyOne(sameAmount);
-  return only && (!hasPayer || isMeant(only)) ? { invoice: only, reason: 'amount' as const } : undefined;
+  const only = onlyOne(likely);
+  const reason = sameAmount.length > 1 ? ('payer' as const) : ('amount' as const);
+  return only && (!hasPayer || isMeant(only)) ? { invoice: only, reason } : undefined;
 }
 
 /** The invoice that the credit names, then others of its amount, those of the client whom it names first, then sums. */

@@ -1,3 +1,5 @@
+import type { PayerProof } from './payerProof.ts';
+
 // What the app and the server tell each other of the bank feed. Amounts are whole cents, days "YYYY-MM-DD".
 
 export type MatchAction = 'auto_confirmed' | 'confirmed' | 'waiting' | 'ignored' | 'best_guess' | 'review';
@@ -184,6 +186,8 @@ export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   paidDate?: string | null;
   /** Paid by card. */
   card?: boolean;
+  /** A line has brought the payment, so none of another payer will. */
+  hasDeposit?: boolean;
   clientId?: string | null;
 }
 
@@ -208,6 +212,8 @@ export interface ClassifyOptions {
   provisional?: string[];
   /** Finds the clients whom a text names, also those who owe nothing. */
   clientsIn?: (description: string) => string[];
+  /** Tells whether a line can only come from this client. Without it, the amount or a remembered payer is enough. */
+  provesPayer?: PayerProof;
 }
 
 export interface FeedVerdict {

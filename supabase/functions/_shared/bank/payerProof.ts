@@ -1,0 +1,144 @@
+import { clientTest, lineTextOf } from './clientIdentity.ts';
+import { NAME_NOISE_WORDS } from './clientNames.ts';
+import { PAYER_NOISE_WORDS } from './payerKeys.ts';
+import { normalizePayer, withoutAccents } from './payerText.ts';
+
+// Whether a deposit can only come from one client. Nobody is reminded of an invoice that was paid by itself, so what leaves a
+// doubt is put to the owner.
+
+/** What else speaks for the client, and how much the text still has to tell then. */
+const NEEDED = {
+  /** The owner has said before that this payer pays for them. */
+  remembered: 1,
+  /** Nobody else owes that amount. */
+  amount: 2,
+  nothing: 3,
+};
+
+export type PayerProof = (
+  description: string,
+  clientId: string | null | undefined,
+  besides: keyof typeof NEEDED,
+) => boolean;
+
+/** What banks and payers write that names nobody. */
+const EVERYDAY_WORDS = new Set([
+  ...NAME_NOISE_WORDS,
+  ...PAYER_NOISE_WORDS,
+  ...`FASTER PAYMENTS GIRO BGC FT INV NO NUMBER THANKS THANK YOU CHEERS HOUSE HOME YARD FRONT BACK STREET ST ROAD RD MOW MOWS
+  GRASS HEDGE HEDGES TREE TREES WEEDS WEEDING CUT CUTTING TRIM TRIMMING CLEAN CLEANING WASH WASHING WINDOWS GUTTERS WORK JOB
+  VISIT WEEK FORTNIGHT MONTH JAN JANUARY FEB FEBRUARY MAR MARCH APR APRIL MAY JUN JUNE JUL JULY AUG AUGUST SEP SEPT SEPTEMBER
+  OCT OCTOBER NOV NOVEMBER DEC DECEMBER`.split(/\s+/),
+]);
+/** Such a payer may be a client too, but pays for another. */
+const FOR_FAMILY = /\b(?:mum|mom|dad|nan)s?\b/i;
+
+/** Letters and short numbers inside a code are left out, and so is whom the payer thanks. */
+const wordsOf = (text: string): string[] =>
+  withoutAccents(text)
+    .toUpperCase()
+    .replace(/['’.]/g, '')
+    .replace(/\bTHANKS? (?:YOU )?[A-Z]+/g, ' ')
+    .match(/\b[A-Z]\b|[A-Z]{2,}|\d{3,}/g) ?? [];
+
+/** Neighbouring words of a name, as lines may have them: "MEI LIN" is "MEILIN" or "ML". */
+interface NamePart {
+  from: number;
+  to: number;
+  text: string;
+  initials: string;
+}
+
+const MOST_JOINED = 3;
+
+function partsOf(name: string): NamePart[] {
+  const words = wordsOf(name).filter((word) => !NAME_NOISE_WORDS.has(word));
+  return words.flatMap((_first, from) =>
+    words.slice(from, from + MOST_JOINED).map((_last, more) => {
+      const to = from + more + 1;
+      const joined = words.slice(from, to);
+      return { from, to, text: joined.join(''), initials: joined.map((word) => word.charAt(0)).join('') };
+    }),
+  );
+}
+
+/** The words of a line that stand for those of a name, as "MARCH" and "TC" do for March Town Council. */
+function wordsFor(name: NamePart[], line: string[]): string[] {
+  let left = name;
+  /** Each word of the name counts once. */
+  const takes = (fits: (part: NamePart) => boolean) => {
+    const found = left.find(fits);
+    if (found) left = left.filter(({ from, to }) => to <= found.from || from >= found.to);
+    return found !== undefined;
+  };
+  // Banks cut long names short.
+  const isWhole = (word: string) =>
+    word.length > 1 && takes(({ text }) => text === word || (word.length >= 4 && text.startsWith(word)));
+  const found = line.filter(isWhole);
+  const isShort = (word: string) => !found.includes(word) && takes(({ initials }) => initials === word);
+  return found.length ? [...found, ...line.filter(isShort)] : [];
+}
+
+interface KnownClient {
+  id: string;
+  names: string[];
+  phones: string[];
+  addresses: string[];
+}
+
+export function payerProofAmong(clients: KnownClient[]): PayerProof {
+  const known = clients.map(({ id, names, phones, addresses }) => {
+    const houses = addresses.flatMap((address) => /^\D+(?=,)/.exec(address) ?? []);
+    return {
+      id,
+      names: [...names, ...houses].map(partsOf),
+      isAt: clientTest({ clientName: '', phones, addresses }),
+    };
+  });
+  // To compare a text with thousands of clients takes too long.
+  const byStart = Map.groupBy(
+    known.flatMap((client) => client.names.flat().map(({ text }) => ({ client, start: startOf(text) }))),
+    ({ start }) => start,
+  );
+
+  function payerIn(description: string): { id?: string; certainty: number } {
+    const line = [...new Set(wordsOf(description))].filter((word) => /\d/.test(word) || normalizePayer(word));
+    const text = lineTextOf(description);
+    const placed = new Set(known.filter(({ isAt }) => isAt(text)));
+    const alike = line.flatMap((word) => (byStart.get(startOf(word)) ?? []).map(({ client }) => client));
+    const [best, ...others] = [...new Set([...placed, ...alike])]
+      .map((client) => ({
+        id: client.id,
+        isAt: placed.has(client),
+        words: new Set(client.names.flatMap((name) => wordsFor(name, line))),
+        isOneWord: client.names.some(
+          ([only, ...more]) => only && !more.length && only.text.length >= 5 && line.includes(only.text),
+        ),
+      }))
+      .filter(({ words, isAt }) => words.size || isAt)
+      .sort((a, b) => Number(b.isAt) - Number(a.isAt) || b.words.size - a.words.size);
+    const strange = line.filter(
+      (word) => !/\d/.test(word) && !best?.words.has(word) && !EVERYDAY_WORDS.has(word),
+    );
+    // Somebody who is no client may pay for one.
+    if (!best) return { certainty: strange.length > 1 ? 1 : 0 };
+    // Whatever names another client has to name this one too, and something more.
+    const isAlone = others.every(
+      ({ words, isAt }) =>
+        !isAt && words.size < best.words.size && [...words].every((word) => best.words.has(word)),
+    );
+    if (!isAlone) return { certainty: 0 };
+    const isNamed = best.isAt || best.words.size > 1 || best.isOneWord;
+    if (!isNamed || FOR_FAMILY.test(description)) return { id: best.id, certainty: 1 };
+    return { id: best.id, certainty: strange.some((word) => word.length > 1) ? 2 : 3 };
+  }
+
+  const answers = new Map<string, ReturnType<typeof payerIn>>();
+  return (description, clientId, besides) => {
+    const payer = answers.get(description) ?? payerIn(description);
+    answers.set(description, payer);
+    return payer.certainty >= NEEDED[besides] && (!payer.id || payer.id === clientId);
+  };
+}
+
+const startOf = (word: string) => word.slice(0, 4);
