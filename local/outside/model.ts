@@ -33,7 +33,6 @@ export const modelService: Service = async (request) => {
 async function answerTo(part: z.infer<typeof Part>): Promise<string> {
   if (part.type === 'image_url') return textOfPicture(bytesOf(part.image_url.url));
   if (part.type === 'file') return textOfPdf(bytesOf(part.file.file_data));
-  if (!part.text.startsWith('[[')) return '';
   const cases = z.array(z.unknown()).parse(JSON.parse(part.text));
   return JSON.stringify(cases.map(() => 'unsure'));
 }
