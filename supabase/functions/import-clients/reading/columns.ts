@@ -27,12 +27,22 @@ export function headingOf(rows: string[][], at: number, above: SetColumn[] | nul
   const hasFigures = cells.some((cell) => /\d{3}|^\d+ \p{L}/u.test(cell));
   const mayBeFirst = !above && at < SAMPLE_ROWS;
   if (hasFigures && !mayBeFirst) return null;
-  const columns = columnsOf(cells);
+  const columns = columnsOf(withGroups(cells, rows[at - 1]));
   const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
   const isHeading = saysMuch(columns, { hasFigures, isInTable: above !== null });
   return isHeading || (mayBeFirst && isBorneOut(columns, below))
     ? withAddressSets(asFilled(columns, below))
     : null;
+}
+
+/** "Billing" and "Job site" may stand above "Street" and "City", which then come twice. */
+function withGroups(titles: string[], above: string[] = []): string[] {
+  if (/\d/.test(above.join(''))) return titles;
+  let group = '';
+  return titles.map((title, i) => {
+    group = above[i] || group;
+    return title && titles.indexOf(title) < titles.lastIndexOf(title) ? `${group} ${title}`.trim() : title;
+  });
 }
 
 /** Whether the titles tell by themselves that they are some. */
@@ -62,6 +72,7 @@ export const isRunOnHeading = (cells: string[]): boolean =>
 
 /** Whether the cells stand under their titles. A comma too many, or a column mark lost, shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
+  if (!columns.some(({ field }) => NAMING.includes(field) || field === 'street')) return false;
   if (cells.length >= columns.length) return !cells.slice(columns.length).some(Boolean);
   return cells.every((cell, i) => {
     const { field } = columns[i]!;
@@ -138,7 +149,7 @@ function addDetail(entry: Entry, { field, title, text }: Cell): void {
     else if (REMARK.test(pieces.join(' '))) entry.notes.push(note);
   } else if (field === 'schedule') {
     // "Frequency (weeks)" holds bare numbers.
-    const unit = /^\d+$/.test(text) ? /weeks|days|semanas|dias/.exec(plain(title))?.[0] : '';
+    const unit = /^\d+$/.test(text) ? /weeks|wks|days|semanas|dias/.exec(plain(title))?.[0] : '';
     const schedule = scheduleIn(`${text} ${unit ?? ''}`);
     if (schedule) fillSchedule(entry, schedule);
     else entry.notes.push(note);

@@ -7,9 +7,6 @@ const DATE = /^(?:\d{4}[.-]\d\d[.-]\d\d|\d\d?[.-]\d\d?[.-]\d{4})$/;
 /** Stands where something was taken out of a text. */
 const GAP = '\n';
 
-/** Longer and shorter ones may be anything: a customer number, a tax number. */
-export const isWholeNumber = (phone: string): boolean => WHOLE_NUMBER.test(phone);
-
 export interface Contacts {
   phones: string[];
   emails: string[];

@@ -41,8 +41,7 @@ export function entriesIn(text: string, country: string | null): Entry[] {
     const heading: SetColumn[] | null = headingOf(rows, at, columns);
     const schedule = scheduleIn(line);
     if (heading) {
-      // The sheet's title. "30 December 2026" may look like an address.
-      if (!columns) entries = entries.filter(({ phones, emails }) => phones.length + emails.length > 0);
+      if (!columns) entries = isLetterhead(rows.slice(0, at), entries) ? [] : entries.filter(hasContact);
       columns = heading;
     } else if (schedule && !(above && schedule.frequency_days)) section = schedule;
     else if (line && !isRunOnHeading(cells)) {
@@ -62,6 +61,11 @@ export function entriesIn(text: string, country: string | null): Entry[] {
     .filter((entry) => hasContact(entry) || !CAPTION.test(plain(entry.name)))
     .map((entry) => finished(entry, country));
 }
+
+/** Above the first heading may stand the business's own name and address, each in a lone cell. */
+const isLetterhead = (rows: string[][], entries: Entry[]) =>
+  rows.every((cells) => cells.filter(Boolean).length < 2 || !/\d/.test(cells.join(''))) &&
+  entries.filter(hasContact).length < 2;
 
 /**
  * ZIP codes of New England and New Jersey begin with a 0. Spreadsheets take them for sums and drop it. "CT" may also be

@@ -230,6 +230,43 @@ Percentage of total,100%,0%,
     ],
   ],
   [
+    'the business’s own address above its heading, and titles that only the row above them tells apart',
+    `Sam’s Mowing,,,,,
+5 High St Ware SG12 9AA,,,,,
+01632 960123,,,,,
+,,Billing,,Site,
+Initials,Surname,Street,City,Street,City
+R J,Moss,2 Main St,Hertford,9 Elm St,Ware
+U,Reid,1 Elm St,Ware,,`,
+    [
+      { ...ray, name: 'R J Moss', phones: [], notes: ['Billing Street: 2 Main St, Hertford'] },
+      { ...una, name: 'U Reid', phones: [] },
+    ],
+  ],
+  [
+    'several parts of the address in a column of their own, and visits under "Rota"',
+    `Name,Address,CSZ,Rota,Terms
+Ray Moss,9 Elm St,"Austin, TX 78701",alt Thurs,monthly
+Una Reid,1 Elm St,"Austin, TX 78701",4 wkly,weekly`,
+    [
+      {
+        ...ray,
+        address: '9 Elm St, Austin, TX 78701',
+        phones: [],
+        weekday: 4,
+        frequency_days: 14,
+        notes: ['Terms: monthly'],
+      },
+      {
+        ...una,
+        address: '1 Elm St, Austin, TX 78701',
+        phones: [],
+        frequency_days: 28,
+        notes: ['Terms: weekly'],
+      },
+    ],
+  ],
+  [
     'an address and labels as JSON',
     `name,address,tags,created_at
 Ray Moss,"{""street"":""9 Elm St"",""city"":""Ware"",""unit"":null}","[""weekly"",""dog""]",2026-01-02 10:15:00

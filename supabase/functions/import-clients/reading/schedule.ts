@@ -14,7 +14,10 @@ const WEEKDAYS = [
 
 /** Longer wordings first: "bi weekly" holds "weekly". */
 const FREQUENCIES: [RegExp, number][] = [
-  [/\b(?:fortnight(?:ly)?|f nightly|bi ?weekly|(?:other|second|2nd) week|quincenal(?:mente)?)\b/, 14],
+  [
+    /\b(?:fortnight(?:ly)?|f ?n(?:ightly)?|bi ?weekly|(?:other|second|2nd) week|alt(?:ernate)?|quincenal(?:mente)?)\b/,
+    14,
+  ],
   [/\b(?:bi ?monthly|bimestral)\b/, 56],
   [/\b(?:quarterly|trimestral)\b/, 91],
   [/\b(?:half yearly|semestral)\b/, 182],

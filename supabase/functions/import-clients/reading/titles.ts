@@ -2,27 +2,27 @@ import { plain } from '../words.ts';
 
 // What the title of a column says of the cells under it.
 
+/** Bills may come monthly where visits are weekly. */
+export const OF_BILLS = /\b(?:bill(?:ed|ing)?|invoic\w*|pay\w*|statements?|terms?|factura\w*|pagos?)\b/;
+
 /** The first that fits a title counts: "Email address" is no address, "Street name" no name. */
 const TITLES = [
   ['email', /\be ?mail id$/],
-  ['phoneKind', /\bphone (?:\d+ )?(?:type|label)$/],
-  ['addressKind', /(?<!mail )\baddress (?:\d+ )?(?:type|label)$/],
+  ['phoneKind', /\b(?:phone|telefono) (?:\d+ )?(?:type|label|tipo)$/],
+  ['addressKind', /(?<!mail )\b(?:address|direccion) (?:\d+ )?(?:type|label|tipo)$/],
   [
     'ignored',
-    /\b(?:id|created|date added|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label)$|mail (?:\d )?display name$/,
+    /\b(?:id|created|date added|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label|tipo)$|mail (?:\d )?display name$/,
   ],
   ['notes', /\b(?:notes?|notepad|memo|comments?|instructions|remarks|notas?|comentarios?|observaciones)\b/],
-  [
-    'other',
-    /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension|emergenc(?:y|ia))\b|\b(?:bill|billing|invoic\w*|pay\w*|statement|pago|factura\w*)\b.*\b(?:frequency|freq|cycle|schedule|interval|day|frecuencia|dia)\b/,
-  ],
+  ['other', /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension|emergenc(?:y|ia))\b/],
   ['email', /\b(?:e ?mails?|correo)\b|\bmail\b(?! (?:to|addr|street|city|state|zip))/],
   [
     'phone',
     /\b(?:(?:tele|cell)?phones?|ph|tel|mobile|mob|cell|cellular|landline|telefonos?|tfno|movil|celular|whatsapp)\b/,
   ],
   ['houseNumber', /\b(?:house|property|street|st)\b.* (?:no|num|number)$|^house(?: name)?$/],
-  ['unit', /^(?:(?:unit|apt|apartment|flat|suite|lot) ?)+(?:no|number)?$/],
+  ['unit', /^(?:(?:unit|apt|apartment|apto|flat|suite|lot) ?)+(?:no|number)?$/],
   ['box', /\b(?:p ?o|post office) box\b/],
   ['town', /\b(?:suburb|city|town|locality|ciudad|localidad|poblacion|municipio|colonia)\b/],
   [
@@ -37,13 +37,16 @@ const TITLES = [
   ],
   [
     'schedule',
-    /\b(?:frequency|freq|how often|interval|cycle|schedule|frecuencia|periodicidad)\b|^(?:(?:visit|service|mow|mowing|run|preferred) )?(?:day|weekday|dia)(?: of week| de visita| de la semana)?$/,
+    /\b(?:frequency|freq|how often|interval|cycle|schedule|frecuencia|periodicidad)\b|^(?:(?:visit|service|svc|mow|mowing|run|preferred) )?(?:day|weekday|dia)(?: of week| de (?:visita|servicio|la semana))?$|^(?:visits?|mow|cut|run)$/,
   ],
-  ['firstName', /^(?:(?:client|customer|contact) )?(?:(?:first|given|f) ?names?|forenames?|first)$/],
+  [
+    'firstName',
+    /^(?:(?:client|customer|cust|contact) )?(?:(?:first|given|f) ?names?|forenames?|first|init(?:ials?)?)$/,
+  ],
   [
     'lastName',
     // Accounting programs have one column for a company's name or a person's last name.
-    /^(?:(?:client|customer|contact|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l|s) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
+    /^(?:(?:client|customer|cust|contact|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l|s) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
   ],
   [
     'company',
@@ -51,7 +54,7 @@ const TITLES = [
   ],
   [
     'name',
-    /^(?:(?:full|display|client|customer|contact)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner$|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
+    /^(?:(?:full|display|client|customer|cust|contact)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner(?: name)?$|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
   ],
   ['unknown', /^/],
 ] as const;
@@ -80,10 +83,10 @@ export function columnOf(title: string): Column {
     .replace(FIRST_WORD, '$1 ')
     .replace(LAST_WORD, ' $1')
     .replace(/\b(bill|ship)to\b/, '$1 to');
-  if (title && !words && !/\p{Sc}/u.test(title)) return { title, words, field: 'ignored' }; // "#", but not "$"
+  if (title === '#') return { title, words, field: 'ignored' };
   const spellings = [plain(title), words];
   const [field] = TITLES.find(([, pattern]) => spellings.some((text) => pattern.test(text)))!;
-  return { title, words, field };
+  return { title, words, field: field === 'schedule' && OF_BILLS.test(words) ? 'unknown' : field };
 }
 
 /** After "Addr 1 - Line 1", the title "- City" is short for "Addr 1 - City". */
