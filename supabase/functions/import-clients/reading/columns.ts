@@ -4,7 +4,7 @@ import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.t
 import { contactsIn, contactsInColumn } from './contacts.ts';
 import { mobilesFirst } from './phoneColumns.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
-import { columnOf, columnsOf, NAMING, type Cell, type Column, type Field } from './titles.ts';
+import { columnOf, columnsOf, NAMING, type Cell, type Column, type Field, type Meanings } from './titles.ts';
 import { asFilled, isBorneOut } from './values.ts';
 
 /** Each row is held against all of them. The widest exports of accounts have nearly 300. */
@@ -19,7 +19,12 @@ const SAMPLE_ROWS = 50;
  * The columns, if row `at` is their heading. `above` are those of the table that it stands in, where "Olga Street, Cape
  * Town" is a client.
  */
-export function headingOf(rows: string[][], at: number, above: SetColumn[] | null): SetColumn[] | null {
+export function headingOf(
+  rows: string[][],
+  at: number,
+  above: SetColumn[] | null,
+  meanings?: Meanings,
+): SetColumn[] | null {
   const cells = rows[at]!;
   if (cells.length > MOST_COLUMNS || cells.some((cell) => /\d{5}|\d{3}\D{1,2}\d{3}|@/.test(cell)))
     return null;
@@ -27,7 +32,7 @@ export function headingOf(rows: string[][], at: number, above: SetColumn[] | nul
   const hasFigures = cells.some((cell) => /\d{3}|^\d+ \p{L}/u.test(cell));
   const mayBeFirst = !above && at < SAMPLE_ROWS;
   if (hasFigures && !mayBeFirst) return null;
-  const columns = columnsOf(withGroups(cells, rows[at - 1]));
+  const columns = columnsOf(withGroups(cells, rows[at - 1]), meanings);
   const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
   const isHeading = saysMuch(columns, { hasFigures, isInTable: above !== null });
   return isHeading || (mayBeFirst && isBorneOut(columns, below))

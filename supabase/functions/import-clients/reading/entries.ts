@@ -9,6 +9,7 @@ import { entryByLooks, joinLine } from './freeLine.ts';
 import { oneClientARow } from './layouts.ts';
 import { rowsOf } from './rows.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
+import type { Meanings } from './titles.ts';
 
 const CAPTION =
   /^(?:page|pagina) \d|\b(?:sub)?totals?(?:$|.* \d)|\b(?:clients|customers|clientes|run sheet|client list)\b/;
@@ -16,17 +17,17 @@ const CAPTION =
 /** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
 const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
 
-/** Whether the text is a table whose columns say what they hold. */
-export const hasHeading = (text: string): boolean =>
-  rowsOf(text.slice(0, 20_000)).some(
-    (cells, at, rows) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null),
-  );
+/** Where the columns of a table say what they hold, or -1. */
+export const headingRow = (rows: string[][]): number =>
+  rows.findIndex((cells, at) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null));
+
+export const hasHeading = (text: string): boolean => headingRow(rowsOf(text.slice(0, 20_000))) >= 0;
 
 /** Whether nothing but the words themselves tells what stands where. */
 export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !hasHeading(text);
 
 /** The clients that a spreadsheet or a pasted list names. `country` is the business's. */
-export function entriesIn(text: string, country: string | null): Entry[] {
+export function entriesIn(text: string, country: string | null, meanings?: Meanings): Entry[] {
   if (CARD_FILE.test(text)) return [];
   let entries: Entry[] = [];
   let columns: SetColumn[] | null = null;
@@ -38,7 +39,7 @@ export function entriesIn(text: string, country: string | null): Entry[] {
   const rows = oneClientARow(rowsOf(text));
   for (const [at, cells] of rows.entries()) {
     const line = cells.filter(Boolean).join(', ');
-    const heading: SetColumn[] | null = headingOf(rows, at, columns);
+    const heading: SetColumn[] | null = headingOf(rows, at, columns, meanings);
     const schedule = scheduleIn(line);
     if (heading) {
       if (!columns) entries = isLetterhead(rows.slice(0, at), entries) ? [] : entries.filter(hasContact);

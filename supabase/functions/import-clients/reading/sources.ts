@@ -5,6 +5,7 @@ import type { ClientRecord } from '../records.ts';
 import type { Caller } from '../sessions.ts';
 import { partsByModel, tableOf } from './byModel.ts';
 import { entriesIn, isLooseList } from './entries.ts';
+import { meaningsByModel } from './titlesByModel.ts';
 
 /** Twice as many take all the processor time that a function has. */
 export const MOST_RECORDS = 5000;
@@ -18,7 +19,7 @@ export const isVisual = ({ format }: SentSource): boolean => format === 'image' 
 
 /**
  * The records of all sources; those of texts first, as they hold no misread letters and so should win. The model reads
- * photos and PDFs, and loose lists if the member lets it.
+ * photos and PDFs and, if the member lets it, loose lists and the headings of tables.
  */
 export async function readSources(
   sources: SentSource[],
@@ -36,16 +37,17 @@ export async function readSources(
     // Mail programs export a hundred columns for each contact, most of them empty: "","",""
     isOver(MOST_CELLS, /[\r\n\t,;|"]+/);
   if (isTooMuch) throw tooMany;
-  const contents = await Promise.all(
+  const found = await Promise.all(
     ordered.map(async (source) => {
-      if (isVisual(source)) return [await transcribe(source, texts, model)];
-      const isForModel = model && isLooseList(source.data);
-      return isForModel ? partsByModel(source.data, model, 1 / lists.length) : [source.data];
+      if (isVisual(source)) return entriesIn(await transcribe(source, texts, model), country);
+      const { data } = source;
+      if (!model) return entriesIn(data, country);
+      if (!isLooseList(data)) return entriesIn(data, country, await meaningsByModel(data, model));
+      const parts = await partsByModel(data, model, 1 / lists.length);
+      return parts.flatMap((part) => entriesIn(part, country));
     }),
   );
-  const bySource = ordered.map(({ label }, i) =>
-    contents[i]!.flatMap((part) => entriesIn(part, country)).map((entry) => ({ ...entry, source: label })),
-  );
+  const bySource = ordered.map(({ label }, i) => found[i]!.map((entry) => ({ ...entry, source: label })));
   const records = bySource.flat().map((entry, i) => ({ ...entry, id: String(i + 1) }));
   if (records.length > MOST_RECORDS) throw tooMany;
   return {

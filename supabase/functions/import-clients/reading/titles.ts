@@ -15,7 +15,10 @@ const TITLES = [
     /\b(?:id|created|date added|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label|tipo)$|mail (?:\d )?display name$/,
   ],
   ['notes', /\b(?:notes?|notepad|memo|comments?|instructions|remarks|notas?|comentarios?|observaciones)\b/],
-  ['other', /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension|emergenc(?:y|ia))\b/],
+  [
+    'other',
+    /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension|emergenc(?:y|ia))\b|^other column$/,
+  ],
   ['email', /\b(?:e ?mails?|correo)\b|\bmail\b(?! (?:to|addr|street|city|state|zip))/],
   [
     'phone',
@@ -89,10 +92,15 @@ export function columnOf(title: string): Column {
   return { title, words, field: field === 'schedule' && OF_BILLS.test(words) ? 'unknown' : field };
 }
 
+/** What the titles of columns mean, where that is known: titles that say it plainly. */
+export type Meanings = ReadonlyMap<string, string>;
+
 /** After "Addr 1 - Line 1", the title "- City" is short for "Addr 1 - City". */
-export function columnsOf(titles: string[]): Column[] {
+export function columnsOf(titles: string[], meanings?: Meanings): Column[] {
   let group = '';
   return titles.map((title) => {
+    const meaning = meanings?.get(title);
+    if (meaning) return { ...columnOf(meaning), title };
     if (title.startsWith('- ')) return columnOf(`${group} ${title}`.trim());
     group = title.includes(' - ') ? title.split(' - ')[0]! : '';
     return columnOf(title);

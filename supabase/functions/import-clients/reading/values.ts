@@ -15,7 +15,7 @@ const holds = ({ cells }: Filled, fits: (text: string) => unknown) =>
 
 /** Other numbers may be of a customer, or for the taxes. */
 const PHONE = /^(?:\+\d{10,}|0\d{8,10}|[2-9]\d{9})$/;
-const isContact = (text: string) => {
+export const isContact = (text: string) => {
   const { phones, emails } = contactsIn(text);
   return emails.length > 0 || phones.some((phone) => PHONE.test(phone));
 };

@@ -1,0 +1,57 @@
+import type { Model } from '../../_shared/model.ts';
+import { askReader } from './byModel.ts';
+import { headingRow } from './entries.ts';
+import { rowsOf } from './rows.ts';
+import { columnOf } from './titles.ts';
+import { isContact } from './values.ts';
+
+const SAMPLE_ROWS = 5;
+
+/** Titles that the rules know. */
+const KINDS = [
+  'Name',
+  'First name',
+  'Last name',
+  'Company',
+  'Unit',
+  ...['address', 'house number', 'town', 'state', 'postcode'].flatMap((part) => [
+    `Service ${part}`,
+    `Billing ${part}`,
+  ]),
+  'Visit day',
+  'Visit frequency',
+  'Other column',
+];
+
+const INSTRUCTION = `You get the columns of a table with the clients of a small outdoor-service business, one a line: the title and some cells.
+Write each title down again, with a tab and one of these behind it:
+${KINDS.join(', ')}
+The service address is where the work is done. Sellers, prices, remarks, and how often bills are sent are other columns.`;
+
+/**
+ * What the model takes the columns of a table for. It sees no notes, phones or e-mail addresses: the rules know their
+ * columns.
+ */
+export async function meaningsByModel(text: string, model: Model): Promise<Map<string, string>> {
+  const rows = rowsOf(text.slice(0, 20_000));
+  const heading = headingRow(rows);
+  if (heading < 0) return new Map();
+  const [titles = [], ...below] = rows.slice(heading, heading + 1 + SAMPLE_ROWS);
+  const isOpen = (title: string) =>
+    !['notes', 'ignored', 'other'].includes(columnOf(title).field) &&
+    titles.filter((other) => other === title).length === 1;
+  const columns = titles
+    .map((title, i) => [title, ...below.flatMap((cells) => cells[i] || [])])
+    .filter(([title, ...cells]) => title && isOpen(title) && !cells.some(isContact));
+  if (!columns.some(([title]) => columnOf(title!).field === 'unknown')) return new Map();
+  const table = columns.map((column) => column.join('\t')).join('\n');
+  try {
+    const answer = await askReader(model, INSTRUCTION, { type: 'text', text: table });
+    const pairs = answer.split('\n').map((line) => line.trim().split('\t') as [string, string]);
+    const namesClient = pairs.some(([, kind]) => /^(?:(?:first |last )?name|company)$/i.test(kind));
+    return new Map(namesClient ? pairs.filter(([, kind]) => KINDS.includes(kind)) : []);
+  } catch (error) {
+    console.warn('The reading model failed:', String(error));
+    return new Map();
+  }
+}
