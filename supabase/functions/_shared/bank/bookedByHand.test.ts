@@ -21,6 +21,7 @@ test.each([
   ['booked for somebody else', '1 BEN', '0 ADA', ''],
   ['of three weekly payments, two were booked by hand', '0 ADA, 7 ADA, 14 ADA', '6 ADA, 1 ADA', '0 7'],
   ['a payment whose deposit is known explains no other', '2 ADA, 3 CHEQUE', '0 ADA', '2'],
+  ['either of two may be the one that was booked', '13 BEN, 21 BEN', '18 BEN', '13 21'],
 ])('%s', (_case, deposits, payments, booked) => {
   const found = depositsBookedByHand(listOf(deposits), listOf(payments), clientsIn);
   expect([...found].toSorted().join(' ')).toBe(booked);

@@ -45,8 +45,8 @@ interface Deposit {
 }
 
 /**
- * The deposits that may have brought such payments, by id. A payment came with the nearest deposit of its client. Where there
- * is none, it may be any that names nobody.
+ * The deposits that may have brought such payments, by id. Of its client's equal ones a payment came with the nearest, or with
+ * the first that brought no other. Where there is none, it may be any that names nobody.
  */
 export function depositsBookedByHand(
   deposits: Deposit[],
@@ -59,17 +59,22 @@ export function depositsBookedByHand(
     .filter((deposit) => payments.some((payment) => mayBring(deposit, payment)))
     .map((deposit) => ({ ...deposit, clients: clientsIn(deposit.description) }));
 
+  const oldestFirst = [...payments].sort((a, b) => (a.date < b.date ? -1 : 1));
+  const explained = new Set<HandPayment>();
   const booked = new Set<string>();
-  const newestFirst = [...payments].sort((a, b) => (a.date < b.date ? 1 : -1));
-  const unexplained = newestFirst.filter((payment) => {
-    const gap = ({ date }: Deposit) => daysApart(date, payment.date);
-    const [nearest] = equal
-      .filter(({ id, clients }) => !booked.has(id) && clients.includes(payment.clientId!))
-      .filter((deposit) => mayBring(deposit, payment))
-      .sort((a, b) => gap(a) - gap(b));
-    if (nearest) booked.add(nearest.id);
-    return !nearest;
-  });
+  for (const distance of [daysBetween, daysApart]) {
+    const left = new Set(equal);
+    for (const payment of oldestFirst) {
+      const [likeliest] = [...left]
+        .filter((deposit) => deposit.clients.includes(payment.clientId!) && mayBring(deposit, payment))
+        .sort((a, b) => distance(payment.date, a.date) - distance(payment.date, b.date));
+      if (!likeliest) continue;
+      left.delete(likeliest);
+      booked.add(likeliest.id);
+      explained.add(payment);
+    }
+  }
+  const unexplained = payments.filter((payment) => !explained.has(payment));
   for (const deposit of equal)
     if (!deposit.clients.length && unexplained.some((payment) => mayBring(deposit, payment)))
       booked.add(deposit.id);
