@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { setClock } from '../../../tests/support/clock.ts';
 import type { DayClosureShiftRow } from '../day/shiftRows';
-import { setCachedCountry } from '@/core/identity';
+import { setCachedCountry, setCachedTzid } from '@/core/identity';
 import { isOddShift, shiftText } from './shiftWords';
 
 const aShift = (fields: Partial<DayClosureShiftRow>): DayClosureShiftRow => ({
@@ -31,7 +31,8 @@ test.each([
     'Rob: 3h 0m (7:00 am – 10:00 am · Auto · may extend)',
   ],
 ])('%o reads %s', (fields, text) => {
-  setClock('2025-01-06T18:00[Australia/Brisbane]');
+  setClock('2025-01-06T18:00[Australia/Brisbane]', 'Australia/Perth');
+  setCachedTzid('Australia/Brisbane');
   setCachedCountry('AU');
   expect(shiftText(aShift(fields))).toBe(text);
 });

@@ -1,3 +1,4 @@
+import { resolveBusinessTz } from '@/core/businessDay';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { hoursAndMinutes } from '@/jobs/job';
@@ -14,7 +15,9 @@ export const isOddShift = ({ durationMin }: Pick<DayClosureShiftRow, 'durationMi
 export function shiftText(shift: DayClosureShiftRow): string {
   const { displayName, clockIn, clockOut, durationMin, derived, provisional } = shift;
   const duration = durationMin === null ? t('dayClosure.inProgress') : hoursAndMinutes(durationMin);
-  const times = [clockIn, clockOut].filter((moment) => moment !== null).map((moment) => timeOfDay(moment));
+  const times = [clockIn, clockOut]
+    .filter((moment) => moment !== null)
+    .map((moment) => timeOfDay(moment, resolveBusinessTz()));
   const origin = derived ? t('dayClosure.fromJobTimes') : provisional ? t('dayClosure.autoMayExtend') : '';
   return `${displayName}: ${duration} (${times.join(' – ')}${origin})`;
 }

@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { resolveBusinessTz } from '@/core/businessDay';
 import { wholeAmount } from '@/core/money';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { timeOfDay } from '@/i18n/dates';
@@ -71,7 +72,7 @@ const timesOf = ({ startedAt, completedAt }: DayClosureJobRow): string =>
   startedAt
     ? [startedAt, completedAt]
         .filter((moment) => moment !== null)
-        .map((moment) => timeOfDay(moment))
+        .map((moment) => timeOfDay(moment, resolveBusinessTz()))
         .join('–')
     : '';
 

@@ -21,19 +21,24 @@ const shifts = () => phone.sql('select clock_in, clock_out, source, auto_clock_o
 const noticesSent = () => backend.faults.requests(NOTICE).length;
 const at = (time: string) => new Date(`${MONDAY}T${time}+10:00`);
 
-test('a shift is clocked in and out, and the owner told', async () => {
+test('a shift is clocked in and out, and the owner told, by the clocks of the business', async () => {
+  setClock(`${MONDAY}T09:40[Australia/Brisbane]`, 'Australia/Perth');
+  await phone.sql("update profiles set push_token = 'ExponentPushToken[owner]' where id = $1", owner.id);
   await phone.book('Abe', { status: 'completed' });
   await phone.book('Bea', { status: 'skipped' });
   await phone.book('Cal');
   const run = await phone.open();
   await run.clock.clockIn(MONDAY);
-  setClock(`${MONDAY}T11:45[Australia/Brisbane]`);
+  setClock(`${MONDAY}T11:45[Australia/Brisbane]`, 'Australia/Perth');
   await run.clock.clockOut(MONDAY);
   expect(await shifts()).toEqual([
     { clock_in: at('09:40'), clock_out: at('11:45'), source: 'crew', auto_clock_out: false },
   ]);
   expect(phone.toasts).toEqual(['Time: 2h 5m\nJobs: 1 completed, 1 skipped']);
-  await until(() => expect(noticesSent()).toBe(2));
+  const notices = () => backend.regions.AU.outbox.list().map(({ body }) => body);
+  await until(() =>
+    expect(notices().toSorted()).toEqual(['2h 5m shift — 1/3 jobs', 'Shift started at 9:40 am']),
+  );
 });
 
 test.each(['cut', 'lost-answer'] as const)(

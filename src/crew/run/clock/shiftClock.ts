@@ -1,4 +1,5 @@
 import { getClientRevision } from '@/core/backend/state';
+import { resolveBusinessTz } from '@/core/businessDay';
 import { isPhoneDateAhead } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
@@ -103,7 +104,7 @@ export function createShiftClock(store: CrewStore) {
         tellOwner({
           titleKey: 'crew.clockedInNotifTitle',
           bodyKey: 'crew.clockedInNotifBody',
-          params: { time: timeOfDay(shift.clock_in) },
+          params: { time: timeOfDay(shift.clock_in, resolveBusinessTz()) },
         });
       }
     },

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
+import { resolveBusinessTz } from '@/core/businessDay';
 import type { TimeEntry } from '@/core/offline/caches';
 import { isShiftOpen, shiftDisplayEnd } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
@@ -73,11 +74,11 @@ export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props
 
 /** "Clocked in 7:05 am", and until when the automatic clock has the shift last so far */
 function openText(entry: TimeEntry): string {
-  const time = entry.clock_in ? timeOfDay(entry.clock_in) : '';
+  const time = entry.clock_in ? timeOfDay(entry.clock_in, resolveBusinessTz()) : '';
   const { kind, end } = shiftDisplayEnd(entry, true);
   return (
     t(entry.source === 'auto' ? 'crew.clockedInAutoAt' : 'crew.clockedInAt', { time }) +
-    (kind === 'provisional' ? t('crew.autoEndSoFar', { time: timeOfDay(end) }) : '')
+    (kind === 'provisional' ? t('crew.autoEndSoFar', { time: timeOfDay(end, resolveBusinessTz()) }) : '')
   );
 }
 

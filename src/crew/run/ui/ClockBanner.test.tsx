@@ -1,0 +1,21 @@
+import { render, screen } from '@testing-library/react';
+import { test } from 'vitest';
+import { setClock } from '../../../../tests/support/clock.ts';
+import { setCachedCountry, setCachedTzid } from '@/core/identity';
+import { ClockBanner } from './ClockBanner';
+
+test('a shift begins and ends by the clocks of the business, wherever the phone is', () => {
+  setClock('2025-01-06T11:40[Australia/Brisbane]', 'Australia/Perth');
+  setCachedTzid('Australia/Brisbane');
+  setCachedCountry('AU');
+  const entry = {
+    id: 'shift',
+    clock_in: '2025-01-06T09:40+10:00',
+    clock_out: '2025-01-06T11:10+10:00',
+    auto_clock_out: true,
+    source: 'auto',
+  } as const;
+  const ignore = () => {};
+  render(<ClockBanner entry={entry} onClockIn={ignore} onClockOut={ignore} onViewHours={ignore} />);
+  screen.getByText('Clocked in automatically · 9:40 am · Auto end 11:10 am · may extend');
+});
