@@ -62,13 +62,16 @@ function saysMuch(columns: Column[], { hasFigures = false, isInTable = false }):
   return !isInTable && !hasFigures && (isSure || bare.length >= 2);
 }
 
-/** A lone cell after an empty row, or in capitals after the heading: "COMMERCIAL", or when the file was made. */
+/** Whether a lone cell is no client, but stands over those below, or under all: "COMMERCIAL", "Printed 12/12". */
 export function isCaption(rows: string[][], at: number): boolean {
   const [before, own, after] = [at - 1, at, at + 1].map((i) => rows[i]?.filter(Boolean) ?? []);
-  if (own!.length !== 1) return false;
-  if (before!.length) return !/\p{Ll}/u.test(own![0]!) && headingOf(rows, at - 1, null) !== null;
+  const [text = '', ...others] = own!;
+  if (others.length) return false;
+  const isLoud = !/\p{Ll}/u.test(text) && /\p{Ll}/u.test([...before!, ...after!].join(''));
   // Between empty rows it may be a client, as the others are.
-  return after!.length > 0 || !rows.slice(at + 1).some((row) => row.some(Boolean));
+  const isApart =
+    !before!.length && (after!.length > 0 || !rows.slice(at + 1).some((row) => row.some(Boolean)));
+  return isLoud || isApart || /^[^\p{L}\d]|\d[/:]\d/u.test(text);
 }
 
 /** A heading whose column marks were lost: "Name Address Phone". */

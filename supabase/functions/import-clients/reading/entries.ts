@@ -12,7 +12,7 @@ import { fillSchedule, scheduleIn } from './schedule.ts';
 import type { Meanings } from './titles.ts';
 
 const CAPTION =
-  /^(?:page|pagina) \d|\b(?:sub)?totals?(?:$|.* \d)|\b(?:clients|customers|clientes|run sheet|client list)\b/;
+  /^(?:page|pagina) \d|\b(?:(?:sub)?totals?|average)(?:$|.* \d)|\b(?:clients|customers|clientes|run sheet|client list)\b/;
 
 /** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
 const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
@@ -49,7 +49,7 @@ export function entriesIn(text: string, country: string | null, meanings?: Meani
       const isTabled = columns !== null && fitsColumns(cells, columns);
       const entry = columns && isTabled ? entryByColumns(cells, columns) : entryByLooks(cells);
       if (!isTabled && above && joinLine(above, entry, line)) continue;
-      if (isTabled && !hasContact(entry) && isCaption(rows, at)) continue;
+      if (isTabled && columns![1] && !hasContact(entry) && isCaption(rows, at)) continue;
       if (section) fillSchedule(entry, section);
       // In a table a row without a name is still a client; in free text a lone number may be anything.
       if (entry.name || entry.address || (isTabled && hasContact(entry))) entries.push(entry);

@@ -216,16 +216,20 @@ Contact,< 1 month,2 months,Email
 REGULARS,,,
 Ray Moss,88.00,0.00,ray@example.com
 Vic Ward,,,
+21st Century Dental,,,
+LATE PAYERS,,,
 ,,,
 One-off,,,
 Una Reid,60.00,0.00,una@example.com
 Total,148.00,0.00,
 Percentage of total,100%,0%,
+* = pays cash,,,
 ,,,
 "Wednesday, December 30, 2026 10:14 AM",,,`,
     [
       { name: 'Ray Moss', emails: ['ray@example.com'], notes: ['< 1 month: 88.00', '2 months: 0.00'] },
       { name: 'Vic Ward' },
+      { name: '21st Century Dental' },
       { name: 'Una Reid', emails: ['una@example.com'], notes: ['< 1 month: 60.00', '2 months: 0.00'] },
     ],
   ],
@@ -265,6 +269,25 @@ Una Reid,1 Elm St,"Austin, TX 78701",4 wkly,weekly`,
         notes: ['Terms: weekly'],
       },
     ],
+  ],
+  [
+    'sums under dates, and nothing above the names',
+    `Summary,,,
+,CURRENT,1 - 30,TOTAL
+Ray Moss,45.00,,$45.00
+Una Reid,,$90.00,$90.00`,
+    [
+      { name: 'Ray Moss', notes: ['CURRENT: 45.00', 'TOTAL: $45.00'] },
+      { name: 'Una Reid', notes: ['1 - 30: $90.00', 'TOTAL: $90.00'] },
+    ],
+  ],
+  [
+    'one column',
+    `Name
+Ray Moss
+
+Una Reid`,
+    [{ name: 'Ray Moss' }, { name: 'Una Reid' }],
   ],
   [
     'an address and labels as JSON',

@@ -27,7 +27,7 @@ const TITLES = [
   ['houseNumber', /\b(?:house|property|street|st)\b.* (?:no|num|number)$|^house(?: name)?$/],
   ['unit', /^(?:(?:unit|apt|apartment|apto|flat|suite|lot) ?)+(?:no|number)?$/],
   ['box', /\b(?:p ?o|post office) box\b/],
-  ['town', /\b(?:suburb|city|town|locality|ciudad|localidad|poblacion|municipio|colonia)\b/],
+  ['town', /\b(?:suburb|city|town|locality|ciudad|localidad|poblacion|municip\w*|colonia)\b/],
   [
     'postcode',
     /\b(?:p(?:ost|ostal)? ?code|zip|zipcode|cp|codigo postal|(?:billing|shipping) code)\b|(?<!direccion )\bpostal(?: \d)?$/,
@@ -57,7 +57,7 @@ const TITLES = [
   ],
   [
     'name',
-    /^(?:(?:full|display|client|customer|cust|contact)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner(?: name)?$|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
+    /^(?:(?:full|display|client|customer|cust|contact)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner\b|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
   ],
   ['unknown', /^/],
 ] as const;
