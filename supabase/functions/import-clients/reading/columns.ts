@@ -9,9 +9,6 @@ import { asFilled, isBorneOut } from './values.ts';
 
 /** Each row is held against all of them. The widest exports of accounts have nearly 300. */
 const MOST_COLUMNS = 400;
-/** Among so many known titles, "Sales 2025" or "30 Days" is a title too. */
-const SURE_TITLES = 5;
-
 /** So many rows show what their columns hold, and no report has more above its heading. */
 const SAMPLE_ROWS = 50;
 
@@ -29,12 +26,13 @@ export function headingOf(
   if (cells.length > MOST_COLUMNS || cells.some((cell) => /\d{5}|\d{3}\D{1,2}\d{3}|@/.test(cell)))
     return null;
   if (above && cells.every((cell, i) => cell === above[i]?.title)) return above;
+  // "Sales 2025" or "30 Days" may be a title too, if what stands below bears it out.
   const hasFigures = cells.some((cell) => /\d{3}|^\d+ \p{L}/u.test(cell));
   const mayBeFirst = !above && at < SAMPLE_ROWS;
   if (hasFigures && !mayBeFirst) return null;
   const columns = columnsOf(withGroups(cells, rows[at - 1]), meanings);
   const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
-  const isHeading = saysMuch(columns, { hasFigures, isInTable: above !== null });
+  const isHeading = !hasFigures && saysEnough(columns, above !== null);
   return isHeading || (mayBeFirst && isBorneOut(columns, below))
     ? withAddressSets(asFilled(columns, below))
     : null;
@@ -51,15 +49,11 @@ function withGroups(titles: string[], above: string[] = []): string[] {
 }
 
 /** Whether the titles tell by themselves that they are some. */
-function saysMuch(columns: Column[], { hasFigures = false, isInTable = false }): boolean {
+function saysEnough(columns: Column[], isInTable: boolean): boolean {
   const known = columns.filter(({ field }) => !['unknown', 'other', 'ignored'].includes(field));
-  const isSure = known.length >= SURE_TITLES;
   if (known.some(({ field }) => NAMING.includes(field)))
-    return (
-      isSure || (!hasFigures && known.length >= Math.min(2, columns.filter(({ title }) => title).length))
-    );
-  const bare = known.filter(({ words }) => !words.includes(' '));
-  return !isInTable && !hasFigures && (isSure || bare.length >= 2);
+    return known.length >= Math.min(2, columns.filter(({ title }) => title).length);
+  return !isInTable && known.filter(({ words }) => !words.includes(' ')).length > 1;
 }
 
 /** Whether a lone cell is no client, but stands over those below, or under all: "COMMERCIAL", "Printed 12/12". */

@@ -20,10 +20,7 @@ const TITLES = [
     /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension|emergenc(?:y|ia))\b|^other column$/,
   ],
   ['email', /\b(?:e ?mails?|correo)\b|\bmail\b(?! (?:to|addr|street|city|state|zip))/],
-  [
-    'phone',
-    /\b(?:(?:tele|cell)?phones?|ph|tel|mobile|mob|cell|cellular|landline|telefonos?|tfno|movil|celular|whatsapp)\b/,
-  ],
+  ['phone', /\b(?:phones?|ph|tel\w*|mob\w*|cel\w*|tfno|movil|whatsapp)\b/],
   ['houseNumber', /\b(?:house|property|street|st)\b.* (?:no|num|number)$|^house(?: name)?$/],
   ['unit', /^(?:(?:unit|apt|apartment|apto|flat|suite|lot) ?)+(?:no|number)?$/],
   ['box', /\b(?:p ?o|post office) box\b/],
@@ -40,7 +37,7 @@ const TITLES = [
   ],
   [
     'schedule',
-    /\b(?:frequency|freq|how often|interval|cycle|schedule|frecuencia|periodicidad)\b|^(?:(?:visit|service|svc|mow|mowing|run|preferred) )?(?:day|weekday|dia)(?: of week| de (?:visita|servicio|la semana))?$|^(?:visits?|mow|cut|run)$/,
+    /\b(?:freq\w*|how often|schedule|frecuencia)\b|^(?:(?:visit|service|svc|mow|mowing|run|preferred) )?(?:day|weekday|dia)(?: of week| de (?:visita|servicio|la semana))?$|^(?:visits?|mow|cut|run)$/,
   ],
   [
     'firstName',
