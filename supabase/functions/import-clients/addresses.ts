@@ -12,6 +12,8 @@ const STREET_KINDS = new Map(
 const SHORT_WORDS = new Map(Object.entries({ north: 'n', south: 's', east: 'e', west: 'w', mount: 'mt' }));
 const UNIT = /(?:\b(?:unit|apt|apartment|flat|suite|ste|u)\.? ?#?|#)(\d+[a-z]?)\b,?/i;
 
+export const STREET_KIND = [...STREET_KINDS.keys()].join('|');
+
 export const isStreetKind = (word: string): boolean => STREET_KINDS.has(word);
 
 export interface AddressParts {

@@ -93,6 +93,8 @@ async function placeOf(
   timeUp: AbortSignal,
 ): Promise<Place | null> {
   const wanted = partsOf(address);
+  // Where a street has numbers, the map knows "Rose Cottage, 3 Oak Rd" by its number alone.
+  const house = partsOf(address.replace(/^[^\d,]+, (?=\d)/, ''));
   // The middle of a street is nobody's door.
   if (!wanted.numbers.length) return null;
 
@@ -107,7 +109,7 @@ async function placeOf(
   const signal = AbortSignal.any([timeUp, AbortSignal.timeout(REQUEST_MS)]);
   const response = await fetch(`${env('PLACES_URL')}/maps/api/geocode/json?${query}`, { signal });
   const { results } = Answer.parse(await response.json());
-  const found = results.find(({ formatted_address }) => isSameHouse(wanted, partsOf(formatted_address)));
+  const found = results.find(({ formatted_address }) => isSameHouse(house, partsOf(formatted_address)));
   if (!found) return null;
   const isWhole = doorKey(partsOf(found.formatted_address)).startsWith(doorKey(wanted));
   return { formatted: isWhole ? found.formatted_address : null, ...found.geometry.location };

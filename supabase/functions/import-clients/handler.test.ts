@@ -363,7 +363,7 @@ describe('reading', () => {
       '3 Oak Rd, Enmore NSW 2042',
     );
     expect(await placed('Rose Cottage, 3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe(
-      '3 Oak Rd, Enmore NSW 2042',
+      'Rose Cottage, 3 Oak Rd',
     );
     expect(await placed('2/3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe('2/3 Oak Rd');
     expect(await placed('3 Oak Rd', 'Oak Rd, Enmore NSW 2042, Australia')).toBe('no pin');

@@ -2,7 +2,7 @@ const EMAIL = /[\p{L}\d_][\p{L}\d._%+&'-]{0,63}@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/gu
 const DIGIT_RUN = /\(?\+?\(?\d[\d ().-]{5,60}\d/g;
 /** The numbers of our countries, from abroad and from within, and any other from abroad. */
 const WHOLE_NUMBER =
-  /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0[1-9]\d{8,9}|[2-9]\d{9})$/;
+  /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0[1-9]\d{8,9}|0[3-9]\d{7}|[2-9]\d{9})$/;
 const DATE = /^(?:\d{4}[.-]\d\d[.-]\d\d|\d\d?[.-]\d\d?[.-]\d{4})$/;
 /** Stands where something was taken out of a text. */
 const GAP = '\n';
@@ -18,7 +18,8 @@ export interface Contacts {
 export function contactsIn(text: string): Contacts {
   const emails = (text.match(EMAIL) ?? []).map((email) => email.toLowerCase());
   const phones: string[] = [];
-  const rest = text.replace(EMAIL, GAP).replace(DIGIT_RUN, (run) => takeNumbers(run, phones));
+  const take = (number: string) => (phones.push(number), GAP);
+  const rest = text.replace(EMAIL, GAP).replace(DIGIT_RUN, (run) => replaceNumbers(run, take));
   const pieces = rest.split(GAP).map((piece) => {
     if (!isLoneNumber(piece)) return piece;
     phones.push(digitsOf(piece));
@@ -27,16 +28,28 @@ export function contactsIn(text: string): Contacts {
   return { phones, emails, pieces };
 }
 
+/** The text with `gap` on either side of each phone number and e-mail address. */
+export const withContactsApart = (text: string, gap: string): string =>
+  text
+    .replace(EMAIL, `${gap}$&${gap}`)
+    .split(gap)
+    .map((piece) => {
+      if (/\S@\S/.test(piece)) return piece.toLowerCase();
+      if (isLoneNumber(piece)) return digitsOf(piece);
+      return piece.replace(DIGIT_RUN, (run) => replaceNumbers(run, (number) => gap + number + gap));
+    })
+    .join(gap);
+
 /** A postcode may stand before a number and a house number after it: "2042 0412 555 301 3". */
-function takeNumbers(run: string, phones: string[]): string {
+function replaceNumbers(run: string, replace: (number: string) => string): string {
   const groups = run.split(' ');
   for (let start = 0; start < groups.length; start++) {
     if (DATE.test(groups[start]!)) continue; // the time may follow it: "2025-03-01 10:15"
     for (let end = start + 1; end <= groups.length; end++) {
       const digits = digitsOf(groups.slice(start, end).join(''));
       if (!WHOLE_NUMBER.test(digits)) continue;
-      phones.push(digits);
-      return groups.slice(0, start).join(' ') + GAP + takeNumbers(groups.slice(end).join(' '), phones);
+      const before = groups.slice(0, start).join(' ') + replace(digits);
+      return before + replaceNumbers(groups.slice(end).join(' '), replace);
     }
   }
   return run;

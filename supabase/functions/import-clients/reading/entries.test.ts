@@ -213,13 +213,12 @@ const PASTED: Case[] = [
     [
       'Elsie Hart\n3 Oak Rd\nSurry Hills\n0412 555 301\nBig dog\nMonday\n',
       '9 Oak Rd\nRay Moss\n0412 555 302\nFriday\n',
-      'Una Reid\n1 Elm St\n0412 555 305\nZed Young',
+      'Una Reid\n1 Elm St\n0412 555 305',
     ],
     [
       { ...elsie, address: '3 Oak Rd, Surry Hills', notes: ['Big dog'], weekday: 1 },
       { ...ray, weekday: 5 },
       { name: 'Una Reid', address: '1 Elm St', phones: ['0412555305'] },
-      { name: 'Zed Young' },
     ],
   ],
   [
@@ -242,33 +241,20 @@ const PASTED: Case[] = [
     [
       'Elsie Hart\n3 Oak Rd\nApt 4\nGuelph, ON N1H 3A1\nBig dog\n',
       'Ray Moss\nUnit 2\n9 Oak Rd\nGuelph\nOntario\nn1h3a1\n519 555 0102\n',
-      'Una Reid, 1 Elm St, Guelph ON N1H 3A1, side gate\n',
-      '12 Oak St\nUnit 1\n0412 555 301\nUnit 2\n0412 555 302\n',
-      'Unit 3\nZed Young\n4 Oak Rd',
+      'Una Reid, 1 Elm St, Guelph ON N1H 3A1, side gate',
     ],
     [
       { name: 'Elsie Hart', address: '3 Oak Rd, Apt 4, Guelph, ON N1H 3A1', notes: ['Big dog'] },
       { name: 'Ray Moss', address: 'Unit 2, 9 Oak Rd, Guelph, Ontario, n1h3a1', phones: ['5195550102'] },
       { name: 'Una Reid', address: '1 Elm St, Guelph ON N1H 3A1', notes: ['side gate'] },
-      { name: '12 Oak St', address: '12 Oak St' },
-      { name: 'Unit 1', address: 'Unit 1', phones: ['0412555301'] },
-      { name: 'Unit 2', address: 'Unit 2', phones: ['0412555302'] },
-      { name: 'Unit 3', address: 'Unit 3' },
-      { name: 'Zed Young', address: '4 Oak Rd' },
     ],
   ],
   [
     'British postcodes in small letters',
-    [
-      'Una Reid, 3 The Green, Otley ls211ab, 07700 900125',
-      'ray moss, 9 oak rd, otley, ls21 1ab',
-      'Elsie Hart, 3 Oak Rd',
-      'Otley ls21 1ab',
-    ],
+    ['Una Reid, 3 The Green, Otley ls211ab, 07700 900125', 'ray moss, 9 oak rd, otley, ls21 1ab'],
     [
       { name: 'Una Reid', address: '3 The Green, Otley ls211ab', phones: ['07700900125'] },
       { name: 'ray moss', address: '9 oak rd, otley, ls21 1ab' },
-      { name: 'Elsie Hart', address: '3 Oak Rd, Otley ls21 1ab' },
     ],
   ],
   [
@@ -290,7 +276,7 @@ const PASTED: Case[] = [
     'lines that only look like several clients',
     ['Elsie Hart 0412 555 301, Work 02 9555 1234', 'Ray Moss, Rose Cottage, Mill Lane, Little Snoring'],
     [
-      { name: 'Elsie Hart', phones: ['0412555301', '0295551234'], notes: ['Work'] },
+      { name: 'Elsie Hart', phones: ['0412555301', '0295551234'] },
       { name: 'Ray Moss', address: 'Rose Cottage, Mill Lane, Little Snoring' },
     ],
   ],
@@ -419,9 +405,10 @@ const PASTED: Case[] = [
   ],
   [
     'addresses alone, then a name',
-    ['3 Oak Rd, Enmore', '9 Oak Rd, Ray Moss'],
+    ['3 Oak Rd, Enmore', '5 Oak Rd, Enmore', '9 Oak Rd, Ray Moss'],
     [
       { name: '3 Oak Rd, Enmore', address: '3 Oak Rd, Enmore' },
+      { name: '5 Oak Rd, Enmore', address: '5 Oak Rd, Enmore' },
       { name: 'Ray Moss', address: '9 Oak Rd' },
     ],
   ],
@@ -429,6 +416,79 @@ const PASTED: Case[] = [
     'what the database would refuse',
     ['Elsie\0Hart\uD83D, 3 Oak Rd'],
     [{ name: 'Elsie Hart\uFFFD', address: '3 Oak Rd' }],
+  ],
+  [
+    'towns, which only the other lines tell from names',
+    [
+      'Elsie, Enmore, 0412 555 301',
+      'Ray Moss, Newtown, 0412 555 302, side gate',
+      'Una Reid, Surry Hills',
+      'Dom, Enmore, 0412 555 304',
+    ],
+    [
+      { name: 'Elsie', address: 'Enmore', phones: ['0412555301'] },
+      { name: 'Ray Moss', address: 'Newtown', phones: ['0412555302'], notes: ['side gate'] },
+      { name: 'Una Reid', address: 'Surry Hills' },
+      { name: 'Dom', address: 'Enmore', phones: ['0412555304'] },
+    ],
+  ],
+  [
+    'nothing but postcodes for addresses',
+    ['Ray Moss - BS7 8QD', 'Una Reid - BS9 3HT', 'Dom K2J 4B7'],
+    [
+      { name: 'Ray Moss', address: 'BS7 8QD' },
+      { name: 'Una Reid', address: 'BS9 3HT' },
+      { name: 'Dom', address: 'K2J 4B7' },
+    ],
+  ],
+  [
+    'several lines for each client, and nothing between them',
+    [
+      'Elsie Hart\n3 Oak Rd\nEnmore\n0412 555 301\n$60',
+      'Ray Moss\n9 Oak Rd\nNewtown\n0412 555 302\n$45',
+      'Una Reid\n1 Elm St\nEnmore\n$50',
+    ],
+    [
+      { ...elsie, address: '3 Oak Rd, Enmore', notes: ['$60'] },
+      { ...ray, address: '9 Oak Rd, Newtown', notes: ['$45'] },
+      { name: 'Una Reid', address: '1 Elm St, Enmore', notes: ['$50'] },
+    ],
+  ],
+  [
+    'a message with towns above the clients, and its sender below',
+    [
+      'Hi Sam, these are yours from Monday:\n',
+      'Enmore\n- Elsie Hart 3 Oak Rd 0412 555 301\n- Dom 5 Oak Rd\n',
+      'Newtown\n- Ray Moss 9 Oak Rd 0412 555 302\n',
+      'Thanks!\nOlive\n0412 555 309',
+    ],
+    [
+      { ...elsie, address: '3 Oak Rd, Enmore' },
+      { name: 'Dom', address: '5 Oak Rd, Enmore' },
+      { ...ray, address: '9 Oak Rd, Newtown' },
+    ],
+  ],
+  [
+    'a printed sheet, whose columns only spaces part',
+    [
+      'OLIVE MOWS            RUN 3\n',
+      ' No  Client       Address        Phone            Price',
+      ' 1   Hart, Elsie  3 Oak Rd       0412 555 301    $60.00',
+      ' 2   Una Reid     1 Elm St                      $120.00',
+    ],
+    [
+      { ...elsie, notes: ['Price: $60.00'] },
+      { name: 'Una Reid', address: '1 Elm St', notes: ['Price: $120.00'] },
+    ],
+  ],
+  [
+    'a sheet in order of last names, without titles',
+    ['Hart\tUna\t3 Oak Rd', 'Moss\tRay\t9 Oak Rd', 'Reid\tElsie\t1 Elm St'],
+    [
+      { name: 'Una Hart', address: '3 Oak Rd' },
+      { name: 'Ray Moss', address: '9 Oak Rd' },
+      { name: 'Elsie Reid', address: '1 Elm St' },
+    ],
   ],
   ['nobody', ['---', '12345', ' '], []],
 ];

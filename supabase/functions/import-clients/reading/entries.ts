@@ -5,8 +5,8 @@ import { distinct, plain } from '../words.ts';
 import type { SetColumn } from './addressColumns.ts';
 import { entryByColumns, fitsColumns, headingOf, isCaption, isRunOnHeading } from './columns.ts';
 import { isMobile, mendedPhone } from './contacts.ts';
-import { entryByLooks, joinLine } from './freeLine.ts';
-import { oneClientARow } from './layouts.ts';
+import { stacked, withTabs } from './layouts.ts';
+import { entriesOfList } from './list.ts';
 import { rowsOf } from './rows.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 import type { Meanings } from './titles.ts';
@@ -26,47 +26,45 @@ export const hasHeading = (text: string): boolean => headingRow(rowsOf(text.slic
 /** Whether nothing but the words themselves tells what stands where. */
 export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !hasHeading(text);
 
+/** A sheet's title, and whose it is, stand in so many rows above the heading. More are clients. */
+const MOST_TITLE_ROWS = 5;
+
 /** The clients that a spreadsheet or a pasted list names. `country` is the business's. */
 export function entriesIn(text: string, country: string | null, meanings?: Meanings): Entry[] {
   if (CARD_FILE.test(text)) return [];
-  let entries: Entry[] = [];
-  let columns: SetColumn[] | null = null;
-  /** From a line such as "Monday", for the rows under it. */
-  let section: VisitPattern | null = null;
-  /** The entry that the next line may go on with. */
-  let above: Entry | null = null;
-
-  const rows = oneClientARow(rowsOf(text));
-  for (const [at, cells] of rows.entries()) {
-    const line = cells.filter(Boolean).join(', ');
-    const heading: SetColumn[] | null = headingOf(rows, at, columns, meanings);
-    const schedule = scheduleIn(line);
-    if (heading) {
-      if (!columns) entries = isLetterhead(rows.slice(0, at), entries) ? [] : entries.filter(hasContact);
-      columns = heading;
-    } else if (schedule && !(above && schedule.frequency_days)) section = schedule;
-    else if (line && !isRunOnHeading(cells)) {
-      const isTabled = columns !== null && fitsColumns(cells, columns);
-      const entry = columns && isTabled ? entryByColumns(cells, columns) : entryByLooks(cells);
-      if (!isTabled && above && joinLine(above, entry, line)) continue;
-      if (isTabled && columns![1] && !hasContact(entry) && isCaption(rows, at)) continue;
-      if (section) fillSchedule(entry, section);
-      // In a table a row without a name is still a client; in free text a lone number may be anything.
-      if (entry.name || entry.address || (isTabled && hasContact(entry))) entries.push(entry);
-      above = entries.at(-1) === entry && !isTabled ? entry : null;
-      continue;
-    }
-    above = null;
-  }
-  return entries
-    .filter((entry) => hasContact(entry) || !CAPTION.test(plain(entry.name)))
+  const cells = rowsOf(text);
+  const rows = stacked(headingRow(cells) < 0 ? rowsOf(withTabs(text)) : cells);
+  const top = rows.findIndex((_cells, at) => headingOf(rows, at, null, meanings));
+  const loose = top < 0 ? rows : rows.slice(0, top > MOST_TITLE_ROWS ? top : 0);
+  return [...entriesOfList(loose), ...(top < 0 ? [] : entriesOfTable(rows, top, meanings))]
+    .filter(
+      (entry) =>
+        entry.phones.length || entry.emails.length || !CAPTION.test(plain(entry.name || entry.address)),
+    )
     .map((entry) => finished(entry, country));
 }
 
-/** Above the first heading may stand the business's own name and address, each in a lone cell. */
-const isLetterhead = (rows: string[][], entries: Entry[]) =>
-  rows.every((cells) => cells.filter(Boolean).length < 2 || !/\d/.test(cells.join(''))) &&
-  entries.filter(hasContact).length < 2;
+function entriesOfTable(rows: string[][], top: number, meanings?: Meanings): Entry[] {
+  let columns: SetColumn[] | null = null;
+  /** From a line such as "Monday", for the rows under it. */
+  let section: VisitPattern | null = null;
+  return rows.flatMap((cells, at) => {
+    if (at < top) return [];
+    const line = cells.filter(Boolean).join(', ');
+    const heading: SetColumn[] | null = headingOf(rows, at, columns, meanings);
+    const schedule = scheduleIn(line);
+    if (heading) columns = heading;
+    else if (schedule) section = schedule;
+    if (!columns || heading || schedule || !line || isRunOnHeading(cells)) return [];
+    const isWhole = fitsColumns(cells, columns);
+    const entries = isWhole ? [entryByColumns(cells, columns)] : entriesOfList([cells]);
+    for (const entry of entries) if (section) fillSchedule(entry, section);
+    // A row without a name is still a client.
+    return entries.filter(
+      (entry) => hasContact(entry) || (entry.name && !(isWhole && columns![1] && isCaption(rows, at))),
+    );
+  });
+}
 
 /**
  * ZIP codes of New England and New Jersey begin with a 0. Spreadsheets take them for sums and drop it. "CT" may also be

@@ -1,28 +1,40 @@
-import { isStreetKind } from '../addresses.ts';
-import { hasContact, type Entry } from '../records.ts';
-import { wordsOf } from '../words.ts';
 import { headingOf } from './columns.ts';
-import { entryByLooks, LETTERED_AREA, LONE_UNIT } from './freeLine.ts';
 import { scheduleIn } from './schedule.ts';
 
-// Lists that don't give each client one row, brought into that shape.
+// Lists that don't give each client one row of cells, brought into that shape.
 
 type Row = string[];
 
-const CAPITALISED = /^\p{Lu}\p{L}*(?:[ '’-]\p{Lu}\p{L}*)*$/u;
-const MOST_CARD_LINES = 12;
 const MOST_PANELS = 14;
+const GREETING =
+  /^[> ]*(?:hi|hello|hey|dear|hola|oye|salut|bonjour)\b(?=[^\d\n]*\n)(?:.*[,:!].*\n|.*\n(?=[> ]*\n))/i;
+/** From the thanks on, with the sender's name and number, but no house number. */
+const SIGNATURE =
+  /\n[> ]*(?:(?:many |kind |best )?(?:thanks|thank you|cheers|regards)|good luck|merci|gracias|saludos)\b[^\d\n]{0,60}(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
 
-export function oneClientARow(source: Row[]): Row[] {
-  const rows = stacked(source);
-  // From a heading on, the columns say what is what.
-  const heading = rows.findIndex((_cells, at) => headingOf(rows, at, null));
-  const loose = heading < 0 ? rows : rows.slice(0, heading);
-  return [...withCardsJoined(loose).flatMap(clientsOfLine), ...rows.slice(loose.length)];
+/** The list of a message, and with tabs where only spaces part its columns, as on printed sheets. */
+export function withTabs(source: string): string {
+  let text = source.replace(/\r\n?/g, '\n').replace(GREETING, '').replace(SIGNATURE, '');
+  // In double spacing, blank lines part nothing.
+  if (!/\S *\n *\S/.test(text)) text = text.replace(/\n *\n/g, '\n');
+  if (text.includes('\t')) return text;
+  const lines = text.split('\n');
+  const cells = lines.map((line) => [...line.matchAll(/\S+(?: \S+)*/g)]);
+  const rows = cells.map((row) => row.map(String));
+  const top = rows.findIndex((row, at) => row.length > 1 && headingOf(rows, at, null));
+  const starts = cells[top]?.map(({ index }) => index) ?? [];
+  const parted = lines.map((line) =>
+    line.replace(/ {2,}/g, (gap, at: number) => {
+      // A price may begin somewhat before its title.
+      const passed = starts.filter((start) => start > at && start <= at + gap.length + 4).length;
+      return starts.length ? '\t'.repeat(passed) || ' ' : at ? '\t' : '';
+    }),
+  );
+  return parted.join('\n');
 }
 
 /** Puts tables that stand side by side under each other. */
-function stacked(rows: Row[]): Row[] {
+export function stacked(rows: Row[]): Row[] {
   const top = rows.findIndex((cells) => cells.filter(Boolean).length > 1);
   const starts = top < 0 ? [] : panelStarts(rows[top]!);
   if (starts.length < 2 || starts.length > MOST_PANELS) return rows;
@@ -42,55 +54,3 @@ function panelStarts(cells: Row): number[] {
   const repeats = width > 1 && titles.every((title, i) => title === titles[i % width]);
   return repeats && headingOf([cells], 0, null) ? placesOf((cell) => cell === titles[0]) : [];
 }
-
-/** Where blank lines part the clients, each one's lines become a row. One such paragraph may be chance. */
-function withCardsJoined(rows: Row[]): Row[] {
-  const paragraphs: Row[][] = [[]];
-  for (const cells of rows) {
-    if (cells.some(Boolean)) paragraphs.at(-1)!.push(cells);
-    else if (paragraphs.at(-1)!.length) paragraphs.push([]);
-  }
-  const cards = new Set(paragraphs.filter((lines) => isCard(withoutUnit(lines))));
-  if (cards.size < 2) return rows;
-  return paragraphs.flatMap((lines) => [...(cards.has(lines) ? [lines.flat()] : lines), []]);
-}
-
-/** "Unit 2" may stand on a line of its own beside the street. Several are as many clients. */
-function withoutUnit(lines: Row[]): Row[] {
-  const isStreet = (line?: Row) => !!line && !!entryByLooks(line).address;
-  const unit = lines.findIndex(
-    (cells, i) => LONE_UNIT.test(cells.join(' ')) && (isStreet(lines[i - 1]) || isStreet(lines[i + 1])),
-  );
-  return lines.filter((_cells, i) => i !== unit);
-}
-
-/** One address on a line of its own, and no line that may be a second client or the day of those below. */
-function isCard(lines: Row[]): boolean {
-  if (lines.length < 2 || lines.length > MOST_CARD_LINES || scheduleIn(lines[0]!.join(' '))) return false;
-  const entries = lines.map(entryByLooks);
-  const street = entries.findIndex(({ address }) => address);
-  const postcode = lines.findIndex((cells) => LETTERED_AREA.test(cells.join(' ')));
-  // "Rose Cottage, Mill Lane" has no number to know it by.
-  const isPlaced = street < 0 ? postcode > 1 : street < 2;
-  if (!isPlaced || entries.findLastIndex(({ address }) => address) !== street) return false;
-  // The line after the street is its town. In Britain and Canada, all down to the postcode belong to the address.
-  const end = Math.max(street + 1, postcode);
-  const isClient = (entry: Entry, i: number) =>
-    i > 0 && CAPITALISED.test(entry.name) && (hasContact(entry) || i > end);
-  return !entries.some(isClient);
-}
-
-/** "Ann Lee <ann@example.com>, Bob Ray <bob@example.com>", or nothing but full names. */
-function clientsOfLine(cells: Row): Row[] {
-  const parts = cells.flatMap((cell) => cell.split(/; ?/)).filter(Boolean);
-  const isWhole = (part: string) => {
-    const { name, phones, emails } = entryByLooks([part]);
-    return isFullName(name) && phones.length + emails.length > 0;
-  };
-  // "Ann Lee, Rose Cottage, Mill Lane, Little Snoring" is one client.
-  const isBareName = (part: string) => isFullName(part) && !isStreetKind(wordsOf(part).at(-1)!);
-  const isList = (parts.length > 1 && parts.every(isWhole)) || (parts.length > 3 && parts.every(isBareName));
-  return isList ? parts.map((part) => [part]) : [cells];
-}
-
-const isFullName = (text: string) => CAPITALISED.test(text) && text.includes(' ') && !scheduleIn(text);

@@ -1,0 +1,104 @@
+import type { VisitPattern } from '../wire.ts';
+import { STREET_KIND } from '../addresses.ts';
+import { withContactsApart } from './contacts.ts';
+import { scheduleIn } from './schedule.ts';
+import { columnOf } from './titles.ts';
+
+/** A part of a line that says one thing. */
+export interface Piece {
+  text: string;
+  /** What stands before it: a line break, two before a paragraph, a comma, a dash, or a cut. */
+  mark: string;
+  kind: Kind | 'schedule';
+  schedule: VisitPattern | null;
+}
+
+/** Parts what stands together without a mark: "Ann Lee 3 Oak Rd Enmore 2042 $50" */
+export const CUT = '\uE000';
+const MARK =
+  /\s*(\uE000|→|->|[|;]|\s[-–—=/]+(?=\s)|[–—]\s|\.{2,}|\.(?= )(?<=[\p{L}\d]{5}\.)|:(?=[ \uE000]|$)|,)\s*/u;
+/** In "Lee, Ann" and "no phone, knock" a comma parts nothing. */
+const MARK_OF_WORDS = new RegExp(MARK.source.replace('|,', ''), 'u');
+const EDGES = /^(?:[\s",:/<>–—*_.-]|(?:and|or)(?: |$))+|[\s",:/<>–—*_-]+$/g;
+const BULLET = /^(?:[-*•·◦‣⁃>\s\p{So}\p{Sk}\p{Variation_Selector}]|\[[ x]?\]|\d{1,4}[.)-](?![\d-]))+/iu;
+
+const UNIT = String.raw`(?:(?:unit|apt|apartment|flat|suite|ste|lot|site|apto|depto|u)\.? ?|#)\d+[a-z]?(?:/\d+)?`;
+const NUMBER = String.raw`(?:(?:${UNIT},?[ /])?\d{1,6}[a-z]?(?:[/&-]\d+[a-z]?)*|${UNIT})`;
+const WORD = String.raw`(?:\p{L}[\p{L}.'’-]*|\d+(?:st|nd|rd|th)) `;
+/** Up to its kind or, as in "14 Quail Run", only its start */
+const STREET = new RegExp(
+  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] \p{L}|\p{L}[\p{L}.'’]{2}))`,
+  'giu',
+);
+const OTHER_PLACE = String.raw`p\.?o\.? box \d|(?:cnr|corner) |(?:hwy|highway|route|rr|fm) \d|(?:calle|avenida|avda|paseo|camino|carrera|c/)[. ].*\d`;
+const POSTCODE = String.raw`(?:(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}|[a-z]\d[a-z] ?\d[a-z]\d|\d{5}(?:-\d{4})?|\d{4})`;
+const LAST_POSTCODE = new RegExp(` (?=${POSTCODE}(?:$|${CUT}))`, 'gi');
+/** Around a price, a remark in brackets (but not in "Tan (Michelle)") and bold words */
+const ASIDE =
+  /(?<=[\p{L}.)] )(?=[$£€]\d)|(?<=[$£€]\d+(?:\.\d\d)?) | (?=\((?!\p{Lu}\p{L}+\)))|(?<=\)) |(?<=\S)[*_]+ | [*_]+(?=\S)/gu;
+const PHONE_WORD = String.raw`(?:ph|tel|mob|phone|mobile|cell|home|work|office|fax|h|c|w|m|e-?mail)\b\.?:?`;
+const PHONE_LABEL = new RegExp(
+  String.raw`(?:^|\s)${PHONE_WORD}\s*(?=${CUT})|(?<=${CUT}) ?${PHONE_WORD}(?=$|,)`,
+  'gi',
+);
+
+/** What a piece may be, told by the first that fits, and how well that suits a name and an address, beside a remark. */
+const KINDS = [
+  ['contact', /\S@\S|^\+?\d{7,15}$/, 0, 0],
+  ['area', new RegExp(String.raw`^(?:${UNIT}|\d/\d|${POSTCODE})$`, 'i'), -9, 4],
+  ['street', new RegExp(`^(?:${CUT}|${UNIT}\\b|${OTHER_PLACE})`, 'i'), -9, 6],
+  ['aside', /^\((?:the )?\p{Lu}/u, -0.5, -4],
+  ['remark', /\p{Sc}|^\W*\d+(?!\d*(?:st|nd|rd|th)\b)|^\(/u, -9, -5],
+  ['lower', /^(?:mow|hedge|lawn|prune|weed|clean|trim|edge|gutter|window)(?:s|ing)?$/i, -1, -4],
+  // Names have capitals, but for such as "Stan the Greek".
+  ['lower', /(?:^|\s)(?!(?:and|the|of|n|de|del|la|du|van|von|di|da|y|e)\b)\p{Ll}/u, -1, -4],
+  ['words', /^/, 1.5, 1],
+] as const;
+type Kind = (typeof KINDS)[number][0];
+export const SUITS = new Map<string, { name: number; address: number }>(
+  KINDS.slice(1).map(([kind, , name, address]) => [kind, { name, address }]),
+);
+
+const withStreetsApart = (text: string) =>
+  text.replace(STREET, (all: string, street: string, word: string) => {
+    if (street) return CUT + all + CUT;
+    return /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word) ? CUT + all : all;
+  });
+export const isStreet = (text: string): boolean => withStreetsApart(text).startsWith(CUT);
+
+export function piecesOf(rows: string[][]): Piece[] {
+  const pieces: Piece[] = [];
+  const dayOf = (cell = '') => scheduleIn(cell.replace(BULLET, '').split(/[ :]/)[0]!);
+  const isDated = rows.filter(([cell]) => dayOf(cell)).length * 2 > rows.length;
+  let mark = '\n';
+  for (const cells of rows) {
+    // Who types no capitals types none for names.
+    const isLower = /^[^\p{Lu}]*\d[^\p{Lu}]*$/u.test(cells.join(' '));
+    for (const cell of cells.filter(Boolean)) {
+      const text = mark.startsWith('\n') ? cell.replace(BULLET, '') : cell;
+      if (!mark.startsWith('\n')) mark = '|';
+      const contacts = withContactsApart(isDated && dayOf(cell) ? text.replace(' ', CUT) : text, CUT);
+      const parts = withStreetsApart(contacts.replace(PHONE_LABEL, ''))
+        .replace(LAST_POSTCODE, CUT)
+        .replace(ASIDE, CUT)
+        .split(/\d/.test(cell) ? MARK : MARK_OF_WORDS);
+      for (const [i, part] of parts.entries()) {
+        const bare = part.replace(EDGES, '');
+        if (i % 2) {
+          if (!mark || !(mark.startsWith('\n') || part === CUT)) mark = part.trim();
+        } else if (/[\p{L}\d]/u.test(bare) && !(parts[i + 1] === ':' && isTitle(bare))) {
+          const schedule = scheduleIn(bare);
+          const looks = withStreetsApart(bare);
+          const [kind] = KINDS.find(([name, fits]) => fits.test(looks) && !(isLower && name === 'lower'))!;
+          pieces.push({ text: bare, mark, kind: schedule ? 'schedule' : kind, schedule });
+          mark = '';
+        }
+      }
+    }
+    mark = cells.some(Boolean) ? '\n' : '\n\n';
+  }
+  return pieces;
+}
+
+/** Whether the text is a label, as in "Name: Ann Lee". */
+const isTitle = (text: string) => !['unknown', 'other', 'ignored'].includes(columnOf(text).field);
