@@ -179,11 +179,17 @@ const joined = (lines: string[]) =>
 
 /** Accounting programs keep an address as it is printed on the envelope, under the client's name. */
 function withoutAddressee(address: string, names: string[]): string {
-  const known = new Set(wordsOf(`${names.join(' ')} mr mrs ms miss dr and`));
-  const isAddressee = (line: string) =>
-    /^(?:attn|attention|c\/o)\b/i.test(line) ||
-    (!/^\d/.test(line) && wordsOf(line).every((word) => known.has(word)));
+  const titles = wordsOf('mr mrs ms miss dr and');
+  // Programs that know jobs call a client "Hart Inc:Back lawn" there.
+  const known = names.flatMap((name) => name.split(':')).map(wordsOf);
+  const isAddressee = (line: string) => {
+    const words = wordsOf(line);
+    // "Hill Top" may be where the Hill Top Nursing Home is.
+    const isName =
+      titles.includes(words[0]!) || known.some((name) => name.every((word) => words.includes(word)));
+    return isName && !/^\d/.test(line) && words.every((word) => [titles, ...known].flat().includes(word));
+  };
   const lines = address.split(', ');
-  const start = lines.findIndex((line) => !isAddressee(line));
+  const start = lines.findIndex((line) => !isAddressee(line) && !/^(?:attn|attention|c\/o)\b/i.test(line));
   return start < 0 ? '' : lines.slice(start).join(', ');
 }

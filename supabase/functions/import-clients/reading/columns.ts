@@ -5,7 +5,7 @@ import { contactsIn, contactsInColumn } from './contacts.ts';
 import { mobilesFirst } from './phoneColumns.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 import { columnOf, columnsOf, NAMING, type Cell, type Column, type Field, type Meanings } from './titles.ts';
-import { asFilled, isBorneOut } from './values.ts';
+import { asFilled, isBorneOut, isName } from './values.ts';
 
 /** Each row is held against all of them. The widest exports of accounts have nearly 300. */
 const MOST_COLUMNS = 400;
@@ -86,6 +86,9 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
   });
 }
 
+/** Titles such as "Site contact" and "Person - Name" name the client where nothing else does. */
+const SOMEBODY = /\b(?:person|contacto?|client|customer|tenant|nombre)\b/;
+
 export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
   const filled = columns.slice(0, cells.length).flatMap((column, i) => {
     const text = cells[i]!;
@@ -93,6 +96,12 @@ export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
     if (column.field === 'name') return nameAndContacts({ ...column, text });
     return { ...column, text };
   });
+  if (!filled.some(({ field }) => NAMING.includes(field))) {
+    const person = filled.find(
+      ({ field, words, text }) => field === 'other' && SOMEBODY.test(words) && isName(text),
+    );
+    if (person) person.field = 'name';
+  }
   const under = (field: Field) => filled.filter((cell) => cell.field === field).map(({ text }) => text);
   const entry = { ...emptyEntry(), ...namesOf(under) };
 

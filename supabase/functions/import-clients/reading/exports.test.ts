@@ -282,6 +282,20 @@ Una Reid,,$90.00,$90.00`,
     ],
   ],
   [
+    'a home that is called after its street, and a company for some clients only',
+    `Company,Site contact,Address 1,Address 2,Town
+Mill Lane Nursing Home,Jo Fox,Mill Lane,Otley,Leeds
+,Una Reid,1 Elm St,,Ware`,
+    [
+      {
+        name: 'Mill Lane Nursing Home',
+        address: 'Mill Lane, Otley, Leeds',
+        notes: ['Site contact: Jo Fox'],
+      },
+      { ...una, phones: [] },
+    ],
+  ],
+  [
     'one column',
     `Name
 Ray Moss

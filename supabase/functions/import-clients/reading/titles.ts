@@ -27,7 +27,7 @@ const TITLES = [
   ['town', /\b(?:suburb|city|town|locality|ciudad|localidad|poblacion|municip\w*|colonia)\b/],
   [
     'postcode',
-    /\b(?:p(?:ost|ostal)? ?code|zip|zipcode|cp|codigo postal|(?:billing|shipping) code)\b|(?<!direccion )\bpostal(?: \d)?$/,
+    /\b(?:p(?:ost|ostal)? ?code|zip|zipcode|c ?p|codigo postal|(?:billing|shipping) code)\b|(?<!direccion )\bpostal(?: \d)?$/,
   ],
   ['state', /\b(?:state|province|region|provincia)\b/],
   ['county', /\bcounty\b/],

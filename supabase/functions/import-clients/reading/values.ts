@@ -24,7 +24,7 @@ const isStreet = (text: string) =>
   wordsOf(text).slice(1).some(isStreetKind) || /^\d+[a-z]? \p{Lu}\p{L}/u.test(text);
 const isHouseNumber = (text: string) => /^\d{1,5}[a-z]?(?:[/-]\d+[a-z]?)?$/i.test(text);
 /** "SMI001" and "SP 44" are codes. */
-const isName = (text: string) =>
+export const isName = (text: string) =>
   /^(?:\d+ ?- ?)?\p{L}.*\p{L}/u.test(text) && !/^(?:\p{Lu}+ )?\S*\d\S*$/u.test(text);
 
 /** Whether the cells below a row are what it calls them: phones under "Mobile", or figures beside "Client". */
@@ -93,7 +93,7 @@ function partOfAddress(columns: Filled[], i: number): Field | null {
   if (!column.title && before?.field === 'street') return 'street';
   const isCode = /^(?:p ?c|post|codigo)$/.test(column.words);
   if (holds(column, (text) => POSTCODE.test(text) || (isCode && /^\d{4,5}$/.test(text)))) return 'postcode';
-  const isState = /\b(?:st|prov|estado)$/.test(column.words);
+  const isState = /\b(?:st|prov|estado|edo)$/.test(column.words);
   if (isState && holds(column, (text) => /^\p{Lu}{2,3}$/u.test(text))) return 'state';
   const isBetween = isAfter && isBefore && !columns.some(({ field }) => field === 'town');
   const isTown = isBetween || /^(?:area|district|village)$/.test(column.words);
