@@ -7,7 +7,7 @@ export {
   hasInvoiceReference,
   statementReference,
 } from '../supabase/functions/_shared/bank/invoiceReferences';
-export { applyColumnMap } from '../supabase/functions/_shared/bank/statementCsv';
+export { applyColumnMap, inferColumnMap } from '../supabase/functions/_shared/bank/statementCsv';
 export { isUsFederalHoliday } from '../supabase/functions/_shared/contracts/businessDays';
 export { coolingOffDeadline } from '../supabase/functions/_shared/contracts/stateRules';
 export { smsSegmentLength } from '../supabase/functions/_shared/templates/segments';

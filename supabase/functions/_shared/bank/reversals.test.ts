@@ -22,6 +22,7 @@ test.each([
   ['the client’s last payment before it', 'DISHONOUR K HALE', ['second']],
   ['the one with the same invoice number', 'REVERSAL K HALE INV701', ['first']],
   ['none that it could mean as well as another', 'REVERSED PAYMENT', []],
+  ['the payer’s, whose words stand around', 'K CHARGEBACK HALE', ['second']],
   ['what it names as charged back', 'RETURNED ITEM CHARGE BACK K HALE', ['second']],
   ['none by the bank’s own fee', 'DISHONOUR FEE K HALE', []],
   ['none by a purchase of that amount', 'FUEL STOP', []],

@@ -3,7 +3,7 @@ import type { StoredLine } from './feedState.ts';
 import { strongReferences } from './invoiceReferences.ts';
 import { payerKey } from './payerKeys.ts';
 
-const REVERSAL = /\b(?:REVERSAL|REVERSED|DISHONOU?R(?:ED)?|RETURN(?:ED)?)\b/i;
+const REVERSAL = /\b(?:REVERSAL|REVERSED|DISHONOU?R(?:ED)?|RETURN(?:ED)?|CHARGE ?BACK)\b/i;
 /** What the bank takes for itself, also for a payment that it returned. A "charge back" is no charge. */
 const FEE = /\b(?:FEES?|CHGS?|CHARGES?(?!\W*BACK))\b/i;
 const REVERSAL_DAYS = 30;
@@ -58,7 +58,7 @@ interface Named {
 const namedIn = ({ description }: Line): Named => ({
   numbers: strongReferences(description),
   // "INV601" leaves its letters in the key.
-  payer: payerKey(description).replace(/ ?\bINV(?:OICE)?\b/g, ''),
+  payer: payerKey(description.replace(REVERSAL, ' ')).replace(/ ?\bINV(?:OICE)?\b/g, ''),
 });
 
 /** The one with the same invoice number, or else the last one of the payer whom the reversal names. */

@@ -1,25 +1,23 @@
 import { round2Money } from '../money.ts';
 
-// Reads credits from the lines of a bank's CSV export without being told its layout. `readStatementCsv.ts` reads whole files.
+// The cells of a bank's CSV export, and a simple reader of its lines. `readStatementCsv.ts` reads whole files.
 
 export const DELIMITERS = [',', ';', '\t'] as const;
 /** What tells the layout is looked for in the first lines alone. */
 const SAMPLE_LINES = 60;
 const HEADER_LINES = 5;
 const HEADER_WORDS =
-  /date|amount|debit|credit|description|narrati(?:ve|on)|details|particulars|transaction|balance|payee|reference/i;
+  /date|amount|debit|credit|description|narrative|details|particulars|transaction|balance|payee|reference/i;
 const DESCRIPTION_WORDS = /description|narrative|details|particulars|transaction|payee|reference/;
-const DEBIT_WORDS = /debit|withdrawal|money out|paid out|spent|^out$/;
-const CREDIT_WORDS = /credit|deposit|money in|paid in|received|^in$/;
-const DEBIT_MARKERS = ['DR', 'D', 'DEBIT', 'WITHDRAWAL'];
-const CREDIT_MARKERS = ['CR', 'C', 'CREDIT', 'DEPOSIT'];
+const DEBIT_WORDS = /debit|withdrawal|money out|spent/;
+const CREDIT_WORDS = /credit|deposit|money in|received/;
+const DEBIT_MARKERS = ['DR', 'D', 'DEBIT'];
+const CREDIT_MARKERS = ['CR', 'C', 'CREDIT'];
 const HALF_A_CENT = 0.005;
-/** A column of dates also holds "PENDING", "Total" and the like. */
-const LEAST_DATES = 0.5;
+/** Of a column's cells, to count as its kind. */
+const MOST = 0.8;
 /** In characters. To search a cell of a megabyte for an amount would take minutes. */
 const LONGEST_AMOUNT = 100;
-/** Not "21/09/2026", "062-000 12345678" or "0043210". */
-const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2})?\D*$/;
 
 export type DateOrder = 'DMY' | 'MDY' | 'YMD';
 
@@ -31,8 +29,6 @@ export interface ColumnMap {
   dateOrder: DateOrder;
   /** Joined, they are the description. */
   descCols: number[];
-  /** The bank's id of each payment. */
-  idCol?: number;
   /** Money out and money in, where each has its own column. */
   debitCol?: number;
   creditCol?: number;
@@ -131,12 +127,6 @@ function isoDay(yearText: string | undefined, month: number, day: string | undef
   return isReal ? date.toISOString().slice(0, 10) : null;
 }
 
-const isDate = (cell: string) => parseDateCell(cell, 'DMY') !== null || parseDateCell(cell, 'MDY') !== null;
-
-/** Names columns. A line with a date is a payment, whatever its text says. */
-export const isHeader = (cells: string[]): boolean =>
-  cells.filter((cell) => HEADER_WORDS.test(cell)).length >= 2 && !cells.some(isDate);
-
 /** The first lines as a table, with what its columns' titles and cells tell. */
 function tableOf(lines: string[]) {
   const pieces = (delimiter: string) =>
@@ -147,7 +137,9 @@ function tableOf(lines: string[]) {
   const sample = lines.slice(0, SAMPLE_LINES).map((line) => splitCsvLine(line, delimiter));
   const widths = sample.map((cells) => cells.length).sort((a, b) => b - a);
   const columns = Array.from({ length: widths[Math.floor(widths.length / 2)] ?? 0 }, (_, column) => column);
-  const headerRow = sample.slice(0, HEADER_LINES).findIndex(isHeader);
+  const headerRow = sample
+    .slice(0, HEADER_LINES)
+    .findIndex((cells) => cells.filter((cell) => HEADER_WORDS.test(cell)).length >= 2);
   const titles = headerRow < 0 ? [] : (sample[headerRow] ?? []).map((title) => title.toLowerCase());
   const rows = sample.slice(headerRow + 1).filter((cells) => cells.length > 1);
   if (columns.length < 2 || !rows.length) return null;
@@ -201,56 +193,28 @@ export function inferColumnMap(lines: string[], preferredOrder: DateOrder): Colu
   return { ...layout, descCols, amountCol, ...(markerCol !== undefined && { markerCol }) };
 }
 
-function datesOf({ columns, titles, filled, share }: Table, preferredOrder: DateOrder) {
+function datesOf({ columns, titled, filled, share }: Table, preferredOrder: DateOrder) {
   const readAs = (column: number, order: DateOrder) =>
     share(column, (cell) => parseDateCell(cell, order) !== null);
   const score = (column: number) => Math.max(readAs(column, 'DMY'), readAs(column, 'MDY'));
-  // Some banks fill an "Effective Date" only where it differs.
-  const dated = columns.filter((column) => titles[column]?.includes('date'));
-  const count = (column: number) => score(column) * filled(column).length;
-  const most = Math.max(...dated.map(count));
-  const dateCol = dated.find((column) => count(column) >= most * 0.8) ?? bestOf(columns, score, 0.9);
-  if (dateCol === undefined || score(dateCol) < LEAST_DATES) return null;
+  const best = Math.max(...columns.map(score), 0.9);
+  const dateCol =
+    titled((title) => title.includes('date')) ?? columns.find((column) => score(column) === best);
+  if (dateCol === undefined || score(dateCol) < MOST) return null;
   const dayFirst = readAs(dateCol, 'DMY');
   const monthFirst = readAs(dateCol, 'MDY');
   const likely = dayFirst >= monthFirst ? 'DMY' : 'MDY';
-  const isOpen = dayFirst >= LEAST_DATES && monthFirst >= LEAST_DATES;
+  const isOpen = dayFirst >= MOST && monthFirst >= MOST;
   return { dateCol, dateOrder: surerOrder(filled(dateCol), isOpen ? preferredOrder : likely) };
 }
 
-function amountColumn(table: Table, dateCol: number): number | undefined {
-  const { columns, titles, titled, share } = table;
+function amountColumn({ columns, titled, share }: Table, dateCol: number): number | undefined {
   const balanceCol = titled((title) => title.includes('balance'));
-  const readable = columns.filter(
-    (column) =>
-      column !== dateCol &&
-      column !== balanceCol &&
-      share(column, (cell) => /\d/.test(cell) && Number.isFinite(parseMoney(cell))) >= 0.8,
+  const isMoney = (cell: string) => /\d/.test(cell) && Number.isFinite(parseMoney(cell));
+  return (
+    titled((title) => title.includes('amount') && !/debit|withdrawal/.test(title)) ??
+    columns.find((column) => column !== dateCol && column !== balanceCol && share(column, isMoney) >= MOST)
   );
-  // Texts with digits, a payer's references, further dates and account numbers can be read as money too, but less likely are.
-  const likelihood = (column: number) =>
-    (isText(table, column) || DESCRIPTION_WORDS.test(titles[column] ?? '') ? 0 : 2) +
-    (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
-  const named = columns.filter((column) => /^(?!.*(?:debit|withdrawal)).*amount/.test(titles[column] ?? ''));
-  if (!named.length) return bestOf(readable, likelihood, 0);
-  // "Orig amount" is what a shop abroad was paid. In a few lines the balance can fit both.
-  const plainness = (title = '') => (title === 'amount' ? 0.02 : /orig|foreign/.test(title) ? 0 : 0.01);
-  return bestOf(named, (column) => borneOut(table, column, balanceCol) + plainness(titles[column]), 0);
-}
-
-/** By what share of the amounts the running balance changes, from 0 to 1. */
-function borneOut({ rows }: Table, column: number, balanceCol = -1): number {
-  const lines = rows
-    .map((cells) => ({ amount: parseMoney(cells[column]), balance: parseMoney(cells[balanceCol]) }))
-    .filter(({ amount, balance }) => Number.isFinite(amount) && Number.isFinite(balance));
-  const fitting = [lines, lines.toReversed()].map(
-    (ordered) =>
-      ordered.slice(1).filter(({ amount, balance }, at) => {
-        const change = Math.abs(balance - ordered[at]!.balance);
-        return Math.abs(change - Math.abs(amount)) < HALF_A_CENT;
-      }).length,
-  );
-  return lines.length > 1 ? Math.max(...fitting) / (lines.length - 1) : 0;
 }
 
 /** The columns that say what a payment was. */
@@ -261,12 +225,6 @@ function describing(table: Table, others: (number | undefined)[]): number[] {
 }
 
 const isText = ({ share }: Table, column: number) => share(column, (cell) => /[a-z]{3}/i.test(cell)) >= 0.5;
-
-/** The first of those that score highest, and at least `least`. */
-function bestOf(columns: number[], score: (column: number) => number, least: number): number | undefined {
-  const best = Math.max(...columns.map(score));
-  return best >= least ? columns.find((column) => score(column) === best) : undefined;
-}
 
 /** A day above 12 tells the order for all dates of the file. */
 function surerOrder(dates: string[], likely: DateOrder): DateOrder {
@@ -282,81 +240,26 @@ function surerOrder(dates: string[], likely: DateOrder): DateOrder {
 
 const isMarker = (cell: string) => [...DEBIT_MARKERS, ...CREDIT_MARKERS].includes(cell.toUpperCase());
 
-/**
- * Some banks don't quote a text with commas, which moves the cells behind it. Such a line is put together again. Where an
- * amount may have had the comma, the running balance decides; without one the line counts as unread.
- */
-export function withWholeTexts(lines: string[], map: ColumnMap): string[] {
-  const { delimiter, headerRow, dateCol, dateOrder, descCols, amountCol, debitCol, creditCol } = map;
-  const table = lines.map((line) => splitCsvLine(line, delimiter));
-  const widths = table.map((cells) => cells.length).sort((a, b) => a - b);
-  const width = widths[Math.floor(widths.length / 2)] ?? 0;
-  const balanceCol = (table[headerRow] ?? []).findIndex((title) => /balance/i.test(title));
-  const moneyCols = [amountCol, debitCol, creditCol].filter((column) => column !== undefined);
-  const amountOf = (cells: string[]) => moneyCols.map((column) => cells[column] ?? '').join('');
-
-  const isSound = (cells: string[]) =>
-    parseDateCell(cells[dateCol] ?? '', dateOrder) !== null &&
-    AMOUNT_ALONE.test(amountOf(cells)) &&
-    !/[a-z]{3}/i.test(amountOf(cells));
-  const isBorneOutAt = (at: number) => (cells: string[]) =>
-    [table[at - 1], table[at + 1]].some((neighbour) => {
-      const change = parseMoney(cells[balanceCol]) - parseMoney(neighbour?.[balanceCol]);
-      return Math.abs(Math.abs(change) - Math.abs(parseMoney(amountOf(cells)))) < HALF_A_CENT;
-    });
-
-  return lines.map((line, at) => {
-    const cells = table[at]!;
-    const extra = cells.length - width;
-    if (at <= headerRow || extra <= 0 || !cells.slice(width).some(Boolean)) return line;
-    const joined = (column: number, glue: string) => [
-      ...cells.slice(0, column),
-      cells.slice(column, column + extra + 1).join(glue),
-      ...cells.slice(column + extra + 1),
-    ];
-    const readings = [
-      ...descCols.toReversed().map((column) => joined(column, `${delimiter} `)),
-      ...moneyCols.map((column) => joined(column, delimiter)),
-    ].filter(isSound);
-    const isClear = new Set(readings.map(amountOf)).size === 1;
-    const reading = isClear ? readings[0] : readings.find(isBorneOutAt(at));
-    // All cells that would be read are empty then.
-    return reading ? reading.map(quoted).join(delimiter) : delimiter.repeat(width) + quoted(cells.join(' '));
-  });
-}
-
-const quoted = (cell: string) => `"${cell.replaceAll('"', '""')}"`;
-
 /** The credits among the lines from which the map was made. */
 export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {
-  const { credits, withdrawals, invalid } = paymentsIn(lines, map);
-  return { credits, debits: withdrawals.length, invalid };
-}
-
-/** Money in and money out, both with amounts above 0. */
-export function paymentsIn(lines: string[], map: ColumnMap) {
   const credits: StatementLine[] = [];
-  const withdrawals: StatementLine[] = [];
+  let debits = 0;
   let invalid = 0;
   for (const line of lines.slice(map.headerRow + 1)) {
     if (!line.trim()) continue;
     const cells = splitCsvLine(line, map.delimiter);
     const date = parseDateCell(cells[map.dateCol] ?? '', map.dateOrder);
     const received = date === null ? null : receivedIn(cells, map);
-    if (date === null || received === null) {
-      invalid++;
-      continue;
-    }
-    const id = map.idCol !== undefined && { id: cells[map.idCol] };
-    const amount = round2Money(Math.abs(received));
-    (received > 0 ? credits : withdrawals).push({ date, amount, description: describe(cells, map), ...id });
+    if (date === null || received === null) invalid++;
+    else if (received < 0) debits++;
+    else credits.push({ date, amount: round2Money(received), description: textOf(cells, map.descCols) });
   }
-  return { credits, withdrawals, invalid };
+  return { credits, debits, invalid };
 }
 
-/** The description's cells in one line. */
-export const describe = (cells: string[], { descCols }: ColumnMap): string =>
-  descCols
+/** The cells of these columns in one line. */
+export const textOf = (cells: string[], columns: number[]): string =>
+  columns
     .map((column) => cells[column] ?? '')
     .join(' ')
     .replace(/\s+/g, ' ')

@@ -1,0 +1,169 @@
+import { toCents } from '../money.ts';
+import { onlyOne } from './onlyOne.ts';
+import { parseMoney } from './statementCsv.ts';
+import { isMoney } from './statementTable.ts';
+
+// Which columns of a statement hold its payments, and what tells money in from money out. Titles differ from bank to bank, so
+// the running balance decides wherever there is one.
+
+const OUT_TITLE = /debit|withdraw|money out|paid out|spent|^out$/i;
+const IN_TITLE = /credit|deposit|money in|paid in|received|receipt|^in$/i;
+const OUT_MARKER = /^(?:dr?|debit|withdrawal|(?:money|paid) out|out)$/i;
+const IN_MARKER = /^(?:cr?|credit|deposit|(?:money|paid) in|in)$/i;
+/** Figures that are no payment. */
+const OTHER_TITLE = /balance|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
+const HAS_DECIMALS = /[.,]\d{1,2}0*\D*$/;
+const SAMPLE = 60;
+const MOST_FIGURES = 12;
+/** Of the lines. Banks leave one out, or add one. */
+const MOST = 0.8;
+
+type Cells = string[];
+
+interface Reading {
+  columns: number[];
+  /** Below 0 for money out, 0 where the line doesn't tell. */
+  centsIn: (cells: Cells) => number;
+  /** The file says in words what is money in. */
+  isTold: boolean;
+}
+
+export interface StatementMoney extends Reading {
+  balanceCol: number | undefined;
+  /** Else it may be the other way round. */
+  isSure: boolean;
+}
+
+/** An overdrawn balance can end with "D" or "OD". */
+const centsOf = (cell = ''): number => toCents(parseMoney(cell)) * (/\d ?(?:O\/?)?D$/i.test(cell) ? -1 : 1);
+
+const markerOf = (cell = ''): number => (OUT_MARKER.test(cell) ? -1 : IN_MARKER.test(cell) ? 1 : 0);
+
+/** Null when the file doesn't tell. */
+export function moneyIn(titles: string[], payments: Cells[], columns: number[]): StatementMoney | null {
+  const sample = payments.slice(0, SAMPLE);
+  const filled = (column: number) => sample.flatMap((cells) => cells[column] || []);
+  const isMostly = (column: number, test: (cell: string) => boolean) =>
+    filled(column).filter(test).length >= filled(column).length * MOST;
+  const figures = columns.filter((column) => isMostly(column, isMoney));
+  const markers = columns.filter((column) => filled(column).length && filled(column).every(markerOf));
+  const used = figures
+    .filter((column) => filled(column).some(centsOf))
+    .sort((a, b) => likelihoodOf(titles[b]) - likelihoodOf(titles[a]));
+  if (used.length > MOST_FIGURES) return null;
+
+  const pairs = separateColumns(titles, sample, figures);
+  const singles = used.flatMap((column) => singleColumn(column, filled(column), sample, markers));
+  const readings = [...pairs, ...singles].sort((a, b) => Number(b.isTold) - Number(a.isTold));
+
+  const isFull = (column: number) => filled(column).length >= sample.length * MOST;
+  const balances = used.filter(isFull).flatMap((balanceCol) => {
+    const isMarked = markers.includes(balanceCol + 1);
+    const marked = (cells: Cells) => centsOf(cells[balanceCol]) * markerOf(cells[balanceCol + 1]);
+    const plain = (cells: Cells) => centsOf(cells[balanceCol]);
+    // The newest payment can stand first or last.
+    return [...(isMarked ? [marked] : []), plain].flatMap((balanceIn) =>
+      [1, -1].map((step) => ({
+        balanceCol,
+        changes: sample.map((cells, at) => {
+          const before = sample[at - step];
+          return before ? balanceIn(cells) - balanceIn(before) : 0;
+        }),
+      })),
+    );
+  });
+  const proofs = readings.flatMap((reading) =>
+    balances
+      .filter(({ balanceCol }) => !reading.columns.includes(balanceCol))
+      .map(({ balanceCol, changes }) => {
+        const known = changes.filter(Boolean).length || 1;
+        const share = (sign: number) =>
+          changes.filter((change, at) => change && change === sign * reading.centsIn(sample[at]!)).length /
+          known;
+        return { ...reading, balanceCol, grows: share(1), shrinks: share(-1) };
+      })
+      .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
+  );
+  const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
+  // Words come first, as an overdrawn balance without a sign grows with each purchase. But "CR" can also be the balance's own.
+  const proven =
+    proofs.find(
+      ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
+    ) ?? proofs.find((proof) => proof.grows >= MOST && (!proof.shrinks || hasOut(proof)));
+  if (proven) return { ...proven, isSure: true };
+  const open = proofs.find((proof) => !proof.isTold && (proof.shrinks >= MOST || hasOut(proof)));
+  if (open) return { ...open, isSure: false };
+  if (proofs.length) return null;
+
+  const likely = likeliest(titles, used.filter(isFull), filled);
+  const reading =
+    pairs.find(({ isTold }) => isTold) ??
+    readings.find((one) => onlyOne(one.columns) === likely) ??
+    onlyOne(pairs);
+  return reading ? { ...reading, balanceCol: undefined, isSure: reading.isTold } : null;
+}
+
+/** Money out in one column, and money in in another. */
+function separateColumns(titles: string[], sample: Cells[], figures: number[]): Reading[] {
+  const isOut = (column: number) => OUT_TITLE.test(titles[column] ?? '');
+  const isIn = (column: number) => IN_TITLE.test(titles[column] ?? '');
+  return figures.flatMap((first, at) =>
+    figures.slice(at + 1).flatMap((second) => {
+      const amounts = sample.map((cells) => [centsOf(cells[first]), centsOf(cells[second])]);
+      const parted = amounts.filter(([a, b]) => !a !== !b);
+      const isNamed = (isOut(first) && isIn(second)) || (isOut(second) && isIn(first));
+      const hasBoth = parted.some(([a]) => a) && parted.some(([, b]) => b);
+      if (parted.length < sample.length * (isNamed ? 0.5 : MOST) || !(isNamed || hasBoth)) return [];
+      const [outCol, inCol] = isOut(second) || isIn(first) ? [second, first] : [first, second];
+      // Some banks write what a client has paid with a minus.
+      const received = sample.map((cells) => centsOf(cells[inCol])).filter(Boolean);
+      const sign = received.length > 1 && received.every((cents) => cents < 0) ? -1 : 1;
+      const centsIn = (cells: Cells) => {
+        const [paidOut, paidIn] = [centsOf(cells[outCol]), sign * centsOf(cells[inCol])];
+        return paidOut && paidIn ? 0 : paidIn || -Math.abs(paidOut);
+      };
+      return { columns: [first, second], isTold: isOut(outCol) || isIn(inCol), centsIn };
+    }),
+  );
+}
+
+/** One column for both, with a sign, with a word in another column, or with "CR" on money in alone. */
+function singleColumn(column: number, filled: string[], sample: Cells[], markers: number[]): Reading[] {
+  const columns = [column];
+  const plain = (cells: Cells) => centsOf(cells[column]);
+  if (filled.some((cell) => centsOf(cell) < 0)) {
+    const isTold = markers.some(
+      (marker) =>
+        sample.filter((cells) => plain(cells) * markerOf(cells[marker]) > 0).length >= filled.length * MOST,
+    );
+    return [{ columns, isTold, centsIn: plain }];
+  }
+  const isCredit = (cell = '') => /cr$/i.test(cell);
+  if (filled.some(isCredit) && !filled.every(isCredit))
+    return [
+      { columns, isTold: true, centsIn: (cells) => (isCredit(cells[column]) ? plain(cells) : -plain(cells)) },
+    ];
+  const marked = markers.map((marker) => ({
+    columns,
+    isTold: true,
+    centsIn: (cells: Cells) => Math.abs(plain(cells)) * markerOf(cells[marker]),
+  }));
+  return [...marked, { columns, isTold: false, centsIn: plain }];
+}
+
+const likelihoodOf = (title = '') => (/^amount$/i.test(title) ? 1 : OTHER_TITLE.test(title) ? -1 : 0);
+
+/** Account numbers have no decimals, and a fee is less than its payment. */
+function likeliest(
+  titles: string[],
+  full: number[],
+  filled: (column: number) => string[],
+): number | undefined {
+  const payments = full.filter((column) => likelihoodOf(titles[column]) >= 0);
+  const exact = payments.filter((column) => filled(column).some((cell) => HAS_DECIMALS.test(cell)));
+  const likely = exact.length ? exact : payments;
+  // Without titles, the balance comes last.
+  if (!titles.length || likelihoodOf(titles[likely[0] ?? -1]) > 0) return likely[0];
+  const total = (column: number) => filled(column).reduce((sum, cell) => sum + Math.abs(centsOf(cell)), 0);
+  return likely.sort((a, b) => total(b) - total(a))[0];
+}
