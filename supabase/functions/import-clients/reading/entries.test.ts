@@ -469,6 +469,40 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'no capitals at all',
+    [
+      'ray moss\n9 oak rd\nenmore\n0412 555 302\n',
+      'una reid\n1 elm st\nnewtown\n$50\n',
+      'dom\n5 elm st\nenmore',
+    ],
+    [
+      { ...ray, name: 'ray moss', address: '9 oak rd, enmore' },
+      { name: 'una reid', address: '1 elm st, newtown', notes: ['$50'] },
+      { name: 'dom', address: '5 elm st, enmore' },
+    ],
+  ],
+  [
+    'a line for each, though few have a street or a number',
+    ['Elsie Hart', 'Ray Moss', '0412 555 305 Una Reid', 'Dom', 'Zed Young', 'Vic Ward'],
+    [
+      { name: 'Elsie Hart' },
+      { name: 'Ray Moss' },
+      { name: 'Una Reid', phones: ['0412555305'] },
+      { name: 'Dom' },
+      { name: 'Zed Young' },
+      { name: 'Vic Ward' },
+    ],
+  ],
+  [
+    'the house number after its street',
+    ['Oak Road, 3, Elsie Hart', 'Oak Road, 9a, Ray Moss, 0412 555 302', 'Elm Street, 1, Una Reid'],
+    [
+      { name: 'Elsie Hart', address: 'Oak Road, 3' },
+      { ...ray, address: 'Oak Road, 9a' },
+      { name: 'Una Reid', address: 'Elm Street, 1' },
+    ],
+  ],
+  [
     'a printed sheet, whose columns only spaces part',
     [
       'OLIVE MOWS            RUN 3\n',

@@ -9,8 +9,8 @@ import { fillSchedule } from './schedule.ts';
 
 /** What a piece tells of its client, beside phones, e-mail addresses and days, which nobody mistakes. */
 type Role = 'name' | 'address' | 'notes' | null;
-/** How usual it is that clients tell this at this place. */
-type Custom = (place: string, role: Role) => number;
+/** How usual it is among the clients of the list that this stands at this place. */
+type Usual = (place: string, role: Role) => number;
 
 export function entriesOfList(rows: string[][]): Entry[] {
   const lines = withNamesWhole(rows).flatMap((cells) =>
@@ -22,8 +22,8 @@ export function entriesOfList(rows: string[][]): Entry[] {
   for (const client of clients)
     for (const [i, role] of rolesIn(client, () => 0).entries())
       for (const key of [i + client[i]!.mark, i + client[i]!.mark + role]) counts.set(key, countOf(key) + 1);
-  const custom: Custom = (place, role) => 1.5 * Math.log(countOf(place + role) / countOf(place));
-  return withoutTitles(clients, entriesOf(clients, custom));
+  const usual: Usual = (place, role) => 1.5 * Math.log(countOf(place + role) / countOf(place));
+  return withoutTitles(clients, entriesOf(clients, usual));
 }
 
 /** Joins first and last names that have columns of their own. A sheet in order of last names has these first. */
@@ -71,15 +71,26 @@ function clientsIn(pieces: Piece[]): Piece[][] {
   const areMost = (found: unknown[]) => found.length * 2 > places.length;
   const beginsWithWords = (place: number) =>
     !/street|contact|schedule/.test(lines[place]?.[0]!.kind ?? 'street');
-  if (places.length > lines.length * 0.6 || !places.length || areMost(places.filter(beginsWithWords)))
-    return lines;
-  if (areMost(paragraphs)) return paragraphs;
+  const areMore =
+    lines.filter(([first]) => first!.kind === 'words').length > 4 * Math.max(streets.length, contacts.length);
+  if (areMore || places.length > lines.length * 0.6 || areMost(places.filter(beginsWithWords))) return lines;
   const above = places[0] === 0 ? 0 : areMost(places.filter((place) => beginsWithWords(place - 1))) ? 1 : 2;
   const firsts = new Set(
     places.map((place, i) => lines[Math.max(place - above, (places[i - 1] ?? -1) + 1)]![0]),
   );
-  return groupsFrom((piece) => firsts.has(piece));
+  const joined = areMost(paragraphs) ? paragraphs : groupsFrom((piece) => firsts.has(piece));
+  // Better a client in two parts than several in one.
+  return countOfWhole(lines) > 2.5 * countOfWhole(joined) ? lines : joined;
 }
+
+/** How many have a name, and an address or a way to reach them. */
+const countOfWhole = (clients: Piece[][]) =>
+  clients.filter((client) => {
+    const roles = rolesIn(client, () => 0);
+    return (
+      roles.includes('name') && (roles.includes('address') || client.some(({ kind }) => kind === 'contact'))
+    );
+  }).length;
 
 /** Clients share a town, but hardly a name. */
 function withTowns(clients: Piece[][]): Piece[][] {
@@ -99,11 +110,11 @@ const MOST_NAMES = 6;
 const LACKING = -3;
 
 /** One piece is the name, some that stand together are the address, and all others are notes. */
-function rolesIn(client: Piece[], custom: Custom): Role[] {
+function rolesIn(client: Piece[], usual: Usual): Role[] {
   const gainsAs = (role: 'name' | 'address') =>
     client.map(({ kind, mark }, i) => {
       const suits = SUITS.get(kind);
-      return suits && suits[role] + custom(i + mark, role) - custom(i + mark, 'notes');
+      return suits && suits[role] + usual(i + mark, role) - usual(i + mark, 'notes');
     });
   const [names, addresses] = [gainsAs('name'), gainsAs('address')];
   const isReached = client.some(({ kind }) => kind === 'contact');
@@ -126,13 +137,13 @@ function rolesIn(client: Piece[], custom: Custom): Role[] {
   });
 }
 
-function entriesOf(clients: Piece[][], custom: Custom): Entry[] {
+function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
   /** From a line such as "Monday", for those under it. */
   let day: VisitPattern | null = null;
   return clients.map((client) => {
     const entry = emptyEntry();
     if (typeof client[0]!.schedule?.weekday === 'number') day = client[0]!.schedule;
-    for (const [i, role] of rolesIn(client, custom).entries()) {
+    for (const [i, role] of rolesIn(client, usual).entries()) {
       const { text, mark, schedule } = client[i]!;
       if (schedule) fillSchedule(entry, schedule);
       else if (!role) (text.includes('@') ? entry.emails : entry.phones).push(text);

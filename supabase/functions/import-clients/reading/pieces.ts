@@ -48,6 +48,8 @@ const KINDS = [
   ['area', new RegExp(String.raw`^(?:${UNIT}|\d/\d|${POSTCODE})$`, 'i'), -9, 4],
   ['street', new RegExp(`^(?:${CUT}|${UNIT}\\b|${OTHER_PLACE})`, 'i'), -9, 6],
   ['aside', /^\((?:the )?\p{Lu}/u, -0.5, -4],
+  ['road', new RegExp(`^\\p{L}.* (?:${STREET_KIND})$`, 'iu'), 1, 2],
+  ['number', /^\d{1,4}[a-z]?$/i, -9, 0.5],
   ['remark', /\p{Sc}|^\W*\d+(?!\d*(?:st|nd|rd|th)\b)|^\(/u, -9, -5],
   ['lower', /^(?:mow|hedge|lawn|prune|weed|clean|trim|edge|gutter|window)(?:s|ing)?$/i, -1, -4],
   // Names have capitals, but for such as "Stan the Greek".
@@ -70,10 +72,11 @@ export function piecesOf(rows: string[][]): Piece[] {
   const pieces: Piece[] = [];
   const dayOf = (cell = '') => scheduleIn(cell.replace(BULLET, '').split(/[ :]/)[0]!);
   const isDated = rows.filter(([cell]) => dayOf(cell)).length * 2 > rows.length;
+  const hasCapitals = /\p{Lu}/u.test(rows.join());
   let mark = '\n';
   for (const cells of rows) {
     // Who types no capitals types none for names.
-    const isLower = /^[^\p{Lu}]*\d[^\p{Lu}]*$/u.test(cells.join(' '));
+    const isLower = !hasCapitals || /^[^\p{Lu}]*\d[^\p{Lu}]*$/u.test(cells.join(' '));
     for (const cell of cells.filter(Boolean)) {
       const text = mark.startsWith('\n') ? cell.replace(BULLET, '') : cell;
       if (!mark.startsWith('\n')) mark = '|';
