@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { drivenOn as date, planOf } from '../../../tests/support/drives.ts';
+import { kmNorth } from '../../../tests/support/runs.ts';
 import type { RecordedLeg } from './dayPlan';
 import { tripRow } from './dayWrites';
 import { priceLegs, type PricingStop } from './countedMiles';
@@ -43,12 +44,16 @@ describe('the distance that counts', () => {
 
   test.each<[string, Drive, ReturnType<typeof priced>]>([
     ['as recorded', { recorded: 9 }, ['recorded', 9, null, false]],
+    [
+      'the way to where its recording begins, and after its end',
+      { recorded: 8, recording: { ends: [kmNorth(11), kmNorth(19)] } },
+      ['recorded', 9.24, null, false],
+    ],
     ['recorded and too short', { recorded: 8.99 }, ['recorded', 8.99, 'under', false]],
     ['recorded and too long', { recorded: 12.01 }, ['recorded', 12.01, 'over', false]],
     ['recorded on an unknown road', { recorded: 9, road: null }, ['recorded', 9, null, false]],
-    // 2 km, of which the fences at both ends hide 300 m
     [
-      'a short road, whose recording always lacks its ends',
+      'a short road, whose recording lacks a little',
       { recorded: 1.06, road: 1.24 },
       ['lookup', 1.24, 'under', false],
     ],

@@ -147,6 +147,20 @@ test('what the phone tells late begins and ends no drive, but the next one is re
   expect(await readOpenTrip()).toMatchObject({ fromRef: 'a' });
 });
 
+test('a drive next door ends there, though the phone tells of the arrival before the departure', async () => {
+  await phone.book({ a: 2000, c: 4000 });
+  await phone.driveTo(2000);
+  await phone.wait(10);
+  await cross('b', 'enter');
+  vi.setSystemTime(Date.now() + 60_000);
+  await cross('a', 'exit');
+  await phone.wait(10);
+  await cross('b', 'exit');
+  await phone.driveTo(4000);
+  await phone.wait(10);
+  expect(await legs()).toEqual(['start - a: 1610 m, 0 stops', 'b - c: 1750 m, 0 stops']);
+});
+
 test('a stop whose end the phone told late isn’t kept', async () => {
   await phone.driveTo(1000);
   await phone.wait(30);

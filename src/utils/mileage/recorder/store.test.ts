@@ -51,6 +51,10 @@ test('stores each drive once, with the stops that were made on it', async () => 
       fromRef: 'start',
       toRef: 'a',
       metres: 1112,
+      ends: [
+        { lat: 0, lng: 0 },
+        { lat: 0.01, lng: 0 },
+      ],
       startedAt: '2025-04-10T08:00:00.000Z',
       endedAt: '2025-04-10T08:30:00.000Z',
       stops: 1,
