@@ -4,7 +4,7 @@ import { reconcileEvents } from './reconcile';
 import type { VisitLog } from './rules';
 
 // Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, and "A!30" a proven one. "A*5" and "A?30" may
-// have been long before. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are.
+// have been long before, and "A!30<26" was told at 30 and dated back. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are.
 // D and E are neighbours, whose fences touch, and F is far from them. T is tomorrow's, at the same place as D.
 const TEN = Date.parse('2025-01-06T10:00Z');
 const at = (minute: number) => new Date(TEN + minute * 60_000).toISOString();
@@ -15,17 +15,19 @@ const placeOf = (jobId: string) => (jobId in NORTH ? { place: { lat: NORTH[jobId
 
 const eventsOf = (text: string): GeofenceEvent[] =>
   text.split(' ').map((word) => {
-    const [, jobId, sign, minute] = /^(\w)(.)([\d.]+)$/.exec(word)!;
+    const [, jobId, sign, minute, left] = /^(\w)(.)([\d.]+)(?:<(\d+))?$/.exec(word)!;
+    const leftAt = left && at(Number(left));
     const type = '+*'.includes(sign!) ? 'enter' : 'exit';
     const known = { '!': { proven: true }, '?': { isMissed: true }, '*': { isMissed: true } }[sign!];
     const rank = jobId === 'T' ? 2 : 0;
-    return { jobId: jobId!, type, at: at(Number(minute)), rank, ...placeOf(jobId!), ...known };
+    return { jobId: jobId!, type, at: at(Number(minute)), rank, ...placeOf(jobId!), ...known, leftAt };
   });
-const eventText = ({ jobId, type, at: time, proven, isMissed, enteredAt }: GeofenceEvent) =>
+const eventText = ({ jobId, type, at: time, proven, isMissed, enteredAt, leftAt }: GeofenceEvent) =>
   jobId +
   (type === 'enter' ? (isMissed ? '*' : '+') : proven ? '!' : isMissed ? '?' : '-') +
   minuteOf(time) +
-  (enteredAt ? `(${minuteOf(enteredAt)})` : '');
+  (enteredAt ? `(${minuteOf(enteredAt)})` : '') +
+  (leftAt ? `<${minuteOf(leftAt)}` : '');
 const logText = ({ jobId, arrivedAt, departedAt, ...log }: VisitLog) =>
   `${jobId} ${log.inferredArrival ? 'by ' : ''}${minuteOf(arrivedAt)}-${departedAt ? minuteOf(departedAt) : ''}` +
   (log.inferredExit ? ' inferred' : '') +
@@ -45,6 +47,10 @@ test.each([
   ['A+0 A-2', 5, [], 'A+0 A-2', 1],
   ['A+0 A+0.5 A+1', 10, ['A 0-'], 'A+0 A+1', 0],
   ['A+0 A-30 A!32', 33, ['A 0-30 proven'], 'A+0 A-30 A!32', 0],
+  ['A+0 A!30<26', 31, ['A 0-26 proven'], '', 0],
+  // driven past, and saved as a visit by now
+  ['A+0 A!6<1', 7, ['A 0-3 proven'], 'A+0 A!6<1', 0],
+  ['A+0 B+5 A!30<26', 31, ['A 0-26 proven', 'B 30-'], 'B+30(5)', 0],
   ['A-5', 6, [], '', 0],
   ['A-30 A+0', 35, ['A 0-30'], '', 0],
   // two fences at once

@@ -44,7 +44,11 @@ const queued = (count: number) =>
   until(async () => {
     const events = await readEventQueue();
     expect(events).toHaveLength(count);
-    return events.map(({ type, jobId, proven }) => `${type} ${jobId}${proven ? ', proven' : ''}`).join('; ');
+    const provenText = (at: string, leftAt = at) =>
+      `, proven ${Math.round((Date.parse(at) - Date.parse(leftAt)) / 60_000)} min before`;
+    return events
+      .map(({ type, jobId, proven, at, leftAt }) => `${type} ${jobId}${proven ? provenText(at, leftAt) : ''}`)
+      .join('; ');
   });
 
 test('departures from jobs that were never reached cost no more than their place in the queue', async () => {
@@ -57,7 +61,7 @@ test('departures from jobs that were never reached cost no more than their place
 });
 
 test.each([
-  ['may act', '1', 'exit job, proven', left],
+  ['may act', '1', 'exit job, proven 2 min before', left],
   ['is only tried out', '0', 'exit job', maybeLeft],
 ])('a proof of departure that %s', async (_how, isOn, exit, notice) => {
   await storage.set(EXIT_PROOF_CACHE_KEY, isOn);
