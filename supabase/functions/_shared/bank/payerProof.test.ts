@@ -4,7 +4,7 @@ import { payerProofAmong } from './payerProof.ts';
 const clients = [
   { id: 'ann', names: ['Ann Colter'] },
   { id: 'tom', names: ['Tom Colter'] },
-  { id: 'mei', names: ['Mei Lin Hart'], addresses: ['7 Quarry Rd, Enmore'] },
+  { id: 'ana', names: ['Ana Rosa Hart'], addresses: ['7 Quarry Rd, Enmore'] },
   { id: 'ida', names: ['Ida Moss'], addresses: ['Mill Cottage, Ripon'] },
   { id: 'club', names: ['Rowan Park Bowls Club Inc'] },
   { id: 'shop', names: ['Rowan Park Cafe', 'Quillfeather'] },
@@ -19,17 +19,17 @@ test.each([
   ['T COLTER Thanks Ann', ['tom', 'tom', 'tom']],
   ['A COLTER mums lawn', ['ann', '', '']],
   ['OSKO MOSS', ['ida', '', '']],
-  ['IDA MOSS old mower', ['ida', 'ida', '']],
+  ['IDA MOSS spare key', ['ida', 'ida', '']],
   ['MILL COTTAGE', ['ida', 'ida', 'ida']],
-  ['HART MEILIN', ['mei', 'mei', 'mei']],
-  ['INTERNET TRANSFER 7 quarry rd', ['mei', 'mei', '']],
+  ['HART ANAROSA', ['ana', 'ana', 'ana']],
+  ['OSKO 7 QUARRY RD', ['ana', 'ana', '']],
   ['ROWAN PARK BC', ['club', 'club', 'club']],
   ['ROWAN PARK', ['', '', '']],
   ['QUILLFEATH', ['shop', '', '']],
   ['QUILLFEATHER', ['shop', 'shop', 'shop']],
-  ['INTERNET TRANSFER house 12', ['', '', '']],
-  ['DEC LAWN', ['', '', '']],
-  ['OSKO R FERRIS', ['anybody', '', '']],
+  ['OSKO HOUSE 9', ['', '', '']],
+  ['NOV GRASS', ['', '', '']],
+  ['OSKO R WICKHAM', ['anybody', '', '']],
 ])('%s', (text, expected) => {
   const found = (['remembered', 'amount', 'nothing'] as const).map((besides) => {
     const payers = clients.filter(({ id }) => provesPayer(text, id, besides)).map(({ id }) => id);

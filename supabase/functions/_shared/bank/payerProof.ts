@@ -41,7 +41,7 @@ const wordsOf = (text: string): string[] =>
     .replace(/\bTHANKS? (?:YOU )?[A-Z]+/g, ' ')
     .match(/\b[A-Z]\b|[A-Z]{2,}|\d{3,}/g) ?? [];
 
-/** Neighbouring words of a name, as lines may have them: "MEI LIN" is "MEILIN" or "ML". */
+/** Neighbouring words of a name, as lines may have them: "ANA ROSA" is "ANAROSA" or "AR". */
 interface NamePart {
   from: number;
   to: number;
@@ -62,7 +62,7 @@ function partsOf(name: string): NamePart[] {
   );
 }
 
-/** The words of a line that stand for those of a name, as "MARCH" and "TC" do for March Town Council. */
+/** The words of a line that stand for those of a name, as "ROWAN" and "BC" do for Rowan Bowls Club. */
 function wordsFor(name: NamePart[], line: string[]): string[] {
   let left = name;
   /** Each word of the name counts once. */

@@ -217,11 +217,11 @@ Tue 22 Sep\tBELL\t95.00\t1260.00`,
   ],
   [
     'dates without marks, below a line that has one too',
-    `Data is valid as of 20260928091522
+    `Made on 20260928
 Card,Type,Date Posted,Amount,Description
-'5007661234567890',DEBIT,20260921,-43.78,FUEL STOP
-'5007661234567890',CREDIT,20260922,165.0,K HALE
-'5007661234567890',CREDIT,20260922,95.0,BELL`,
+'4509123400001111',DEBIT,20260921,-43.78,FUEL STOP
+'4509123400001111',CREDIT,20260922,165.0,K HALE
+'4509123400001111',CREDIT,20260922,95.0,BELL`,
   ],
 ])('%s', (_case, text) => {
   const statement = readStatementCsv(text.replaceAll('\n', '\r\n'), clues('MDY'));
