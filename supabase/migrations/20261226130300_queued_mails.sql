@@ -73,16 +73,16 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
     and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
 $$;
 
-/** How many mails about visits, or how many letters, a new business has queued beyond what it may send today. */
-create function private.beyond_today(business uuid, of_letters boolean default false) returns bigint
+/** How many mails about visits a new business has queued beyond what it may send today, or `with_letters`, which go last. */
+create function private.beyond_today(business uuid, with_letters boolean default false) returns bigint
   language sql stable set search_path = '' as $$
   select greatest(0, - private.left_today(business, 'newcomer_mail') + (
       select count(*) from public.email_queue notice
-      where merchant_id = business and kind = 'booking' and status = 'pending' and not of_letters
+      where merchant_id = business and kind = 'booking' and status = 'pending'
         and private.told_at(notice) <= clock_timestamp()
     ) + (
       select count(*) from public.client_messages
-      where user_id = business and (kind <> 'booking') = of_letters and delivery_status = 'queued'
+      where user_id = business and (kind = 'booking' or with_letters) and delivery_status = 'queued'
         and (send_after is null or send_after <= now())))
 $$;
 

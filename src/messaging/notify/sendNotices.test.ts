@@ -119,6 +119,8 @@ test('1,200 booking e-mails go in three batches, and what became of each is coun
 });
 
 test('own words reach a client with two visits once, by each channel', async () => {
+  // The letters of a new business wait behind its notices.
+  await phone.query('truncate email_queue');
   const days = [{ scheduled_date: inDays(1) }, { scheduled_date: inDays(2) }];
   const ada = await phone.client({ use_whatsapp: true }, ...days);
   const bea = await phone.client({ email: null }, ...days);

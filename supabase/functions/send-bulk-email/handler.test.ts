@@ -156,8 +156,8 @@ test('half of what a new business may mail a day is for its letters, and it hear
   const tell = (message: string) =>
     callFunction(backend, 'office', 'send-bulk-email', { clientIds, message, isAboutVisits: true });
   expect(await tell('Rained off')).toMatchObject({ sent: 250, waiting: 50, goesOnAt: null });
-  const answer = await write(clientIds, 'We have moved');
-  expect(answer).toMatchObject({ sent: 250, waiting: 150, mostADay: 100 });
+  // Behind the notices
+  expect(await write(clientIds, 'We have moved')).toMatchObject({ sent: 250, waiting: 250, mostADay: 100 });
   expect(await tell('Rained off again')).toMatchObject({ sent: 250, waiting: 250 });
   const { rows } = await db.query(
     `select count(*)::int, round(extract(epoch from send_after - created_at) / 86400)::int as days
