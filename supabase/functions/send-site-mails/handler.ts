@@ -35,6 +35,7 @@ const MOST_INVITATIONS_A_DAY = 10;
 /**
  * Mails the links with which clients and accountants sign in on our site, and tells accountants that they were invited.
  * What fails is tried again in the next run, whatever its setbacks: somebody is waiting. A link then goes behind the others.
+ * The latest goes first, or somebody who asks for thousands would keep all others waiting.
  */
 export const handler = scheduled(async (run) => {
   const { data: links } = await run.server
@@ -44,7 +45,7 @@ export const handler = scheduled(async (run) => {
     .is('mailed_at', null)
     .gt('expires_at', new Date().toISOString())
     .order('tried_at', { nullsFirst: true })
-    .order('expires_at')
+    .order('expires_at', { ascending: false })
     .limit(MOST)
     .overrideTypes<AskedLink[], { merge: false }>()
     .throwOnError();

@@ -125,7 +125,7 @@ test('links that lead nowhere any more hold up no other', async () => {
   await backend.regions.AU.db.query(
     `insert into site_keys (email, kind, page, language, expires_at)
       select format('former%s@home.example', n), 'link', 'portal', 'en', now() + interval '10 minutes'
-      from generate_series(1, 50) n`,
+      from generate_series(1, 400) n`,
   );
   await backend.insert('clients', [aClient({ email: 'next@home.example' })]);
   await ask('next@home.example');
@@ -192,7 +192,7 @@ test('links that fail go behind the others', async () => {
     `with made as (insert into clients (user_id, name, email)
        select $1, 'x', format('x%s@broken.example', n) from generate_series(1, 210) n returning email)
      insert into site_keys (email, kind, page, language, expires_at)
-       select email, 'link', 'portal', 'en', now() + interval '20 minutes' from made`,
+       select email, 'link', 'portal', 'en', now() + interval '2 days' from made`,
     [people.owner.id],
   );
   const read = { path: /businesses_at/, body: '@broken.example' };
