@@ -61,11 +61,11 @@ test.each(['fern@lawns.example', null])(
   'an e-mail is previewed as it will go, and asks for answers only if they arrive: %s',
   async (email) => {
     await phone.query('update profiles set email = $1', email);
-    await phone.client({ name: 'Ada' });
+    const { name } = await phone.client({ name: 'Ada (green letterbox)' });
     const store = await phone.open({ defaultAudience: 'all' });
     store.set({ body: 'We are closed on Friday.' });
     const business = { business_name: 'Fern & Co', full_name: null, email };
-    const mail = ownWordsNotice({ client_name: 'Ada', business }, 'We are closed on Friday.', '…');
+    const mail = ownWordsNotice({ client_name: name!, business }, 'We are closed on Friday.', '…');
     expect(emailPreview(store.get())).toBe(mail.body);
     expect(mail.body.includes('just reply')).toBe(!!email);
   },

@@ -1,6 +1,7 @@
 import { clockTime, shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
+import { withoutRemark } from '../../../supabase/functions/_shared/names';
 import { firstSelectedBooking } from '../notify/emailRules';
 import { HOURS_BEFORE, type PlanSummary, type SendLaterOption } from '../notify/sendLater';
 import type { ComposerClient, ComposerJob, Draft } from './types';
@@ -39,7 +40,7 @@ export function bookingPreview(draft: Draft): string {
 
 export function emailPreview(draft: Draft): string {
   const letter = t('phase6.emailPreview', {
-    name: draft.reachable[0]?.name || t('phase6.there'),
+    name: withoutRemark(draft.reachable[0]?.name ?? '') || t('phase6.there'),
     body: draft.body.trim(),
     business: senderName(draft),
     questions: draft.canAnswerMails ? `${t('phase6.emailQuestions')}\n\n` : '',
