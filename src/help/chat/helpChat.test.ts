@@ -42,12 +42,12 @@ test('a chat comes back after a restart, cut to its last 60 messages and without
       .slice(10)
       .map(({ content }) => content),
   ]);
-  await chat.sendMessage(' Who are you? ');
+  await chat.sendMessage(' Is there a dark mode? ');
   expect(chat.get().messages.at(-1)).toMatchObject({ role: 'assistant', offerHuman: true });
 
   const again = await openedChat();
   expect(again.get().messages).toHaveLength(61);
-  expect(said(again).at(-2)).toBe('Who are you?');
+  expect(said(again).at(-2)).toBe('Is there a dark mode?');
   expect(again.get().messages.at(-1)).not.toHaveProperty('offerHuman');
   expect(transcriptOf(again.get().messages)).toHaveLength(20);
 });

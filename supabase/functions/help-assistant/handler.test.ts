@@ -5,7 +5,6 @@ import { es } from '../../../src/i18n/catalog/es.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { agreeToModel, callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { FEATURES } from './features.ts';
 import { GUIDES } from './guides.ts';
 import { knownAnswer, knownTo } from './knowledge.ts';
 
@@ -31,9 +30,7 @@ const unlikeCatalogue = (english: string[], spanish: string[]) =>
     return !keysOf(text, 'en').some((path) => sameText.includes(path));
   });
 
-test("features, buttons and screens are named as in the app's catalogue, in both languages", () => {
-  expect(unlikeCatalogue(FEATURES.en.flat(), FEATURES.es.flat())).toEqual([]);
-
+test("guides name buttons and screens as the app's catalogue does, in both languages", () => {
   const named = (text: string) => [...text.matchAll(/\*\*(.+?)\*\*/g)].map(([, name]) => name!);
   for (const { en: english, es: spanish } of GUIDES.flatMap(({ how }) => Object.values(how))) {
     expect(named(spanish), spanish).toHaveLength(named(english).length);
@@ -41,60 +38,42 @@ test("features, buttons and screens are named as in the app's catalogue, in both
   }
 });
 
+const namesIn = (answer: string | null) => answer?.match(/(?<=^\*\*).+(?=\*\*$)/gm) ?? [];
+
 test.each([
-  ['en', 'How do I import my clients?', 'Import Clients'],
-  ['en', 'Can I work offline?', 'Offline Mode'],
-  ['en', 'How do I change my bank account?', 'Your bank details and tax'],
-  ['en', 'How do I delete my account?', undefined],
-  ['en', 'Where is the mileage log?', 'Mileage log'],
-  ['en', 'How do I send a quote?', 'Quotes'],
-  ['en', 'Can it match my bank statement?', 'Matching bank payments'],
-  ['en', 'Where are the time sheets?', 'Hours and timesheets'],
-  ['en', 'How do I add a worker?', 'Adding team members'],
-  ['en', 'How do I start the job timer?', 'Job timer'],
-  ['en', 'How do I add my logo?', 'Your logo'],
-  ['en', 'What is the weather like?', undefined],
-  ['en', 'The app crashes when I open the map', undefined],
-  ['es', '¿Cómo importo mis clientes?', 'Importar clientes'],
-  ['es', '¿Dónde veo las hojas de horas?', 'Hojas de horas'],
-  ['es', '¿Cómo agrego un gasto?', 'Registrar un gasto'],
-  ['es', 'Necesito hablar con alguien', undefined],
-] as const)('in %s, "%s" is about %s', (language, question, feature) => {
-  expect(knownAnswer(question, language, 'admin')?.split('\n')[0]).toBe(feature && `**${feature}**`);
+  ['en', 'How do I add a new client?', ['New clients']],
+  ['en', 'how do i add a new cleint', ['New clients']],
+  ['en', 'Customer quit for good', ['Changing or archiving a client']],
+  ['en', 'How do I fix an invoice I already sent?', ['An invoice that was sent']],
+  ['en', 'When do I get my money from card payments?', ['Payouts, refunds and disputes']],
+  ['en', 'I got a new phone', ['Logging in, passwords and a new phone']],
+  ['en', 'How do I change the date?', ['An invoice that was sent', 'Skipping, moving or cancelling jobs']],
+  ['en', 'What is the weather like?', []],
+  ['en', 'Is there a dark mode?', []],
+  ['en', 'Tell me a joke', []],
+  ['es', '¿Cómo importo mis clientes?', ['Clientes nuevos']],
+  ['es', '¿Dónde veo las hojas de horas?', ['Entrada, salida y horas']],
+  ['es', '¿Cómo agrego un gasto?', ['Gastos']],
+  ['es', '¿Qué hora es en Japón?', []],
+] as const)('in %s, "%s" is about %j', (language, question, names) => {
+  expect(namesIn(knownAnswer(question, language, 'admin'))).toEqual(names);
 });
 
 test.each([
-  ['en', 'How do I clock in?', 'On **My Run**, tap **CLOCK IN**'],
-  ['en', 'I forgot to clock in yesterday', 'On **My Run**, tap **CLOCK IN**'],
-  ['es', '¿Cómo marco mi entrada?', 'En **Mi ruta**, toca **MARCAR ENTRADA**'],
-  ['en', 'My hours are wrong', 'Open **My hours** in the menu'],
-  ['en', 'Where do I see my mileage?', 'Once drives were logged for you'],
-  ['en', 'How do I add a photo?', 'Tap the three dots'],
-  ['en', 'How do I skip a job?', 'Tap **Done**'],
-  ['en', 'I forgot my PIN', 'In **Settings**, tap **Change Password**'],
-  ['en', 'Can I work offline?', 'Works behind the Colorbond fence.'],
-  ['en', 'How do I add a team member?', undefined],
-  ['en', 'How do expenses work?', undefined],
-  ['en', 'How do I send a quote?', undefined],
-  ['en', 'Is there a dark mode?', undefined],
-  ['en', 'How do I log my lunch break?', undefined],
+  ['operator', 'How do I clock in?', 'On **My Run**, tap **CLOCK IN**'],
+  ['office', 'How do I clock in?', 'Crew members clock in on their own phones.'],
+  ['operator', 'I forgot my PIN', 'Tap **LOG IN**, then **Logging in as a team member?**'],
+  ['operator', 'How do I skip a job?', 'If you can’t do a job, tap the three dots'],
+  ['operator', 'How do I send a quote?', 'The owner and the office do this: ask them.'],
+  ['office', 'How do I send a quote?', 'Open **Quotes** in the menu'],
+  ['office', 'How do I add a team member?', 'Only the owner can do this: ask them.'],
+  ['admin', 'How do I add a team member?', 'In **Settings**, open **Team**'],
 ] as const)(
-  'a crew member who asks in %s, "%s", is told only of what they find in the app',
-  (language, question, how) => {
-    const answer = knownAnswer(question, language, 'operator')?.split('\n')[1];
-    expect(answer?.slice(0, how?.length)).toBe(how);
+  'for %s, the answer to "%s" is what they find in the app, or whom to ask',
+  (role, question, how) => {
+    expect(knownAnswer(question, 'en', role)?.split('\n')[1]?.slice(0, how.length)).toBe(how);
   },
 );
-
-test.each([
-  ['How do I export my clients to CSV?', 'CSV Exports', undefined],
-  ['How do I turn on the morning briefing?', 'Morning Briefing', undefined],
-  ['How do I import my clients?', 'Import Clients', 'Import Clients'],
-])('"%s" is about %s, and for the office %s', (question, owners, offices) => {
-  const answerFor = (role: 'admin' | 'office') =>
-    knownAnswer(question, 'en', role)?.split('\n')[0]?.replaceAll('*', '');
-  expect([answerFor('admin'), answerFor('office')]).toEqual([owners, offices]);
-});
 
 test('without a model, members get an answer in their language, or the offer of a person', async () => {
   expect(await ask('Can I work offline?')).toMatchObject({ success: true, offer_human: false });
@@ -109,12 +88,12 @@ test('without a model, members get an answer in their language, or the offer of 
 });
 
 test('the model too learns of nothing that crew members don’t find in the app', () => {
-  const staffOnly = /Timesheets|Quotes|Invoices|Expenses|Team Member/;
+  const staffOnly = /Open \*\*(Timesheets|Quotes|Invoices|Expenses)/;
   expect(knownTo('admin', 'en').join()).toMatch(staffOnly);
   expect(knownTo('operator', 'en').join()).not.toMatch(staffOnly);
 });
 
-test('a model answers, and the features do when it fails', async () => {
+test('a model answers, and the guides do when it fails', async () => {
   const MODEL = { path: '/model/chat/completions' };
   backend.regions.AU.settings.HELP_MODEL = 'played';
   await agreeToModel(backend, 'owner');
@@ -124,7 +103,7 @@ test('a model answers, and the features do when it fails', async () => {
 
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   backend.faults.next(MODEL, { status: 200, body: completion('I would rather not.') });
-  expect((await ask('How do I import clients?', 'owner')).response).toMatch('**Import Clients**');
+  expect((await ask('How do I import clients?', 'owner')).response).toMatch('**New clients**');
   expect(logged).toHaveBeenCalledOnce();
 });
 

@@ -1,95 +1,95 @@
 import type { Membership } from '../_shared/staff.ts';
-import { FEATURES } from './features.ts';
 import { guidesFor } from './guides.ts';
 
-export type Language = keyof typeof FEATURES;
+type Role = Membership['role'];
+export type Language = 'en' | 'es';
 
-// Too common to tell what a question is about
-const COMMON = new Set(
-  `
-    about add after all also and any app are been before but can client clients could day days did does every for from
-    get had has have help here how into its job jobs just like log make more need new not off one only open other our out
-    payment payments please put run see set should some tap tavrel than that the them then there these they this use
-    used want was way what when where which who why will with work worked working works would you your
-    agrega agregar agrego ahora algo ayuda cada cliente clientes como con cual cuando debo del desde dia dias donde esta este esto hace hacer
-    hasta hay las los mas mis mucho muy nada necesito otro otra pago pagos para pero podria por porque pueda puede puedo
-    que quiero sabe ser sin sobre solo son sus tengo tiene toda todas todo todos trabajo trabajos una uno ver
-  `.split(/\s+/),
-);
-
-const SHORTEST = 3;
-
-/** So that "importing" and "imports" count as the same word, as do "importar" and "importo" */
-const ENDING = /(?<=.{3})(?:ing|ed|es|s|[aeo]s?|[aei]r)$/;
-
-const wordsOf = (text: string): string[] =>
-  text
-    .normalize('NFD')
-    .replace(/\p{Mark}/gu, '')
-    .toLowerCase()
-    .split(/[^a-z]+/)
-    .filter((word) => word.length >= SHORTEST && !COMMON.has(word))
-    .map((word) => word.replace(ENDING, ''));
-
-/** All others need screens that crew members can't open. */
-const CREW_FEATURE = 'Offline Mode';
-/** The office can't open the settings that these need. */
-const OWNER_FEATURES = [
-  'Morning Briefing',
-  'Stripe Payments',
-  'Accountant Portal',
-  'CSV Exports',
-  'Crew Mode',
-];
-
-/** Whether a member with this role finds the feature in the app. */
-const isFoundBy = (role: Membership['role'], place: number): boolean => {
-  const [name] = FEATURES.en[place]!;
-  if (role === 'operator') return name === CREW_FEATURE;
-  return role === 'admin' || !OWNER_FEATURES.includes(name);
-};
-
-/** All that can be asked about. What this member doesn't find in the app has no text. */
-const subjectsFor = (role: Membership['role'], language: Language) => [
-  // Of two that fit as well, the one that says how to do it comes first.
-  ...guidesFor(role, language).map(({ name, asked, text }) => ({
-    name: wordsOf(`${name} ${asked}`),
-    about: wordsOf(text ?? ''),
-    text: text && `**${name}**\n${text}`,
-  })),
-  ...FEATURES[language].map(([name, tagline, ...points], place) => ({
-    name: wordsOf(name),
-    about: wordsOf([tagline, ...points].join(' ')),
-    text: isFoundBy(role, place)
-      ? [`**${name}**`, tagline, ...points.map((point) => `• ${point}`)].join('\n')
-      : undefined,
-  })),
-];
+const answersFor = (role: Role, language: Language) =>
+  guidesFor(role, language).map((guide) => ({ ...guide, answer: `**${guide.name}**\n${guide.text}` }));
 
 /** What this member can do in the app, and how. */
-export const knownTo = (role: Membership['role'], language: Language): string[] =>
-  subjectsFor(role, language).flatMap(({ text }) => text ?? []);
+export const knownTo = (role: Role, language: Language): string[] =>
+  answersFor(role, language).map(({ answer }) => answer);
 
-// A word of a subject's name is enough, of the sentences about it it takes three. Either says less when subjects share it.
-const NAME_COUNTS = 1;
-const SENTENCE_COUNTS = 0.2;
-const LEAST = 0.45;
+/** So that "importing" and "imports" count as the same word, as do "importar" and "importo" */
+const ENDING: Record<Language, RegExp> = {
+  en: /(?<=.{3})(?:ing|ed|e?s|e)$/,
+  es: /(?<=.{3})(?:es|[aeo]s?|s|[aei]r)$/,
+};
+
+function wordsOf(text: string, language: Language): string[] {
+  const plain = text.normalize('NFD').replace(/[\p{Mark}’']/gu, '');
+  const words = plain.toLowerCase().match(/[a-z\d]+/g) ?? [];
+  return words.map((word) => word.replace(ENDING[language], ''));
+}
+
+/** "new client" says more than its words do apart. */
+const pairsOf = (words: string[]): string[] => words.slice(1).map((word, place) => `${words[place]} ${word}`);
+
+/** Whether a letter too many, too few, another one or two that changed places make one word of the other. */
+function isTypo(one: string, other: string): boolean {
+  if (one.length < 5 || other.length < 4) return false;
+  let same = 0;
+  while (same < one.length && one[same] === other[same]) same += 1;
+  const [a, b] = [one.slice(same), other.slice(same)];
+  const isSwapped = a[0] === b[1] && a[1] === b[0] && a.slice(2) === b.slice(2);
+  return isSwapped || a.slice(1) === b || a === b.slice(1) || a.slice(1) === b.slice(1);
+}
+
+// What they count, for each guide that has them: the less, the more other guides have them too.
+const WORD = 1;
+const PAIR = 0.5;
+/** What stands only once among all phrases may do so by chance, and counts half. */
+const CHANCE = 1;
+/** For each word of a phrase that stands whole in the question */
+const WHOLE = 0.2;
+
+/** A second guide that fits so well beside the best may be the one that was meant: then both are the answer. */
+const NEARLY = 0.75;
+/** What fits less isn't what was meant. */
+const LEAST = { alone: 0.28, both: 0.33 };
 
 /** What there is to say about the subject of a question; null when it is about none. */
-export function knownAnswer(question: string, language: Language, role: Membership['role']): string | null {
-  const asked = [...new Set(wordsOf(question))];
-  // All of them, for every role: a word that several share says little, also to who finds only one of these.
-  const known = subjectsFor(role, language);
-  const countOf = (word: string, part: 'name' | 'about') =>
-    known.filter((subject) => subject[part].includes(word)).length;
-
-  const scored = known.map(({ name, about, text = null }) => {
-    const points = asked.map((word) => {
-      if (name.includes(word)) return NAME_COUNTS / countOf(word, 'name');
-      return about.includes(word) ? SENTENCE_COUNTS / countOf(word, 'about') : 0;
-    });
-    return { text, score: text ? points.reduce((sum, each) => sum + each, 0) : 0 };
+export function knownAnswer(question: string, language: Language, role: Role): string | null {
+  const guides = answersFor(role, language).map(({ name, asked, answer }) => ({
+    answer,
+    phrases: [name, ...asked.split(',')].map((phrase) => wordsOf(phrase, language)),
+  }));
+  /** How often each word and pair stands in the phrases of each guide. */
+  const counts = new Map<string, number[]>();
+  guides.forEach(({ phrases }, place) => {
+    for (const part of phrases.flatMap((words) => [...words, ...pairsOf(words)])) {
+      if (!counts.has(part))
+        counts.set(
+          part,
+          guides.map(() => 0),
+        );
+      counts.get(part)![place]! += 1;
+    }
   });
-  const best = scored.reduce((one, other) => (other.score > one.score ? other : one));
-  return best.score >= LEAST ? best.text : null;
+
+  const known = [...counts.keys()];
+  const words = wordsOf(question, language).map((word) =>
+    counts.has(word) ? word : (known.find((other) => isTypo(word, other)) ?? word),
+  );
+  const parts = [
+    ...[...new Set(words)].map((word) => [word, WORD] as const),
+    ...[...new Set(pairsOf(words))].map((pair) => [pair, PAIR] as const),
+  ];
+  const fitOf = (place: number, phrases: string[][]): number => {
+    const shares = parts.map(([part, weight]) => {
+      const found = counts.get(part) ?? [];
+      return (weight * (found[place] ?? 0)) / found.reduce((sum, count) => sum + count, CHANCE);
+    });
+    const whole = phrases.filter((phrase) => ` ${words.join(' ')} `.includes(` ${phrase.join(' ')} `));
+    const longest = Math.max(0, ...whole.map(({ length }) => length));
+    return shares.reduce((sum, share) => sum + share, WHOLE * longest);
+  };
+  const [best, next] = guides
+    .map(({ answer, phrases }, place) => ({ answer, fit: fitOf(place, phrases) }))
+    .toSorted((one, other) => other.fit - one.fit);
+  const isAlone = next!.fit < NEARLY * best!.fit;
+  const least = (isAlone ? LEAST.alone : LEAST.both) * Math.sqrt(new Set(words).size);
+  if (!words.length || best!.fit < least) return null;
+  return isAlone ? best!.answer : `${best!.answer}\n\n${next!.answer}`;
 }
