@@ -71,8 +71,7 @@ test('mailed receipts count once they are accepted, and a deleted duplicate take
 
   const duplicate = cards(phone, 'Not counted');
   await drag(phone, duplicate.getByText('$88.00'), -120);
-  const at = (await cards(phone, '').allTextContents()).findIndex((text) => text.includes('Not counted'));
-  await button(phone, 'Delete').nth(at).tap();
+  await button(phone, 'Delete').tap();
   await button(sheet(phone), 'Delete').tap();
   await duplicate.waitFor({ state: 'detached' });
   await button(cards(phone, 'Blade set'), 'View receipt').tap();

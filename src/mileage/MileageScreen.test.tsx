@@ -12,7 +12,7 @@ import { aClient, aJob, aTrip } from '../../tests/support/records.ts';
 import { settledRequests } from '../../tests/support/requests.ts';
 import { kmNorth } from '../../tests/support/runs.ts';
 import '../../tests/support/screens.ts';
-import { findAndPress, press } from '../../tests/support/taps.ts';
+import { findAndPress, press, pressAction } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { setCachedMemberPermissions } from '@/core/identity';
@@ -122,12 +122,12 @@ test('a day with thirty trips asks no more than one with three', async () => {
   expect(await requestsWith(27)).toBe(few);
 });
 
-test('a trip that waits to count is approved by a swipe, and leaves the list of trips to check', async () => {
+test('a trip that waits to count is approved, and leaves the list of trips to check', async () => {
   await add(tripTo('Ada', '2025-01-02', { source: 'auto', missed_fence: true }));
   open();
   await findAndPress(/trip to check/);
   await sees('Thu 2 Jan 2025');
-  press('Approve');
+  pressAction(/→ Ada/, 'Approve');
   await sees('Trip approved');
   await sees('Nothing to check.');
   press('Back to Tue 7 Jan');
@@ -140,7 +140,7 @@ test('a trip that is gone can’t be approved, and leaves the list', async () =>
   await findAndPress(/trip to check/);
   await sees('Thu 2 Jan 2025');
   await log.sql('delete from mileage_trips');
-  press('Approve');
+  pressAction(/→ Ada/, 'Approve');
   await sees(/^Could not save/);
   await sees('Nothing to check.');
 });

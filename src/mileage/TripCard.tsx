@@ -1,10 +1,10 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Badge } from '@/app/ui/Badge';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
+import { RowButton, type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 import { formatTimeOfDay } from '@/utils/mileage/timeOfDay';
 import type { PhoneStop } from '@/utils/mileage/tripStops';
@@ -74,13 +74,9 @@ export function TripCard({ trip, ctx, manage, names, phoneStops, swipes, ...prop
   if (!manage) return <View style={look}>{content}</View>;
 
   const card = (
-    <Pressable
-      role="button"
-      onPress={() => props.onOpen(trip)}
-      style={({ pressed }) => [look, pressed && styles.pressed]}
-    >
+    <RowButton onPress={() => props.onOpen(trip)} style={({ pressed }) => [look, pressed && styles.pressed]}>
       {content}
-    </Pressable>
+    </RowButton>
   );
   if (!canApprove) return card;
   const approve = {

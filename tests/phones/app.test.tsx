@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, jest, test } from '@jest/globals';
 import { signIn, signOut, startApp, tap } from './phone';
 import { CommonActions, StackActions } from '@react-navigation/native';
-import { screen, waitFor } from '@testing-library/react-native';
+import { fireEvent, screen, waitFor } from '@testing-library/react-native';
 import { navigationRef } from '@/app/navigation/ref';
 import { routesFor, type RouteName } from '@/app/navigation/routes';
 import { authorize } from '@/auth/oauth';
@@ -63,6 +63,14 @@ test('the owner finishes a job', async () => {
   const before = await waitFor(finished); // asks again if a busy machine was too slow
   await tap(/^done$/i);
   await waitFor(async () => expect(await finished()).toBe(before + 1));
+});
+
+test('a screen reader finds no buttons under the cards, and starts a job all the same', async () => {
+  await signIn('owner');
+  const [menu] = await screen.findAllByRole('button', { name: 'Job actions' });
+  expect(screen.queryByRole('button', { name: 'Start' })).toBeNull();
+  await fireEvent(menu!, 'accessibilityAction', { nativeEvent: { actionName: 'Start' } });
+  await screen.findByRole('button', { name: /^Stop/ });
 });
 
 test('a card’s menu leads to the editor, and that to the booking wizard', async () => {

@@ -11,6 +11,12 @@ export const isOff = (name: Name, place?: Place): boolean =>
 
 export const press = (name: Name, place?: Place) => fireEvent.click(button(name, place));
 
+/** Does what a swipe would, from the context menu of the item's button. */
+export function pressAction(item: Name, action: Name): void {
+  fireEvent.contextMenu(button(item));
+  press(action);
+}
+
 /** Waits for a button that isn't drawn yet, or that is grey until the action before it has ended. */
 export async function findAndPress(name: Name): Promise<void> {
   await screen.findByRole('button', { name });

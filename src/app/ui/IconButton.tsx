@@ -10,7 +10,10 @@ import {
 import { Icon, type IconName } from './Icon';
 import { useTheme } from './theme';
 
-interface Props extends Pick<PressableProps, 'aria-expanded' | 'hitSlop' | 'testID'> {
+interface Props extends Pick<
+  PressableProps,
+  'accessibilityActions' | 'aria-expanded' | 'hitSlop' | 'onAccessibilityAction' | 'testID'
+> {
   icon: IconName;
   /** What a tap does. A screen reader says it, and tests find the button by it. */
   label: string;

@@ -8,7 +8,7 @@ import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { SwipeableJobRow, type SwipeRegistry } from '@/run/cards/swipeRow';
+import { RowButton, SwipeableJobRow, type SwipeRegistry } from '@/run/cards/swipeRow';
 import { getExpenseCategory } from '../categories';
 import { categoryLabel } from '../list/filters';
 import type { Expense } from '../types';
@@ -58,7 +58,7 @@ export const ExpenseRow = memo(function ExpenseRow(props: Props) {
         testID="expense-row"
         style={[styles.card, isHeld && styles.held]}
       >
-        <Pressable role="button" onPress={open} style={styles.main}>
+        <RowButton onPress={open} style={styles.main}>
           <View style={styles.words}>
             <Text style={styles.title}>{expense.description || t('expenses.untitled')}</Text>
             {expense.vendor ? (
@@ -73,7 +73,7 @@ export const ExpenseRow = memo(function ExpenseRow(props: Props) {
             </Text>
             {isHeld ? <Text style={styles.notCounted}>{t('phaseB1.notCounted')}</Text> : null}
           </View>
-        </Pressable>
+        </RowButton>
         <Facts {...props} isHeld={isHeld} />
       </Pressable>
     </SwipeableJobRow>

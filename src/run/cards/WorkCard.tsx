@@ -6,7 +6,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { workCardStyles } from './cardFrame';
 import type { CardStatus } from './cardStatus';
-import { SwipeableJobRow } from './swipeRow';
+import { RowButton, SwipeableJobRow } from './swipeRow';
 import { type BodyProps, cardLabel, fullCardLabel, WorkCardBody } from './WorkCardBody';
 import { ExtraActions, MainButton, SplitButtons } from './workCardButtons';
 import { cardColors } from './workCardColors';
@@ -83,14 +83,13 @@ function Card(props: Props) {
       ]}
     >
       <View style={styles.content}>
-        <Pressable
+        <RowButton
           {...presses}
-          role="button"
           aria-label={(props.isSpokenInFull ? fullCardLabel : cardLabel)(model, props.hideClient)}
           hitSlop={Spacing.sm}
         >
           <WorkCardBody {...props} />
-        </Pressable>
+        </RowButton>
         <ExtraActions
           hasFailedEmail={model.flags.emailFailed}
           onEmailFailedPress={props.onEmailFailedPress ?? onPress}

@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -7,7 +7,7 @@ import { wholeAmount } from '@/core/money';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
-import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
+import { RowButton, type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
 import type { ClosureDayJob } from '../../day/closureData';
 import type { DayClosureJobRow } from '../../day/jobRows';
 
@@ -46,8 +46,7 @@ export function JobRow({ row, isByPrice = false, actions }: Props) {
       left={isOneOf(NOT_PAYABLE_STATES, row.paymentStatus) ? null : paid}
       right={{ label: t('common.delete'), icon: 'trash-outline', onPress: closing(actions.remove) }}
     >
-      <Pressable
-        role="button"
+      <RowButton
         onPress={() => actions.open(raw)}
         style={({ pressed }) => [styles.row, isByPrice && styles.card, pressed && styles.pressed]}
       >
@@ -63,7 +62,7 @@ export function JobRow({ row, isByPrice = false, actions }: Props) {
         ) : null}
         <StatusBadge row={row} />
         {isByPrice ? null : price}
-      </Pressable>
+      </RowButton>
     </SwipeableJobRow>
   );
 }

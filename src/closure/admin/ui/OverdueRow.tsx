@@ -1,11 +1,11 @@
-import { Pressable, StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { embeddedRow } from '@/core/embedded';
 import { wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
+import { RowButton, type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
 import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import type { OverdueInvoiceRow } from '../../day/closureData';
 
@@ -32,8 +32,7 @@ export function OverdueRow({ invoice, registry, onRemind, onPaid, onVoid }: Prop
       left={{ label: t('term.paid'), icon: 'checkmark', onPress: closing(onPaid) }}
       right={{ label: t('invoices.sheet.voidInvoice'), icon: 'close', onPress: closing(onVoid) }}
     >
-      <Pressable
-        role="button"
+      <RowButton
         onPress={() => onRemind(invoice)}
         style={({ pressed }) => [styles.row, pressed && styles.pressed]}
       >
@@ -42,7 +41,7 @@ export function OverdueRow({ invoice, registry, onRemind, onPaid, onVoid }: Prop
           {embeddedRow(invoice.clients)?.name || t('dayClosure.unknown')}
         </Text>
         <Icon name="chatbubble-ellipses-outline" size={20} color={styles.name.color} />
-      </Pressable>
+      </RowButton>
     </SwipeableJobRow>
   );
 }

@@ -13,6 +13,7 @@ import { startText } from '../workTexts';
 import { type Card, openClient } from './card';
 import { CardTags, ScheduleWarnings } from './cardTags';
 import { peopleOf } from './cardTexts';
+import { useRowActions } from '../swipeRow';
 import { DragGrip } from './dragging';
 import { TimerPill } from './timerControls';
 import type { RunJob } from './types';
@@ -20,6 +21,7 @@ import type { RunJob } from './types';
 /** Who, what and when on the left; money, timer and state on the right. */
 export function CardHeader({ card, onMenu }: { card: Card; onMenu: () => void }) {
   const { item, crew, slim, closed } = card;
+  const rowActions = useRowActions();
   return (
     <View style={styles.header}>
       <View style={styles.top}>
@@ -28,6 +30,7 @@ export function CardHeader({ card, onMenu }: { card: Card; onMenu: () => void })
         {crew ? null : <Price job={item} />}
         {slim ? null : (
           <IconButton
+            {...rowActions}
             icon="ellipsis-vertical"
             color={Colors.textPrimary}
             label={t('jobCard.cardActions')}

@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import { SlidingRow, type SwipeAction, SwipePanel } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
 import { Lifted } from './dragging';
-import { TimerPanel } from './timerControls';
+import { timerAction, TimerPanel } from './timerControls';
 
 const TIMER_THRESHOLD = 40;
 
@@ -16,7 +16,10 @@ export function CardRow({ card, children }: { card: Card; children: ReactNode })
   if (!card.closed && !card.onStart) return <Lifted card={card}>{children}</Lifted>;
 
   const closeRow = () => row.current?.close();
-  const timer = () => <TimerPanel card={card} closeRow={closeRow} />;
+  const timer = (progress: SharedValue<number>) => (
+    <TimerPanel card={card} progress={progress} closeRow={closeRow} />
+  );
+  const [left, right] = [leftAction(card), rightAction(card)];
   const panel = (action: SwipeAction | undefined, color: string) =>
     action &&
     ((progress: SharedValue<number>) => (
@@ -34,8 +37,9 @@ export function CardRow({ card, children }: { card: Card; children: ReactNode })
       // A row that is open when its job closes would stay aside, over other actions or none.
       key={card.item.status}
       ref={row}
-      renderLeftActions={card.closed ? panel(leftAction(card), Colors.successStrong) : timer}
-      renderRightActions={card.closed ? panel(rightAction(card), Colors.danger) : timer}
+      actions={card.closed ? [left, right] : [timerAction(card)]}
+      renderLeftActions={card.closed ? panel(left, Colors.successStrong) : timer}
+      renderRightActions={card.closed ? panel(right, Colors.danger) : timer}
       threshold={card.closed ? undefined : TIMER_THRESHOLD}
     >
       {children}

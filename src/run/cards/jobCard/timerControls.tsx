@@ -1,9 +1,11 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import type { ItemAction } from '@/app/ui/itemActions';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import type { TimerFace } from '../jobTimer';
-import { PANEL_RADIUS } from '../swipeRow';
+import { PANEL_RADIUS, useCover } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
 
 interface Look {
@@ -60,21 +62,33 @@ export function TimerPill({ card }: { card: Card }) {
   );
 }
 
-/** What a swipe uncovers under an open job. */
-export function TimerPanel({ card, closeRow }: { card: Card; closeRow: () => void }) {
-  const { panel } = card.timer;
-  const { icon, color, backgroundColor, callback } = LOOKS[panel.kind];
+export const timerAction = (card: Card): ItemAction => ({
+  label: spoken(card.timer.panel),
+  onPress: () => card[LOOKS[card.timer.panel.kind].callback]?.(),
+});
 
-  function press(): void {
-    closeRow();
-    card[callback]?.();
-  }
+interface PanelProps {
+  card: Card;
+  /** From 0, covered, to 1. */
+  progress: SharedValue<number>;
+  closeRow: () => void;
+}
+
+/** What a swipe uncovers under an open job. */
+export function TimerPanel({ card, progress, closeRow }: PanelProps) {
+  const { panel } = card.timer;
+  const { icon, color, backgroundColor } = LOOKS[panel.kind];
+  const { label, onPress } = timerAction(card);
 
   return (
     <Pressable
+      {...useCover(progress)}
       role="button"
-      aria-label={spoken(panel)}
-      onPress={press}
+      aria-label={label}
+      onPress={() => {
+        closeRow();
+        onPress();
+      }}
       style={[styles.panel, { borderColor: color, backgroundColor }]}
     >
       <Icon name={icon} size={30} color={color} />

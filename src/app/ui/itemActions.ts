@@ -1,0 +1,35 @@
+import { type AccessibilityActionEvent, Platform, type PressableProps } from 'react-native';
+import { chooseDialog } from '@/core/dialogs';
+
+export interface ItemAction {
+  label: string;
+  onPress: () => void;
+}
+
+type Props = Pick<PressableProps, 'accessibilityActions' | 'onAccessibilityAction'>;
+
+/**
+ * For the button of an item that can be swiped or dragged, as not everybody can do that. Screen readers on phones offer
+ * these among the button's actions, and browsers as its context menu, which opens by keys too.
+ */
+export function itemActions(actions: readonly ItemAction[]): Props {
+  if (actions.length === 0) return {};
+  if (Platform.OS === 'web') return { onContextMenu: (event: Menu) => void choose(event, actions) } as Props;
+  return {
+    accessibilityActions: actions.map(({ label }) => ({ name: label, label })),
+    onAccessibilityAction: ({ nativeEvent }: AccessibilityActionEvent) =>
+      actions.find(({ label }) => label === nativeEvent.actionName)?.onPress(),
+  };
+}
+
+interface Menu {
+  nativeEvent: PointerEvent;
+  preventDefault: () => void;
+}
+
+async function choose(event: Menu, actions: readonly ItemAction[]): Promise<void> {
+  if (event.nativeEvent.pointerType === 'touch') return; // a long press, which has its own use
+  event.preventDefault();
+  const chosen = await chooseDialog({ items: actions.map(({ label }) => ({ label })) });
+  if (chosen !== null) actions[chosen]!.onPress();
+}
