@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { addBookingClients } from './support/bookingClients.ts';
-import { fromMenu, openClient, rows, showSeasons } from './support/clientList.ts';
+import { addClient, fromMenu, openClient, rows, showSeasons } from './support/clientList.ts';
 import { danasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { faysBusiness } from './support/faysBusiness.ts';
@@ -76,6 +76,8 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await button(wizard(phone), /^Abe,/).waitFor();
   await expectAccessible(phone, 'client step');
   await pickClient(phone, 'Uma');
+  await button(wizard(phone), 'Next').waitFor();
+  await expectAccessible(phone, 'service step, with nothing chosen');
   await tap(phone, 'Hedging');
   await expectAccessible(phone, 'service step');
   await tap(phone, 'Next');
@@ -126,6 +128,10 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await fromMenu(phone, 'Clients');
   await rows(phone).first().waitFor();
   await expectAccessible(phone, 'clients');
+  await addClient(phone, 'Type in the details');
+  await button(sheet(phone), 'Save').waitFor();
+  await expectAccessible(phone, 'client form', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Cancel').tap();
   await button(phone, 'Change frequency').tap();
   await sees(phone, '0 selected');
   await expectAccessible(phone, 'change frequency');

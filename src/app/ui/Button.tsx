@@ -11,6 +11,8 @@ interface Props {
    * something back, "info" offers more.
    */
   variant?: 'main' | 'success' | 'danger' | 'warning' | 'info' | 'quiet';
+  /** Something is missing. It can be pressed all the same, and then says what. */
+  isIncomplete?: boolean;
   disabled?: boolean;
   /** Does its work: it turns, and can't be pressed. */
   busy?: boolean;
@@ -20,7 +22,7 @@ interface Props {
   style?: StyleProp<ViewStyle>;
 }
 
-export function Button({ label, icon, variant = 'main', disabled, busy, onPress, testID, style }: Props) {
+export function Button({ label, icon, variant = 'main', isIncomplete, disabled, busy, ...props }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { color } = styles[`${variant}Label`];
   const isOff = disabled || busy;
@@ -30,9 +32,15 @@ export function Button({ label, icon, variant = 'main', disabled, busy, onPress,
       aria-label={label}
       aria-busy={busy}
       disabled={isOff}
-      onPress={onPress}
-      testID={testID}
-      style={({ pressed }) => [styles.button, styles[variant], (pressed || isOff) && styles.dimmed, style]}
+      onPress={props.onPress}
+      testID={props.testID}
+      style={({ pressed }) => [
+        styles.button,
+        styles[variant],
+        isIncomplete && styles.incomplete,
+        (pressed || isOff) && styles.dimmed,
+        props.style,
+      ]}
     >
       {busy ? <ActivityIndicator color={color} /> : <Text style={[styles.label, { color }]}>{label}</Text>}
       {icon && !busy ? <Icon name={icon} size={20} color={color} /> : null}
@@ -59,6 +67,7 @@ const makeStyles = (colors: ThemePalette) =>
     warning: { backgroundColor: colors.warningBg },
     info: { backgroundColor: colors.infoBg },
     quiet: { backgroundColor: colors.bgSecondary },
+    incomplete: { backgroundColor: colors.textSecondary },
     dimmed: { opacity: 0.5 },
     label: { flexShrink: 1, ...boldText(17), textAlign: 'center' }, // else a phone's text runs past the edge
     mainLabel: { color: colors.bgCard },

@@ -32,6 +32,7 @@ export function Field(all: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const [isFocused, setIsFocused] = useState(false);
+  const isLocked = props.editable === false;
   const isLabelled = keepsLabel && !!props.value;
   const isWrapping = !!children || isLabelled;
   return (
@@ -41,7 +42,7 @@ export function Field(all: Props) {
         isWrapping && styles.wrapping,
         isFocused && styles.focused,
         isWrong && styles.wrong,
-        props.editable === false && styles.dimmed,
+        isLocked && styles.locked,
       ]}
     >
       {isLabelled ? (
@@ -74,6 +75,7 @@ export function Field(all: Props) {
           styles.input,
           isWrapping && styles.besideOthers,
           isLabelled && styles.belowLabel,
+          isLocked && styles.lockedText,
           lines ? { ...styles.text, minHeight: lines * 22 + 28, maxHeight } : null,
         ]}
       />
@@ -116,7 +118,8 @@ const makeStyles = (colors: ThemePalette) =>
     wrapping: { flexWrap: 'wrap', justifyContent: 'flex-end' },
     focused: { borderColor: colors.textPrimary },
     wrong: { borderColor: colors.danger, backgroundColor: colors.dangerBg },
-    dimmed: { opacity: 0.5 },
+    locked: { borderColor: colors.border, backgroundColor: colors.bgTertiary },
+    lockedText: { color: colors.textSecondary },
     affix: { fontSize: 16, color: colors.textSecondary },
     before: { paddingLeft: Spacing.md, marginRight: -Spacing.sm },
     after: { paddingRight: Spacing.md },

@@ -7,6 +7,8 @@ interface Props {
   /** What the label leaves unsaid, for who can't see its place. */
   'aria-label'?: string;
   icon?: IconName;
+  /** Something is missing. It can be pressed all the same, and then says what. */
+  isIncomplete?: boolean;
   disabled?: boolean;
   /** What was asked for is under way. */
   busy?: boolean;
@@ -17,8 +19,10 @@ interface Props {
 }
 
 /** A button that looks like a link: for what matters least on a screen. */
-export function LinkButton({ label, icon, disabled, busy, onPress, testID, style, ...props }: Props) {
-  const { primary } = useTheme();
+export function LinkButton(all: Props) {
+  const { label, icon, isIncomplete, disabled, busy, onPress, testID, style, ...props } = all;
+  const { primary, textSecondary } = useTheme();
+  const color = isIncomplete ? textSecondary : primary;
   return (
     <Pressable
       aria-label={busy ? label : undefined}
@@ -30,12 +34,8 @@ export function LinkButton({ label, icon, disabled, busy, onPress, testID, style
       testID={testID}
       style={({ pressed }) => [styles.link, (pressed || disabled) && styles.dimmed, style]}
     >
-      {icon ? <Icon name={icon} size={20} color={primary} /> : null}
-      {busy ? (
-        <ActivityIndicator color={primary} />
-      ) : (
-        <Text style={[styles.label, { color: primary }]}>{label}</Text>
-      )}
+      {icon ? <Icon name={icon} size={20} color={color} /> : null}
+      {busy ? <ActivityIndicator color={color} /> : <Text style={[styles.label, { color }]}>{label}</Text>}
     </Pressable>
   );
 }

@@ -46,13 +46,13 @@ export function AddClientModal(props: Props) {
       visible={isVisible}
       title={t(form.isEdit ? 'clientForm.edit' : 'clientForm.new')}
       backLabel={t('common.cancel')}
-      // Dimmed it can still be pressed, and then tells what is missing.
       action={
         <LinkButton
           label={t('common.save')}
+          isIncomplete={!form.canSave}
           busy={form.saving}
           onPress={() => void save.handleSave()}
-          style={[styles.save, !form.canSave && styles.dimmed]}
+          style={styles.save}
         />
       }
       onShow={form.onShown}
@@ -130,5 +130,4 @@ const styles = StyleSheet.create({
   guide: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   form: { gap: Spacing.lg, padding: Spacing.md },
   save: { justifyContent: 'flex-end' },
-  dimmed: { opacity: 0.5 },
 });

@@ -41,10 +41,11 @@ export function StepFooter(props: Props) {
       <Button
         label={nextLabel ?? t('common.next')}
         icon={nextLabel && !props.leadsOn ? undefined : 'arrow-forward'}
+        isIncomplete={isIncomplete}
         disabled={isDisabled}
         busy={isBusy}
         onPress={onNext}
-        style={[styles.next, isIncomplete && styles.incomplete]}
+        style={styles.next}
       />
     </FooterBar>
   );
@@ -54,5 +55,4 @@ const styles = StyleSheet.create({
   buttons: { flexDirection: 'row', gap: Spacing.sm },
   back: { flex: 1 },
   next: { flex: 2 },
-  incomplete: { opacity: 0.5 },
 });

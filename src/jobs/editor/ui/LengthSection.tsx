@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text } from 'react-native';
 import { Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
@@ -15,16 +15,14 @@ export function LengthSection({ editor }: { editor: JobEditor }) {
   const isWrong = !isLocked && requiredJobLength(edit.length) === null;
   return (
     <Section title={t('jobCard.durationMinsLabel')}>
-      <View style={isLocked && styles.locked}>
-        <Field
-          label={t('jobCard.durationMinsLabel')}
-          inputMode="numeric"
-          editable={!isLocked}
-          isWrong={isWrong}
-          value={edit.length}
-          onChangeText={(length) => change({ length })}
-        />
-      </View>
+      <Field
+        label={t('jobCard.durationMinsLabel')}
+        inputMode="numeric"
+        editable={!isLocked}
+        isWrong={isWrong}
+        value={edit.length}
+        onChangeText={(length) => change({ length })}
+      />
       {isWrong ? <InlineError message={t('phase4.lengthRequired')} /> : null}
       <UsualTime editor={editor} />
     </Section>
@@ -64,7 +62,6 @@ function UsualTime({ editor }: { editor: JobEditor }) {
 }
 
 const styles = StyleSheet.create({
-  locked: { opacity: 0.5 },
   usual: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
   usualText: { flex: 1, fontSize: 15, lineHeight: 20 },
 });

@@ -21,7 +21,7 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
   const [isAdding, setAdding] = useState(false);
   const closeSheet = () => setAdding(false);
   return (
-    <View style={[styles.group, isPricingLocked && styles.locked]}>
+    <View style={styles.group}>
       <Section
         title={t('quickAdd.servicePricing')}
         aside={
@@ -48,7 +48,7 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
             <VisitPrice editor={editor} />
           </>
         ) : (
-          edit.lines.map((line) => <Line key={line.id} line={line} />)
+          edit.lines.map((line) => <Line key={line.id} line={line} isLocked={isPricingLocked} />)
         )}
       </Section>
       <AddServiceSheet
@@ -65,15 +65,15 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
   );
 }
 
-function Line({ line }: { line: LineItem }) {
+function Line({ line, isLocked }: { line: LineItem; isLocked: boolean }) {
   const styles = useThemedStyles(makeStyles);
   return (
     <View style={styles.line}>
-      <Text style={styles.work}>
+      <Text style={[styles.work, isLocked && styles.locked]}>
         {line.description}
         {isQuantifiedLine(line) ? `  ×${effQty(line)}` : ''}
       </Text>
-      <Text style={styles.amount}>{amountWithCents(line.amount)}</Text>
+      <Text style={[styles.amount, isLocked && styles.locked]}>{amountWithCents(line.amount)}</Text>
     </View>
   );
 }
@@ -96,9 +96,9 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     // Above what follows, for the lists of services.
     group: { zIndex: 1 },
-    locked: { opacity: 0.5 },
     line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingVertical: Spacing.xs },
     work: { flex: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     amount: { ...boldText(16), color: colors.textPrimary },
+    locked: { color: colors.textSecondary },
     hint: { ...textStyles(colors).hint, flex: 1 },
   });
