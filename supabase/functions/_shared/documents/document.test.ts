@@ -73,6 +73,10 @@ test.each([
   expect([...breakdown, total].map(({ label, value }) => `${label} ${value}`).join(', ')).toBe(expected);
 });
 
+test.each(['51 824 753 556', 'ABN 51 824 753 556'])('"%s" is called an ABN once', (business_abn) => {
+  expect(written({}, { business_abn }).from.details).toContain('ABN 51 824 753 556');
+});
+
 const [NAME, HOME, NUMBER] = ['Jess Field', '2 Mill Lane', 'VAT Number 123 4567 89'];
 test.each([
   ['with tax', { gst_amount: 10 }, true, 'VAT INVOICE', [NAME, NUMBER, HOME]],

@@ -68,13 +68,15 @@ function sellerOf(records: DocumentRecords, isTaxInvoice: boolean): Party {
   // A British number is that of the registration for VAT, which may have been given up since.
   const isValid = business.country !== 'GB' || business.is_gst_registered || isTaxInvoice;
   const taxNumber = isValid && trimmed(business.business_abn);
+  const { taxRegistrationLabel: label } = getTaxConfig(business.country);
   const name = businessNameOf(business);
   const ownName = trimmed(business.full_name);
   return {
     name,
     details: present([
       isBritishInvoice(records) && ownName !== name && ownName,
-      taxNumber && `${getTaxConfig(business.country).taxRegistrationLabel} ${taxNumber}`,
+      // Some owners enter it as it stands on their letterhead.
+      taxNumber && (taxNumber.startsWith(label) ? taxNumber : `${label} ${taxNumber}`),
       isBritishInvoice(records) && trimmed(business.home_address),
       trimmed(business.phone),
       trimmed(business.email),
