@@ -91,6 +91,7 @@ async function play(day: Day): Promise<void> {
   system.onSince = START - 600 * MINUTE;
   const end = day.isOvernight ? EVENING + 700 * MINUTE : EVENING;
   await storage.remove(...(await storage.keys()));
+  localStorage.removeItem('phone.lastFix'); // from the evening of the history before
   await phone.signIn('crew');
   await storage.set(ENABLED_KEY, '1');
   await storage.set(EXIT_PROOF_CACHE_KEY, day.provesExits ? '1' : '0');
@@ -102,10 +103,18 @@ async function play(day: Day): Promise<void> {
   const isInside = ({ latitude: lat, longitude: lng, radius }: Fence) =>
     haversineM(pointOf(place), { lat, lng }) <= radius;
 
-  function planReport(fence: Fence, { late, again }: Omit<Report, 'isReversed'>): void {
+  /** The phone is as far away as a car gets in so many seconds. */
+  const driveOff = ({ latitude, longitude, radius }: Fence, seconds: number) =>
+    moveTo(latitude + (radius + 8 * seconds) / 111_195, longitude);
+
+  function planReport(fence: Fence, { late, again }: Omit<Report, 'isReversed'>, isDriving = false): void {
     const type = isInside(fence) ? 'enter' : 'exit';
-    const time = Date.now() + late * 1000;
-    const tell = () => system.report({ type, fence });
+    const crossedAt = Date.now();
+    const time = crossedAt + late * 1000;
+    const tell = () => {
+      if (isDriving && place === 'road') driveOff(fence, (Date.now() - crossedAt) / 1000);
+      return system.report({ type, fence });
+    };
     plan(time, tell);
     if (again !== undefined) plan(time + again * 1000, tell);
   }
@@ -113,10 +122,12 @@ async function play(day: Day): Promise<void> {
     const left = system.fences.filter(isInside);
     place = to;
     const { lat, lng } = pointOf(to);
-    moveTo(lat, lng);
+    const arrive = () => (place === to ? moveTo(lat, lng) : undefined);
+    if (to === 'road' && report) plan(Date.now() + 6 * MINUTE, arrive);
+    else arrive();
     const crossed = system.fences.filter((fence) => isInside(fence) !== left.includes(fence));
     if (report?.isReversed) crossed.reverse();
-    if (report) for (const fence of crossed) planReport(fence, report);
+    if (report) for (const fence of crossed) planReport(fence, report, to === 'road');
   }
   async function openApp(): Promise<void> {
     await syncGeofences((await buildTargets())!.list);
@@ -156,10 +167,13 @@ async function play(day: Day): Promise<void> {
 }
 
 /** The expected time, if the other one is no more than a late report away from it. */
-const near = (time: Date | null, expected = 0, latest = expected) =>
-  time && time.getTime() >= expected && time.getTime() < latest + 3 * MINUTE
+const near = (time: Date | null, expected = 0, latest = expected, earliest = expected) =>
+  time && time.getTime() >= earliest && time.getTime() < latest + 3 * MINUTE
     ? clock(expected)
     : time && clock(time);
+/** A proven departure is dated back by the way driven since, and these workers drive as fast as they like. */
+const nearEnd = (time: Date | null, expected = 0, latest = expected) =>
+  near(time, expected, latest, expected - 3 * MINUTE);
 const clock = (time: Date | number) => new Date(time).toISOString().slice(11, 19);
 
 async function check(day: Day): Promise<void> {
@@ -173,7 +187,7 @@ async function check(day: Day): Promise<void> {
     const { from = 0, until = [] } = visits[i] ?? {};
     // Joe's and Ida's fences can't be told apart.
     const place = name === 'Joe' ? 'Ida' : name;
-    return [place, is_todays, near(arrived_at, from), near(departed_at, ...until), inferred_exit];
+    return [place, is_todays, near(arrived_at, from), nearEnd(departed_at, ...until), inferred_exit];
   });
   expect(seen).toEqual(
     visits.map(({ place, from, until, isLost }) => [
@@ -189,7 +203,7 @@ async function check(day: Day): Promise<void> {
   const shifts = await phone.sql('select clock_in, clock_out from time_entries');
   const [first, final] = [paid[0]?.from ?? 0, paid.at(-1)];
   const last = final?.isLast ? Math.max(final.until[0], END_OF_WORK) : (final?.to ?? 0);
-  expect(shifts.map((shift) => [near(shift.clock_in, first), near(shift.clock_out, last)])).toEqual(
+  expect(shifts.map((shift) => [near(shift.clock_in, first), nearEnd(shift.clock_out, last)])).toEqual(
     paid.length ? [[clock(first), clock(last)]] : [],
   );
 
