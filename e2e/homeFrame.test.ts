@@ -1,6 +1,8 @@
+import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button } from './support/fingers.ts';
+import { button, sheet } from './support/fingers.ts';
 import { card } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
@@ -34,4 +36,16 @@ test('on a small phone the day and its actions keep to one line', async () => {
   await phone.setViewportSize({ width: 340, height: 700 });
   const top = async (id: string) => (await phone.getByTestId(id).boundingBox())!.y;
   await expect.poll(async () => (await top('run-plan-day')) - (await top('run-date'))).toBe(0);
+});
+
+test('in a wide window the run and the sheets are a column, and the calendar takes the room', async () => {
+  await phone.setViewportSize({ width: 1280, height: 800 });
+  const placeOf = async (part: Locator) => (await part.boundingBox())!;
+  expect((await placeOf(card(phone, 'Nora'))).width).toBeLessThan(720);
+  await fromMenu(phone, 'Calendar');
+  const chooseDate = button(phone, /Choose date$/);
+  await chooseDate.waitFor();
+  expect((await placeOf(phone.getByRole('heading', { name: 'Calendar' }))).x).toBeLessThan(100);
+  await chooseDate.tap();
+  expect((await placeOf(sheet(phone).getByRole('heading').first())).width).toBeLessThan(640);
 });

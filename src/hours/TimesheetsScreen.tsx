@@ -1,8 +1,9 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { FlatList, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { Routes, ScreenProps } from '@/app/navigation/routes';
+import { screenColumn } from '@/app/ui/column';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -32,10 +33,14 @@ const TABS = [
   ['requests', 'crewHours.requests'],
 ] as const;
 
+/** Members stand side by side where there is room, as in a browser's window. */
+const NARROWEST_COLUMN = 600;
+
 /** The members' hours and pay of a week or fortnight. The owner also decides the crew's requests to correct them. */
 export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'>) {
   const { bgCanvas } = useTheme();
   const { bottom } = useSafeAreaInsets();
+  const columns = Math.max(1, Math.floor(useWindowDimensions().width / NARROWEST_COLUMN));
   const isOwner = isOwnerNow();
   const viewer = { isOwner, seesPay: useOfficePermissions().seePay, zone: resolveBusinessTz() };
   const [tab, setTab] = useTab(isOwner, route.params);
@@ -63,16 +68,21 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
         <RangeBar range={range} onChange={setRange} />
         {sections.length || isKnown ? <Notices timesheet={timesheet} /> : null}
         <FlatList
+          key={columns}
+          numColumns={columns}
+          columnWrapperStyle={columns > 1 && styles.row}
           data={sections}
           keyExtractor={({ userId }) => userId}
           renderItem={({ item }) => (
-            <MemberSection
-              section={item}
-              viewer={viewer}
-              onOpenDay={(day) => open(formForDay(item, day, viewer.zone, getBusinessToday()))}
-              onAddShift={() => open(formForMissingDays(item))}
-              onSetRate={() => navigation.navigate('TeamManagement')}
-            />
+            <View style={columns > 1 && { flex: 1 / columns }}>
+              <MemberSection
+                section={item}
+                viewer={viewer}
+                onOpenDay={(day) => open(formForDay(item, day, viewer.zone, getBusinessToday()))}
+                onAddShift={() => open(formForMissingDays(item))}
+                onSetRate={() => navigation.navigate('TeamManagement')}
+              />
+            </View>
           )}
           ListFooterComponent={
             sections.length ? (
@@ -102,7 +112,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
         />
       </View>
       {isOwner ? (
-        <View style={tab === 'requests' ? styles.screen : styles.hidden}>
+        <View style={tab === 'requests' ? [styles.screen, screenColumn] : styles.hidden}>
           <HoursRequestsPanel active={tab === 'requests'} onResolved={reload} />
         </View>
       ) : null}
@@ -157,7 +167,8 @@ const styles = StyleSheet.create({
   hidden: { display: 'none' },
   notices: { gap: Spacing.xs, paddingHorizontal: Spacing.md },
   list: { flexGrow: 1, gap: Spacing.md, padding: Spacing.md },
-  footer: { gap: Spacing.md },
+  row: { alignItems: 'flex-start', gap: Spacing.md },
+  footer: { ...screenColumn, gap: Spacing.md },
   empty: {
     flexGrow: 1,
     alignItems: 'center',

@@ -36,6 +36,7 @@ import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from './DeactivatedNotice';
 import { Gallery } from './Gallery';
 import type { RootState } from './root';
+import { screenColumn } from '@/app/ui/column';
 import { useTheme, withLightTheme } from '@/app/ui/theme';
 import { useGalleryAddress } from '@/app/navigation/galleryAddress';
 import { pageRoute } from '@/app/navigation/pageAddress';
@@ -43,6 +44,9 @@ import { type RouteName, type Routes, routesFor, type ScreenProps } from '@/app/
 import { initialRoute } from './startRoute';
 
 const Stack = createNativeStackNavigator<Routes>();
+
+/** All others are a column in the middle of a wide window. */
+const USES_THE_ROOM = new Set<RouteName>(['Calendar', 'Timesheets']);
 
 /** The home screen, opened in its crew view of today. */
 function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
@@ -131,6 +135,9 @@ export function Navigator({ state, onPasswordChanged }: Props) {
     <Stack.Navigator
       initialRouteName={initialRoute(state, pageRoute())}
       screenOptions={{ headerShown: false }}
+      screenLayout={({ route, children }) => (
+        <View style={[styles.screen, !USES_THE_ROOM.has(route.name) && screenColumn]}>{children}</View>
+      )}
     >
       {routes.map((route) =>
         route === 'ResetPassword' ? (
@@ -152,4 +159,7 @@ export function Navigator({ state, onPasswordChanged }: Props) {
   );
 }
 
-const styles = StyleSheet.create({ redirect: { flex: 1, alignItems: 'center', justifyContent: 'center' } });
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  redirect: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+});

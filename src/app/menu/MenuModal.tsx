@@ -55,7 +55,7 @@ export function MenuModal() {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     backdrop: { flex: 1, backgroundColor: 'rgba(0, 0, 0, 0.5)' },
-    panel: { width: '80%', height: '100%', backgroundColor: colors.bgCard },
+    panel: { width: '80%', maxWidth: 360, height: '100%', backgroundColor: colors.bgCard },
     header: {
       flexDirection: 'row',
       alignItems: 'center',

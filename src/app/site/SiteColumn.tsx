@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { screenColumn } from '@/app/ui/column';
 import { Colors, Spacing } from '@/app/ui/theme';
 
 interface Props {
@@ -20,6 +21,6 @@ export const SiteColumn = ({ isWide, children }: Props) => (
 const styles = StyleSheet.create({
   canvas: { backgroundColor: Colors.bgCanvas },
   content: { flexGrow: 1, alignItems: 'center', padding: Spacing.md },
-  column: { flexGrow: 1, width: '100%', maxWidth: 720, gap: Spacing.md },
+  column: { ...screenColumn, flexGrow: 1, gap: Spacing.md },
   wide: { maxWidth: 1120 },
 });

@@ -2,6 +2,7 @@ import { type ReactNode, useContext } from 'react';
 import { type ModalProps, Platform } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { ModalLayer } from '@/platform/layers';
+import { screenColumn } from './column';
 import { KeyboardSafeView } from './KeyboardSafeView';
 import { ModalHeader, type ModalHeaderProps } from './ModalHeader';
 import { useTheme } from './theme';
@@ -43,7 +44,7 @@ export function PageSheet(props: Props) {
       onDismiss={onDismiss}
       onRequestClose={isLocked ? undefined : () => onClose()}
     >
-      <KeyboardSafeView style={{ backgroundColor, paddingTop, paddingBottom }}>
+      <KeyboardSafeView style={[screenColumn, { backgroundColor, paddingTop, paddingBottom }]}>
         {ownHeader ? null : <ModalHeader {...props} onBack={isLocked ? undefined : onClose} />}
         {props.children}
       </KeyboardSafeView>

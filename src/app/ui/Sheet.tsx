@@ -13,6 +13,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
+import { sheetColumn } from './column';
 import { IconButton } from './IconButton';
 import { KeyboardSafeView } from './KeyboardSafeView';
 import { boldText, light, useThemedStyles, type ThemePalette } from './theme';
@@ -147,6 +148,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     backdrop: { flex: 1, justifyContent: 'flex-end', backgroundColor: 'rgba(0, 0, 0, 0.48)' },
     sheet: {
+      ...sheetColumn,
       flexShrink: 1,
       paddingTop: 10,
       paddingHorizontal: 16,

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { screenColumn } from '@/app/ui/column';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Logo } from '@/app/ui/Logo';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -41,7 +42,7 @@ export function AuthPage({ title, top, children }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCard },
-    page: { flexGrow: 1, paddingHorizontal: Spacing.lg },
+    page: { ...screenColumn, flexGrow: 1, paddingHorizontal: Spacing.lg },
     middle: { flexGrow: 1, justifyContent: 'center', gap: 12 },
     logo: { alignItems: 'center' },
     title: { ...boldText(28), textAlign: 'center', color: colors.textPrimary },

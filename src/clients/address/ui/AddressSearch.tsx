@@ -1,6 +1,7 @@
 import { useContext, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { screenColumn } from '@/app/ui/column';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { ModalHeader } from '@/app/ui/ModalHeader';
@@ -94,7 +95,7 @@ export function AddressSearch(props: Props) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    screen: { backgroundColor: colors.bgCard },
+    screen: { ...screenColumn, backgroundColor: colors.bgCard },
     footer: { gap: 2, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     note: { fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.textSecondary },
   });

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { FlatList, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { monthOf } from '@/core/businessDay';
+import { screenColumn } from '@/app/ui/column';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
@@ -28,13 +29,15 @@ export function MonthAgenda({ calendar }: { calendar: Calendar }) {
       data={jobs}
       keyExtractor={(job) => job.id}
       renderItem={({ item }) => (
-        <WeekJobCard
-          job={item}
-          columnWidth={width - 2 * MARGIN}
-          onTap={calendar.tapJob}
-          onLongPress={calendar.startMove}
-          tzid={calendar.tzid}
-        />
+        <View style={screenColumn}>
+          <WeekJobCard
+            job={item}
+            columnWidth={width - 2 * MARGIN}
+            onTap={calendar.tapJob}
+            onLongPress={calendar.startMove}
+            tzid={calendar.tzid}
+          />
+        </View>
       )}
       ListHeaderComponent={
         <>
@@ -97,7 +100,13 @@ function emptyText({ loading, isOffline }: WeekData): string {
 
 const styles = StyleSheet.create({
   list: { gap: Spacing.sm, paddingHorizontal: MARGIN },
-  heading: { marginTop: Spacing.sm, paddingTop: MARGIN, borderTopWidth: 1, borderColor: Colors.border },
+  heading: {
+    ...screenColumn,
+    marginTop: Spacing.sm,
+    paddingTop: MARGIN,
+    borderTopWidth: 1,
+    borderColor: Colors.border,
+  },
   day: { ...boldText(20), color: Colors.textPrimary },
   load: { fontSize: 14, lineHeight: 20, color: Colors.textSecondary },
   empty: { paddingVertical: Spacing.lg, fontSize: 15, textAlign: 'center', color: Colors.textSecondary },

@@ -2,6 +2,7 @@ import { useContext, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
+import { sheetColumn } from '@/app/ui/column';
 import { Field } from '@/app/ui/Field';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
@@ -81,6 +82,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     backdrop: { justifyContent: 'flex-end', backgroundColor: 'rgba(0, 0, 0, 0.4)' },
     sheet: {
+      ...sheetColumn,
       gap: Spacing.sm,
       padding: Spacing.md,
       borderTopLeftRadius: Radius.xl,
