@@ -36,9 +36,9 @@ test('an owner who reads Spanish finds no English in the settings and in the hel
   expect(await otherWords(phone)).toEqual([]);
 
   await button(phone, 'Ayuda').tap();
-  await button(sheet(phone), 'Hablar con una persona').waitFor();
+  await button(sheet(phone), 'Hablar con el asistente').waitFor();
   expect(await otherWords(phone)).toEqual([]);
-  await button(sheet(phone), 'Hablar con una persona').tap();
+  await button(sheet(phone), 'Hablar con el asistente').tap();
   const question = 'No entiendo';
   await enter(phone.getByLabel('Ask anything...'), question);
   await button(sheet(phone), 'Enviar').tap();
