@@ -63,6 +63,18 @@ test.each<[string, Partial<ClientValues>, object]>([
   expect(toClientRecord(entered(values), ALL)).toMatchObject(record);
 });
 
+test('every value of the form is saved', () => {
+  const unread = new Set(Object.keys(entered({})));
+  const watched = new Proxy(entered({ address: '5 Oak Rd', lat: 1, lng: 2 }), {
+    get(values, name) {
+      unread.delete(String(name));
+      return Reflect.get(values, name);
+    },
+  });
+  toClientRecord(watched, ALL);
+  expect([...unread]).toEqual([]);
+});
+
 test('an edit names only what was changed, with what belongs to that', () => {
   const client = {
     id: 'ada',

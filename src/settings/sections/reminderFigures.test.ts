@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { effectiveReminderDays } from '../../../supabase/functions/_shared/invoices/reminderDays';
+import { en } from '@/i18n/catalog/en';
+import { es } from '@/i18n/catalog/es';
 import { readNotifyDay, readReminderDays } from './reminderFigures';
 
 test.each([
@@ -18,4 +21,12 @@ test.each([
   ['', null, null],
 ])('a day typed as "%s" is %j, and %j once the field is left', (typed, read, left) => {
   expect([readNotifyDay(typed), readNotifyDay(typed, true)]).toEqual([read, left]);
+});
+
+test.each([
+  ['gentle', 'notifCadenceGentleDesc'],
+  ['standard', 'notifCadenceStandardDesc'],
+] as const)('the words for %s reminders name their days', (reminder_cadence, text) => {
+  const days = effectiveReminderDays({ reminder_cadence, reminder_schedule_days: null });
+  for (const { settings } of [en, es]) expect(settings[text].match(/\d+/g)?.map(Number)).toEqual(days);
 });
