@@ -51,6 +51,7 @@ test.each([
   ['en', 'What is the weather like?', []],
   ['en', 'Is there a dark mode?', []],
   ['en', 'Tell me a joke', []],
+  ['en', 'Who wins the grand final?', []], // no typo of "brand"
   ['es', '¿Cómo importo mis clientes?', ['Clientes nuevos']],
   ['es', '¿Dónde veo las hojas de horas?', ['Entrada, salida y horas']],
   ['es', '¿Cómo agrego un gasto?', ['Gastos']],

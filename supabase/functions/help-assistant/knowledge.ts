@@ -28,7 +28,7 @@ const pairsOf = (words: string[]): string[] => words.slice(1).map((word, place) 
 
 /** Whether a letter too many, too few, another one or two that changed places make one word of the other. */
 function isTypo(one: string, other: string): boolean {
-  if (one.length < 5 || other.length < 4) return false;
+  if (one.length < 5 || other.length < 4 || one[0] !== other[0]) return false;
   let same = 0;
   while (same < one.length && one[same] === other[same]) same += 1;
   const [a, b] = [one.slice(same), other.slice(same)];
