@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/i18n/names';
+import { memberNameOf } from '@/i18n/names';
 import { leastBy } from '@/scheduling/leastBy';
 import { channelsOf, luminanceOf } from '@/app/ui/luminance';
 
@@ -58,7 +58,7 @@ export function findNearbyColorOwner(
   const distances = members.map((member) => distanceBetween(color, member.color));
   const nearest = Math.min(...distances);
   if (!(nearest < threshold)) return null;
-  return firstNameOf(members[distances.indexOf(nearest)]?.name) || t('team.anotherMember');
+  return memberNameOf(members[distances.indexOf(nearest)]?.name) || t('team.anotherMember');
 }
 
 /** How far apart two colours lie in red, green and blue. */

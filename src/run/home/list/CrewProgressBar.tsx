@@ -5,7 +5,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/i18n/names';
+import { memberNameOf } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 import { ProgressTrack } from '../ui/ProgressTrack';
@@ -58,7 +58,7 @@ export function CrewProgressBar({ scope, view, onPick }: Props) {
               style={styles.row}
             >
               <Text numberOfLines={1} style={[styles.text, styles.name]}>
-                {firstNameOf(member.name)}
+                {memberNameOf(member.name)}
               </Text>
               <ProgressTrack done={member.done} total={member.total} />
               <Text style={[styles.text, styles.count]}>{`${member.done}/${member.total}`}</Text>

@@ -2,7 +2,7 @@ import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/i18n/names';
+import { memberNameOf } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView, PersonFilter } from '../types';
 import { chipCounts, scheduledJobs, type PickPerson } from './people';
@@ -50,7 +50,7 @@ export function PersonChips({ scope, view, onPick }: Props) {
       contentContainerStyle={styles.chips}
     >
       {chip(undefined, '', t('home.allCount', { count: all }))}
-      {members.map(({ id, name, count }) => chip(id, name, `${firstNameOf(name)} (${count})`))}
+      {members.map(({ id, name, count }) => chip(id, name, `${memberNameOf(name)} (${count})`))}
       {unassigned ? chip(null, t('home.unassigned'), `${t('home.unassigned')} (${unassigned})`) : null}
     </ScrollView>
   );

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/i18n/names';
+import { memberNameOf } from '@/i18n/names';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
@@ -87,8 +87,7 @@ const timeEachPerson = <Job extends ShownJob>(
 function headingOf(personId: string | null, names: ReadonlyMap<string, string>): RunHeading {
   const id = `header-${personId ?? 'unassigned'}`;
   if (!personId) return { id, isHeader: true, title: t('home.unassigned') };
-  // An owner who has given no name yet goes by the business, such as "Mia's Mowing".
-  const name = firstNameOf(names.get(personId)).replace(/['’]s .*/, '') || t('runHeader.unnamedPerson');
+  const name = memberNameOf(names.get(personId)) || t('runHeader.unnamedPerson');
   return { id, isHeader: true, title: t('home.personsRun', { name }) };
 }
 

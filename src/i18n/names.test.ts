@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { memberNameOf } from './names';
+
+test.each([
+  ['Sam Reed', 'Sam'],
+  ['Mia’s Mowing', 'Mia'],
+  ['Crew 1', 'Crew 1'],
+  ['Office', 'Office'],
+  [' ', ''],
+])('"%s" is called "%s"', (name, called) => {
+  expect(memberNameOf(name)).toBe(called);
+});
