@@ -24,6 +24,11 @@ test.each([
   ['mrs fern', 'mrs fern', 'mrs fern'],
   ['Ada (green letterbox)', 'Ada (green letterbox)', 'Ada'],
   ['Thea Lee', 'Thea Lee', 'Thea'],
+  ['Marina', 'Marina', 'Marina'],
+  ['Les Fern Jr', 'Les Fern Jr', 'Les'],
+  ['Van der Fern', 'Van der Fern', 'Van der Fern'],
+  ['Old Tom', 'Old Tom', 'Tom'],
+  ['Old Mill Apartments', 'Old Mill Apartments', 'Old Mill Apartments'],
   ['', '', ''],
 ])('"%s" is said as "%s", and greeted as "%s"', (name, spoken, first) => {
   expect([inSpokenOrder(name), firstNameOf(name)]).toEqual([spoken, first]);

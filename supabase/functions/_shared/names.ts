@@ -7,22 +7,24 @@ const FAMILY = String.raw`(?:(?:${PARTICLES}) )*[\p{L}'’-]+`;
 /** "John", "Ana María", "J. P." or "John & Mary" */
 const GIVEN = String.raw`\p{Lu}[\p{L}'’.-]*(?: (?:(?:&|and|y|e) )?\p{Lu}[\p{L}'’.-]*){0,3}`;
 const TURNED = new RegExp(`^(${FAMILY}), ?(${GIVEN})$`, 'u');
-const COMPANY_OR_TITLE =
-  /\b(?:co|company|corp|inc|incorporated|llc|llp|lp|ltd|limited|pty|plc|group|sons?|bros|brothers|partners|associates|trust|jr|sr|ii|iii|iv|md|phd|esq)\b/i;
+const COMPANY =
+  /\b(?:co|company|corp|inc|incorporated|llc|llp|lp|ltd|limited|pty|plc|group|sons?|bros|brothers|partners|associates|trust)\b/i;
+/** Behind a name, as in "Hart, Jr." */
+const TITLE = /\b(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
 
 /** "Elsie Hart" of "Hart, Elsie". A company such as "Smith, Jones & Co" stays as it is. */
 export function inSpokenOrder(name: string): string {
   const [, family, given] = TURNED.exec(name.trim()) ?? [];
-  return family && given && !COMPANY_OR_TITLE.test(given) ? `${given} ${family}` : name;
+  return family && given && !COMPANY.test(given) && !TITLE.test(given) ? `${given} ${family}` : name;
 }
 
 /** Before a family name, or before the name of a place or a firm. Initials are greeted with the name behind them too. */
 const TITLED = new RegExp(
   `^(?:(?:${
-    'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|don|doña|sir|lady|lord|father|sister|brother|pastor|deacon|' +
-    'bishop|rabbi|imam|capt|captain|major|maj|col|colonel|general|brigadier|sergeant|sgt|judge|coach|aunt|aunty|auntie|' +
-    'uncle|familia|famille|the|el|la|los|las|le|les|st|saint|san|santa'
-  }|\\d+\\p{L}*|\\p{L})\\.? |\\p{L}\\.\\p{L})`,
+    'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|don|doña|sir|lady|lord|father|sister|brother|' +
+    'pastor|deacon|bishop|rabbi|imam|capt|captain|major|maj|col|colonel|general|brigadier|sergeant|sgt|judge|' +
+    'coach|aunt|aunty|auntie|uncle|familia|famille|the|el|la|los|las|le|st|saint|san|santa|van|von|de'
+  }|\\d\\S*|\\p{L})\\.? |\\p{L}\\.\\p{L})`,
   'iu',
 );
 /** "the nurse", "Village hall" */
@@ -36,19 +38,19 @@ const ORGANISATIONS = new Set(
     'veterinary physio physiotherapy podiatry optometrist pharmacy chemist hotel motel hostel inn tavern brewery cafe ' +
     'coffee restaurant diner bistro grill pizza burger bbq sushi bakery butchery deli kitchen takeaway catering food ' +
     'seafood shop store market supermarket boutique gallery salon barber hair beauty spa gym fitness yoga dance studio ' +
-    'theatre theater cinema museum library kennel cattery stable vineyard winery resort marina golf bowls bowling tennis ' +
+    'theatre theater cinema museum library kennel cattery stable vineyard winery resort golf bowls bowling tennis ' +
     'football cricket rugby netball swimming surf apartment flat unit villa condo condominium strata hoa association ' +
     'committee council society foundation charity centre center community co-op office insurance accounting accountant ' +
     'lawyer solicitor legal consulting service solution system holding property realty realtor estate letting rental hire ' +
     'management development construction roofing landscaping cleaning plumbing electrical mechanic motor auto automotive ' +
     'tyre tire garage transport freight logistic storage warehouse engineering manufacturing industry enterprise trading ' +
     'supply hardware furniture flooring florist printing design media marketing software technology security laundry ' +
-    'laundromat launderette road street avenue tienda taller iglesia escuela restaurante taquería salón oficina'
+    'laundromat launderette road street avenue tienda taller iglesia escuela restaurante taquería salón oficina family'
   ).split(' '),
 );
 /** These end family names too, unless two words stand before them: "Emma Hall", but "Upper Creek Hall". */
 const PLACES = new Set(
-  'hall house church chapel temple park farm lodge bar pub court cottage garden room'.split(' '),
+  'hall house church chapel temple park farm lodge bar pub court cottage garden room marina'.split(' '),
 );
 
 function isOrganisation(name: string): boolean {
@@ -57,7 +59,7 @@ function isOrganisation(name: string): boolean {
   const isIn = (set: Set<string>, word: string) =>
     set.has(word.toLowerCase()) || set.has(word.toLowerCase().replace(/s$/, ''));
   return (
-    COMPANY_OR_TITLE.test(name) ||
+    COMPANY.test(name) ||
     words.some((word) => isIn(ORGANISATIONS, word)) ||
     (isIn(PLACES, last) && (words.length > 2 || /^\p{Ll}/u.test(last)))
   );
@@ -68,11 +70,12 @@ function isOrganisation(name: string): boolean {
  * Empty without a name, also for "the nurse", "Village hall" and "Ada's mum".
  */
 export function firstNameOf(name?: string | null): string {
-  const spoken = inSpokenOrder(withoutRemark(name ?? '')).replace(/^old (?=\p{Lu})| (?:@|at|from) .*/giu, '');
+  const spoken = inSpokenOrder(withoutRemark(name ?? '')).replace(/ (?:@|at|from) .*/i, '');
   const isPlace = isOrganisation(spoken) || /^(?:the|el|la|los|las) /i.test(spoken);
   if ((isPlace && DESCRIPTION.test(spoken)) || /['’]s \p{Ll}/u.test(spoken)) return '';
-  const isWhole = isPlace || TITLED.test(spoken);
-  return isWhole || /['’]s /.test(spoken) ? spoken : spoken.split(/,?\s+|,$/)[0]!;
+  if (isPlace || /['’]s /.test(spoken)) return spoken;
+  const person = spoken.replace(/^(?:old|big) /i, '');
+  return TITLED.test(person) ? person : person.split(/,?\s+|,$/)[0]!;
 }
 
 /** What an owner notes behind a name, such as "(green letterbox)", is not for its client. */
