@@ -120,11 +120,11 @@ thanks",165.00,1165.00
 306-821,1234567,21/09/2026,"FUEL STOP 3017",,43.78,,1000.00,WDL`,
   ],
   [
-    'the payer beside the "Narration"',
-    `Date,Other Party,Narration,Amount,Balance
+    'the payer beside the "Particulars"',
+    `Date,Other Party,Particulars,Amount,Balance
 21/09/2026,FUEL STOP,CARD,-43.78,1000.00
-22/09/2026,K HALE,DEPOSIT,165.00,1165.00
-22/09/2026,BELL,DEPOSIT,95.00,1260.00`,
+22/09/2026,K HALE,LAWNS,165.00,1165.00
+22/09/2026,BELL,LAWNS,95.00,1260.00`,
   ],
   [
     'payments that are still under way, or came to nothing',
@@ -309,7 +309,7 @@ test.each([
   ['a fee', 'Date,Customer,Fee,Paid\n22/09/2026,K HALE,3.50,165.00\n22/09/2026,BELL,2.10,95.00'],
   [
     'a failed payment',
-    'Date,Customer,Amount,Payment status\n22/09/2026,T CARR,75.00,Failed\n22/09/2026,K HALE,165.00,Paid\n22/09/2026,BELL,95.00,Paid',
+    'Date,Customer,Amount,Payment status\n22/09/2026,T CARR,75.00,Failed\n22/09/2026,T CARR,75.00,Rejected\n22/09/2026,K HALE,165.00,Paid\n22/09/2026,BELL,95.00,Paid',
   ],
   ['a serial number', 'No,Date,Payee,Money\n4410,22/09/2026,K HALE,165.00\n4411,22/09/2026,BELL,95.00'],
 ])('%s is no deposit', (_case, text) => {

@@ -10,7 +10,8 @@ import type { DirectionQuestion } from './types.ts';
 const SAMPLES = 3;
 const UNREAD_SHOWN = 20;
 /** The status of money that hasn't moved yet, or never did. */
-const NOT_BOOKED = /^(?:pending|failed|declined|denied|cancell?ed|reverted|reversed|returned)$/i;
+const NOT_BOOKED =
+  /^(?:pending|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
 
 /** Which amounts are money in. */
 export type CreditDirection = 'positive' | 'negative';

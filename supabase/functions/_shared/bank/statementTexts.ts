@@ -7,7 +7,7 @@ import { isDate, isMoney, type StatementTable } from './statementTable.ts';
 
 const TEXT_TITLE = /description|narrative|details|particulars|transaction|payee|reference/i;
 /** Columns that say who paid, beside the others. */
-const PAYER_TITLE = /^(?:name|customer|counter ?party|memo|narration)$/i;
+const PAYER_TITLE = /^(?:name|customer|payer|(?:counter|other) ?party|memo|narration)$/i;
 const FIGURE_TITLE = /date|amount|balance|total/i;
 
 export const isTextTitle = (title = ''): boolean => TEXT_TITLE.test(title);
