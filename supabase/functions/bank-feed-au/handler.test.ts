@@ -274,10 +274,18 @@ describe('matching', () => {
     expect([(await bell.now()).status, (await moss.now()).status]).toEqual(['paid', 'sent']);
 
     const later = await owed(bell.client, 40);
-    const other = await owed(moss.client, 40);
-    const [next] = await receive({ description: 'OSKO PAYMENT RUTH DALE', cents: 4000 });
-    expect(next).toMatchObject({ action: 'auto_confirmed', reason: 'payer', invoiceIds: [later.id] });
-    expect((await other.now()).status).toBe('sent');
+    await owed(moss.client, 40);
+    const paid = await owed(bell.client, 45);
+    const lines = await receive(
+      { description: 'OSKO PAYMENT RUTH DALE', cents: 4000 },
+      { description: 'OSKO PAYMENT RUTH DALE', cents: 4500 },
+    );
+    const byPayer = { reason: 'payer' };
+    // Whoever's name says nothing may pay for others too.
+    expect(lines).toMatchObject([
+      { ...byPayer, action: 'best_guess', invoiceIds: [later.id] },
+      { ...byPayer, action: 'auto_confirmed', invoiceIds: [paid.id] },
+    ]);
   });
 
   test('a deposit that a statement has recorded pays another invoice only if the owner insists', async () => {

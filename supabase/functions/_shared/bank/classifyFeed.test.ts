@@ -188,7 +188,7 @@ test.each<[string, Case, unknown]>([
     {
       line: { description: 'OSKO K HALE' },
       open: [{}, BELL],
-      options: { provesPayer: (_text, id, besides) => id === 'kim' && besides === 'nothing' },
+      options: { provesPayer: (_text, id, { isOnly }) => id === 'kim' && !isOnly },
     },
     ['auto_confirmed', 'name_match', 'i1', true],
   ],

@@ -156,9 +156,8 @@ function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVe
   if (clues.referenced.length || clues.payerClients.length) return undefined;
   if (matchesNoClient(description, region) || ownMoneyLine(description, owner)) return undefined;
   const equal = clues.candidates.filter((candidate) => candidate.cents === cents);
-  const [besides, reason] =
-    equal.length > 1 ? (['nothing', 'name_match'] as const) : (['amount', 'unique'] as const);
-  const invoice = onlyOne(equal.filter((candidate) => clues.provesPayer(candidate, besides)));
+  const invoice = onlyOne(equal.filter((candidate) => clues.isProven(candidate)));
+  const reason = equal.length > 1 ? 'name_match' : 'unique';
   if (!invoice?.selectable || !invoice.clientId || !paysByItself(invoice)) return undefined;
   if (daysApart(invoice.createdDate ?? '', clues.date) > TIER3_WINDOW_DAYS) return undefined;
   if (region === 'US') {

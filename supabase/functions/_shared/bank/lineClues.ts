@@ -6,7 +6,6 @@ import { isMissingPart } from './missingParts.ts';
 import { onlyOne } from './onlyOne.ts';
 import { askedFor, faceOf } from './payable.ts';
 import { MIN_KEY_LENGTH, payerKey, provisionalKey } from './payerKeys.ts';
-import type { PayerProof } from './payerProof.ts';
 import { normalizePayer } from './payerText.ts';
 import type {
   ClassifyOptions,
@@ -87,6 +86,12 @@ export function cluesOf(line: FeedLine, books: Books) {
   const referenced = candidates.filter(({ number }) => numbers.includes(number!));
   const keyWords = key.split(' ');
   let found: OpenInvoice[] | undefined;
+  /** The line can only come from the invoice's client. */
+  const isProven = (invoice: OpenInvoice, isRemembered = false) =>
+    provesPayer(description, invoice.clientId, {
+      isRemembered,
+      isOnly: candidates.filter((other) => other.cents === invoice.cents).length === 1,
+    });
 
   return {
     cents,
@@ -110,17 +115,16 @@ export function cluesOf(line: FeedLine, books: Books) {
     payerExact: exact.filter(isPayer),
     fitsPayer: (invoice: OpenInvoice) => !payerClients.length || isPayer(invoice),
 
-    provesPayer: ({ clientId }: OpenInvoice, besides: Parameters<PayerProof>[2]) =>
-      provesPayer(description, clientId, besides),
+    isProven,
 
     /** The payer is remembered for the client, and can be nobody else. */
-    isTrusted: ({ clientId }: OpenInvoice) =>
-      provesPayer(description, clientId, 'remembered') &&
+    isTrusted: (invoice: OpenInvoice) =>
+      isProven(invoice, true) &&
       payerTexts.some(
         (text) =>
-          clientId &&
-          books.clientsByKey.get(text)?.includes(clientId) &&
-          !provisional?.includes(provisionalKey(clientId, text)),
+          invoice.clientId &&
+          books.clientsByKey.get(text)?.includes(invoice.clientId) &&
+          !provisional?.includes(provisionalKey(invoice.clientId, text)),
       ),
 
     /** The line also fits a client who owes another invoice. */

@@ -220,11 +220,10 @@ function cluesOf(
     isKnown,
     /** The text leaves no doubt that its client has paid. */
     isSurelyFrom: (invoice: MatchInvoice) =>
-      provesPayer(
-        description,
-        invoice.clientId,
-        isKnown(invoice) ? 'remembered' : sameAmount.length > 1 ? 'nothing' : 'amount',
-      ),
+      provesPayer(description, invoice.clientId, {
+        isRemembered: isKnown(invoice),
+        isOnly: eligible.filter((other) => other.cents === invoice.cents).length === 1,
+      }),
     isMeant,
     /** It names a client, so the amount alone says nothing of others. */
     hasPayer: payers.length > 0,

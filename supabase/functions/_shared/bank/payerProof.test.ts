@@ -11,29 +11,37 @@ const clients = [
 ].map((client) => ({ phones: [], addresses: [], ...client }));
 const provesPayer = payerProofAmong(clients);
 
-// Whose payment it is at most, if the owner has had the payer remembered, if nobody else owes that amount, and without either.
+// Whose payment it is, and what has to speak for them besides the text.
 test.each([
-  ['OSKO A COLTER lawn', ['ann', 'ann', 'ann']],
-  ['COLTER', ['', '', '']],
-  ['A & T COLTER', ['', '', '']],
-  ['T COLTER Thanks Ann', ['tom', 'tom', 'tom']],
-  ['A COLTER mums lawn', ['ann', '', '']],
-  ['OSKO MOSS', ['ida', '', '']],
-  ['IDA MOSS spare key', ['ida', 'ida', '']],
-  ['MILL COTTAGE', ['ida', 'ida', 'ida']],
-  ['HART ANAROSA', ['ana', 'ana', 'ana']],
-  ['OSKO 7 QUARRY RD', ['ana', 'ana', '']],
-  ['ROWAN PARK BC', ['club', 'club', 'club']],
-  ['ROWAN PARK', ['', '', '']],
-  ['QUILLFEATH', ['shop', '', '']],
-  ['QUILLFEATHER', ['shop', 'shop', 'shop']],
-  ['OSKO HOUSE 9', ['', '', '']],
-  ['NOV GRASS', ['', '', '']],
-  ['OSKO R WICKHAM', ['anybody', '', '']],
+  ['OSKO A COLTER lawn', 'ann'],
+  ['COLTER', ''],
+  ['A & T COLTER', ''],
+  ['T COLTER Thanks Ann', 'tom'],
+  ['A COLTER mums lawn', 'ann, if remembered'],
+  ['OSKO MOSS', 'ida, if remembered'],
+  ['IDA MOSS spare key', 'ida, if nobody else owes as much'],
+  ['MILL COTTAGE', 'ida'],
+  ['HART ANAROSA', 'ana'],
+  ['OSKO 7 QUARRY RD', 'ana, if nobody else owes as much'],
+  ['ROWAN PARK BC', 'club'],
+  ['ROWAN PARK', ''],
+  ['QUILLFEATH', 'shop, if remembered'],
+  ['QUILLFEATHER', 'shop'],
+  ['OSKO HOUSE 9', ''],
+  ['NOV GRASS', ''],
+  // A stranger who pays for a client, or the words of one who didn't write a name.
+  ['OSKO R WICKHAM', 'anybody, if both'],
+  ['OSKO EVERY SECOND TUESDAY', 'anybody, if both'],
 ])('%s', (text, expected) => {
-  const found = (['remembered', 'amount', 'nothing'] as const).map((besides) => {
-    const payers = clients.filter(({ id }) => provesPayer(text, id, besides)).map(({ id }) => id);
-    return payers.length === clients.length ? 'anybody' : payers.join(' ');
-  });
-  expect(found).toEqual(expected);
+  const payersIf = (isRemembered: boolean, isOnly: boolean) => {
+    const payers = clients.filter(({ id }) => provesPayer(text, id, { isRemembered, isOnly }));
+    return payers.length === clients.length ? 'anybody' : payers.map(({ id }) => id).join(' ');
+  };
+  const least = [
+    [payersIf(false, false), ''],
+    [payersIf(false, true), ', if nobody else owes as much'],
+    [payersIf(true, false), ', if remembered'],
+    [payersIf(true, true), ', if both'],
+  ].find(([payers]) => payers);
+  expect(least?.join('') ?? '').toBe(expected);
 });

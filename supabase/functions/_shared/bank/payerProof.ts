@@ -6,20 +6,23 @@ import { normalizePayer, withoutAccents } from './payerText.ts';
 // Whether a deposit can only come from one client. Nobody is reminded of an invoice that was paid by itself, so what leaves a
 // doubt is put to the owner.
 
-/** What else speaks for the client, and how much the text still has to tell then. */
-const NEEDED = {
-  /** The owner has said before that this payer pays for them. */
-  remembered: 1,
-  /** Nobody else owes that amount. */
-  amount: 2,
-  nothing: 3,
-};
+/** What speaks for the client besides the text. */
+interface OtherSigns {
+  /** The owner has had this payer remembered for them. */
+  isRemembered: boolean;
+  /** Nobody else owes the amount. */
+  isOnly: boolean;
+}
 
 export type PayerProof = (
   description: string,
   clientId: string | null | undefined,
-  besides: keyof typeof NEEDED,
+  signs: OtherSigns,
 ) => boolean;
+
+/** How much the text has to tell then: 1 is somebody at all, 4 a client's name and nothing else. */
+const certaintyNeeded = ({ isRemembered, isOnly }: OtherSigns): number =>
+  (isRemembered ? 1 : 3) + (isOnly ? 0 : 1);
 
 /** What banks and payers write that names nobody. */
 const EVERYDAY_WORDS = new Set([
@@ -129,15 +132,15 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
     );
     if (!isAlone) return { certainty: 0 };
     const isNamed = best.isAt || best.words.size > 1 || best.isOneWord;
-    if (!isNamed || FOR_FAMILY.test(description)) return { id: best.id, certainty: 1 };
-    return { id: best.id, certainty: strange.some((word) => word.length > 1) ? 2 : 3 };
+    if (!isNamed || FOR_FAMILY.test(description)) return { id: best.id, certainty: 2 };
+    return { id: best.id, certainty: strange.some((word) => word.length > 1) ? 3 : 4 };
   }
 
   const answers = new Map<string, ReturnType<typeof payerIn>>();
-  return (description, clientId, besides) => {
+  return (description, clientId, signs) => {
     const payer = answers.get(description) ?? payerIn(description);
     answers.set(description, payer);
-    return payer.certainty >= NEEDED[besides] && (!payer.id || payer.id === clientId);
+    return payer.certainty >= certaintyNeeded(signs) && (!payer.id || payer.id === clientId);
   };
 }
 
