@@ -16,7 +16,7 @@ const [OPEN, CLOSE] = ['\u0001', '\u0002'];
 /** Where a value is missing. The words that lead to it go too: "on my way to {address}" */
 const MISSING = '\u0003';
 const LEADING_WORDS =
-  'to|at|for|in|from|by|of|near|around|about|approx|the|your|a|en|para|de|hacia|el|la|tu|su';
+  'to|at|for|in|from|by|of|near|around|about|approx|the|your|a|en|para|de|hacia|el|la|las|tu|su';
 const GAP = new RegExp(`(?:\\b(?:${LEADING_WORDS})[ \\t]+)*${MISSING}`, 'gi');
 const MARKER = new RegExp(`${OPEN}(\\w+)${CLOSE}(\\.(?!\\.))?`, 'g');
 
