@@ -41,6 +41,12 @@ test.each([
     'two',
   ],
   ['namesakes in two flats', 'John Smith, 14 Elm St Apt 2', 'John Smith, 14 Elm St Apt 3', 'two'],
+  [
+    'two sites of an agent',
+    'Elsie Hart, 3 Oak Rd, 0412 555 301, agent@example.com',
+    'Ray Moss, 9 Elm St, 0412 555 301, agent@example.com',
+    'two',
+  ],
   ['neighbours in a block', 'Elsie Hart, 3 Oak Rd', 'Ray Moss, 3 Oak Rd', 'two'],
 ])('two records: %s', (_case, first, second, expected) => {
   const groups = groupsOf([first, second]);

@@ -47,7 +47,10 @@ export function likenessOf(a: Traits, b: Traits): Likeness {
   }
   if (areSimilar(a.name, b.name))
     return { grade: shared.length ? 'likely' : 'none', name: 'similarName', shared };
-  return { grade: (['none', 'hint'] as const)[shared.length] ?? 'likely', name: 'otherName', shared };
+  // An agent's phone and e-mail address stand beside each of their sites.
+  const isElsewhere = !isShared.address && a.address.length > 0 && b.address.length > 0;
+  const grade = shared.length > 1 && !isElsewhere ? 'likely' : shared.length ? 'hint' : 'none';
+  return { grade, name: 'otherName', shared };
 }
 
 /** A detail that more share than this is an agent's number or a block's address, and says nothing by itself. */
