@@ -176,6 +176,22 @@ const SPREADSHEETS: Case[] = [
     ],
   ],
   [
+    'an address that goes on in the rows below',
+    [
+      'Name,Address,Phone',
+      'Elsie Hart,3 Oak Rd,0412 555 301',
+      ',Enmore,',
+      ',NSW 2042,',
+      'Ray Moss,9 Oak Rd,',
+      ',1 Elm St,',
+    ],
+    [
+      { ...elsie, address: '3 Oak Rd Enmore NSW 2042' },
+      { ...ray, phones: [] },
+      { name: '1 Elm St', address: '1 Elm St' },
+    ],
+  ],
+  [
     'a photographed table that lost column marks',
     [
       'Name\tAddress\tPhone',

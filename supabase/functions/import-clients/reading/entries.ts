@@ -44,6 +44,13 @@ export function entriesIn(text: string, country: string | null, meanings?: Meani
     .map((entry) => finished(entry, country));
 }
 
+/** Whether a row has nothing but more of the address above it, such as the town. */
+function goesOn(rows: string[][], at: number, columns: SetColumn[]): boolean {
+  const [place, ...others] = (rows[at] ?? []).flatMap((cell, i) => (cell ? [i] : []));
+  if (place === undefined || others.length || columns[place]?.field !== 'street') return false;
+  return Boolean(rows[at - 1]![place]) && !/\d\w? \p{L}/u.test(rows[at]![place]!);
+}
+
 function entriesOfTable(rows: string[][], top: number, meanings?: Meanings): Entry[] {
   let columns: SetColumn[] | null = null;
   /** From a line such as "Monday", for the rows under it. */
@@ -56,6 +63,9 @@ function entriesOfTable(rows: string[][], top: number, meanings?: Meanings): Ent
     if (heading) columns = heading;
     else if (schedule) section = schedule;
     if (!columns || heading || schedule || !line || isRunOnHeading(cells)) return [];
+    if (goesOn(rows, at, columns)) return [];
+    for (let next = at + 1; goesOn(rows, next, columns); next++)
+      cells = cells.map((cell, i) => [cell, rows[next]![i]].filter(Boolean).join(' '));
     const isWhole = fitsColumns(cells, columns);
     const entries = isWhole ? [entryByColumns(cells, columns)] : entriesOfList([cells]);
     for (const entry of entries) if (section) fillSchedule(entry, section);
