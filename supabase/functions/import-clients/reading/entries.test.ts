@@ -391,6 +391,14 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'a small table for each client, with the titles in front',
+    [
+      'Name      Elsie Hart\nAddress   3 Oak Rd, Enmore\nPhone     0412 555 301\nNotes     side gate\n',
+      'Name      Ray Moss\nAddress   9 Oak Rd\nPhone     0412 555 302',
+    ],
+    [{ ...elsie, address: '3 Oak Rd, Enmore', notes: ['side gate'] }, ray],
+  ],
+  [
     'columns without titles',
     ['7,Elsie,Hart,3 Oak Rd,0412 555 301,2025-03-01'],
     [{ ...elsie, notes: ['2025-03-01'] }],

@@ -72,12 +72,13 @@ export function piecesOf(rows: string[][]): Piece[] {
   const pieces: Piece[] = [];
   const dayOf = (cell = '') => scheduleIn(cell.replace(BULLET, '').split(/[ :]/)[0]!);
   const isDated = rows.filter(([cell]) => dayOf(cell)).length * 2 > rows.length;
+  const isLabelled = isCard(rows);
   const hasCapitals = /\p{Lu}/u.test(rows.join());
   let mark = '\n';
   for (const cells of rows) {
     // Who types no capitals types none for names.
     const isLower = !hasCapitals || /^[^\p{Lu}]*\d[^\p{Lu}]*$/u.test(cells.join(' '));
-    for (const cell of cells.filter(Boolean)) {
+    for (const cell of cells.slice(isLabelled && isTitle(cells[0]!) ? 1 : 0).filter(Boolean)) {
       const text = mark.startsWith('\n') ? cell.replace(BULLET, '') : cell;
       if (!mark.startsWith('\n')) mark = '|';
       const contacts = withContactsApart(isDated && dayOf(cell) ? text.replace(' ', CUT) : text, CUT);
@@ -105,3 +106,7 @@ export function piecesOf(rows: string[][]): Piece[] {
 
 /** Whether the text is a label, as in "Name: Ann Lee". */
 const isTitle = (text: string) => !['unknown', 'other', 'ignored'].includes(columnOf(text).field);
+
+/** Whether each client is a table of its own, with the titles in front: "Name" beside "Ann Lee", and "Phone" below. */
+export const isCard = (rows: string[][]): boolean =>
+  rows.filter(([title, value]) => value && !/\d/.test(title!) && isTitle(title!)).length * 2 > rows.length;

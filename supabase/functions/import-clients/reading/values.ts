@@ -1,6 +1,7 @@
 import { isStreetKind } from '../addresses.ts';
 import { wordsOf } from '../words.ts';
 import { contactsIn } from './contacts.ts';
+import { isCard } from './pieces.ts';
 import { scheduleIn } from './schedule.ts';
 import { columnOf, NAMING, OF_BILLS, type Column, type Field } from './titles.ts';
 
@@ -29,6 +30,7 @@ export const isName = (text: string) =>
 
 /** Whether the cells below a row are what it calls them: phones under "Mobile", or figures beside "Client". */
 export function isBorneOut(titles: Column[], rows: string[][]): boolean {
+  if (isCard(rows)) return false;
   const columns = filledBy(rows, titles);
   const isTrue = (column: Filled) =>
     column.field === 'schedule'
