@@ -49,6 +49,11 @@ const susan = 'Susan\t12 Elm St\t0491 570 077\t\t\t\tgate 4417';
 const dev = 'Dev\t5 Elm St\t0491 570 078\tdev@example.com';
 const table = (...rows: string[]) => [HEADING, ...rows].join('\n');
 
+test('a table that breaks off is not taken, though its clients have nothing but addresses', async () => {
+  const list = 'Susan 12 Elm St\nDev 5 Elm St\nNeil 7 Oak Rd';
+  expect(await partsByModel(list, async () => table('Susan\t12 Elm St'), 1)).toEqual([list]);
+});
+
 test.each([
   ['leaves out the sender', table(susan, dev), true],
   ['stands between remarks', `Here you are:\n\n${table(susan, dev)}\n\nShall I sort them?`, true],
