@@ -6,6 +6,8 @@ import { columnOf } from './titles.ts';
 import { isContact } from './values.ts';
 
 const SAMPLE_ROWS = 5;
+/** A short answer, without which the rules do nearly as well. */
+const ASK_MS = 20_000;
 
 /** Titles that the rules know. */
 const KINDS = [
@@ -46,7 +48,7 @@ export async function meaningsByModel(text: string, model: Model): Promise<Map<s
   if (!columns.some(([title]) => columnOf(title!).field === 'unknown')) return new Map();
   const table = columns.map((column) => column.join('\t')).join('\n');
   try {
-    const answer = await askReader(model, INSTRUCTION, { type: 'text', text: table });
+    const answer = await askReader(model, INSTRUCTION, { type: 'text', text: table }, ASK_MS);
     const pairs = answer.split('\n').map((line) => line.trim().split('\t') as [string, string]);
     const namesClient = pairs.some(([, kind]) => /^(?:(?:first |last )?name|company)$/i.test(kind));
     return new Map(namesClient ? pairs.filter(([, kind]) => KINDS.includes(kind)) : []);
