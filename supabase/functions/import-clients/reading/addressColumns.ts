@@ -45,8 +45,7 @@ export function withAddressSets(columns: Column[]): SetColumn[] {
     if (isForeign) return { ...column, field: 'other', sets: [] };
     const leadsStreet = column.field === 'houseNumber' || column.field === 'unit';
     const next = leadsStreet ? [i + 1, i + 2].find((at) => columns[at] && isLine(at)) : undefined;
-    if (next) return { ...column, sets: [names[next]!] };
-    return { ...column, sets: streetsBefore.length ? streetsBefore : [name] };
+    return { ...column, sets: next ? [names[next]!] : streetsBefore };
   });
 }
 
@@ -85,10 +84,7 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
   // "Address 2 - Type" says whether that is the home.
   const kindOf = (set: string) => parts.find((cell) => cell.field === 'addressKind' && cell.sets[0] === set);
   const rank = (set: string) => rankOf(`${set} ${plain(kindOf(set)?.text ?? '')}`);
-  const setsOf = (some: SetCell[]) =>
-    distinct(some.map((cell) => cell.sets[0]!)).toSorted((a, b) => rank(a) - rank(b));
-  const lines = parts.filter(({ field }) => LINES.includes(field));
-  const sets = distinct([...setsOf(lines), ...setsOf(parts)]);
+  const sets = distinct(parts.map((cell) => cell.sets[0]!)).toSorted((a, b) => rank(a) - rank(b));
   const setOf = (cell: SetCell) => sets.find((set) => cell.sets.includes(set));
   const found = sets.flatMap((set) =>
     severalIn(parts.filter((cell) => setOf(cell) === set)).map((own) => ({
@@ -118,7 +114,8 @@ const labelOf = (cells: Cell[]) =>
     '',
   );
 
-const isStreet = (text: string) => /^\S*\d\S* \p{L}/u.test(text) || wordsOf(text).some(isStreetKind);
+export const isStreet = (text: string): boolean =>
+  /^\S*\d\S* \p{Lu}/u.test(text) || wordsOf(text).some(isStreetKind);
 
 /** Nobody mows a post box, whatever its column is called. */
 const doubtOf = (text: string) => (POST_BOX.test(plain(text)) ? 2 : text.split(', ').some(isStreet) ? 0 : 1);

@@ -4,7 +4,16 @@ import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.t
 import { contactsIn, contactsInColumn } from './contacts.ts';
 import { mobilesFirst } from './phoneColumns.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
-import { columnOf, columnsOf, NAMING, type Cell, type Column, type Field, type Meanings } from './titles.ts';
+import {
+  columnOf,
+  columnsOf,
+  isTelling,
+  NAMING,
+  type Cell,
+  type Column,
+  type Field,
+  type Meanings,
+} from './titles.ts';
 import { asFilled, isBorneOut, isName } from './values.ts';
 
 /** Each row is held against all of them. The widest exports of accounts have nearly 300. */
@@ -26,16 +35,11 @@ export function headingOf(
   if (cells.length > MOST_COLUMNS || cells.some((cell) => /\d{5}|\d{3}\D{1,2}\d{3}|@/.test(cell)))
     return null;
   if (above && cells.every((cell, i) => cell === above[i]?.title)) return above;
-  // "Sales 2025" or "30 Days" may be a title too, if what stands below bears it out.
-  const hasFigures = cells.some((cell) => /\d{3}|^\d+ \p{L}/u.test(cell));
-  const mayBeFirst = !above && at < SAMPLE_ROWS;
-  if (hasFigures && !mayBeFirst) return null;
   const columns = columnsOf(withGroups(cells, rows[at - 1]), meanings);
   const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
-  const isHeading = !hasFigures && saysEnough(columns, above !== null);
-  return isHeading || (mayBeFirst && isBorneOut(columns, below))
-    ? withAddressSets(asFilled(columns, below))
-    : null;
+  const isHeading =
+    saysEnough(columns, above !== null) || (!above && at < SAMPLE_ROWS && isBorneOut(columns, below));
+  return isHeading ? withAddressSets(asFilled(columns, below)) : null;
 }
 
 /** "Billing" and "Job site" may stand above "Street" and "City", which then come twice. */
@@ -50,7 +54,7 @@ function withGroups(titles: string[], above: string[] = []): string[] {
 
 /** Whether the titles tell by themselves that they are some. */
 function saysEnough(columns: Column[], isInTable: boolean): boolean {
-  const known = columns.filter(({ field }) => !['unknown', 'other', 'ignored'].includes(field));
+  const known = columns.filter(isTelling);
   if (known.some(({ field }) => NAMING.includes(field)))
     return known.length >= Math.min(2, columns.filter(({ title }) => title).length);
   return !isInTable && known.filter(({ words }) => !words.includes(' ')).length > 1;

@@ -47,7 +47,7 @@ export function entriesIn(text: string, country: string | null, meanings?: Meani
 /** Whether a row has nothing but more of the address above it, such as the town. */
 function goesOn(rows: string[][], at: number, columns: SetColumn[]): boolean {
   const [place, ...others] = (rows[at] ?? []).flatMap((cell, i) => (cell ? [i] : []));
-  if (place === undefined || others.length || columns[place]?.field !== 'street') return false;
+  if (!place || others.length || columns[place]?.field !== 'street') return false;
   return Boolean(rows[at - 1]![place]) && !/\d\w? \p{L}/u.test(rows[at]![place]!);
 }
 

@@ -174,6 +174,27 @@ REI01,Sam Hill,Una Reid,0412 555 305,"1 Elm St, Ware"`,
     ],
   ],
   [
+    'who looks after each client under "Owner"',
+    `Owner,Client,Mobile,Address
+Sam Hill,Ray Moss,0412 555 302,"9 Elm St, Ware"
+Jo Fox,Una Reid,0412 555 305,"1 Elm St, Ware"`,
+    [
+      { ...ray, notes: ['Owner: Sam Hill'] },
+      { ...una, notes: ['Owner: Jo Fox'] },
+    ],
+  ],
+  [
+    'no names, and a day between its rows',
+    `Address,Job,Price
+9 Elm St,mow,40
+Friday,,
+1 Elm St,mow,50`,
+    [
+      { name: '9 Elm St', address: '9 Elm St', notes: ['Job: mow', 'Price: 40'] },
+      { name: '1 Elm St', address: '1 Elm St', notes: ['Job: mow', 'Price: 50'], weekday: 5 },
+    ],
+  ],
+  [
     'titles of its owner’s own',
     `Punter,Whereabouts,Bell,Every,Mind the
 Ray Moss,"9 Elm St, Ware",0412 555 302,$40,dog

@@ -2,7 +2,7 @@ import type { VisitPattern } from '../wire.ts';
 import { STREET_KIND } from '../addresses.ts';
 import { withContactsApart } from './contacts.ts';
 import { scheduleIn } from './schedule.ts';
-import { columnOf } from './titles.ts';
+import { columnOf, isTelling } from './titles.ts';
 
 /** A part of a line that says one thing. */
 export interface Piece {
@@ -105,7 +105,7 @@ export function piecesOf(rows: string[][]): Piece[] {
 }
 
 /** Whether the text is a label, as in "Name: Ann Lee". */
-const isTitle = (text: string) => !['unknown', 'other', 'ignored'].includes(columnOf(text).field);
+const isTitle = (text: string) => isTelling(columnOf(text));
 
 /** Whether each client is a table of its own, with the titles in front: "Name" beside "Ann Lee", and "Phone" below. */
 export const isCard = (rows: string[][]): boolean =>

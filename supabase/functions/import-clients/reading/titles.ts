@@ -89,6 +89,9 @@ export function columnOf(title: string): Column {
   return { title, words, field: field === 'schedule' && OF_BILLS.test(words) ? 'unknown' : field };
 }
 
+/** Whether its title tells what the app can take over from a column. */
+export const isTelling = ({ field }: Column): boolean => !['unknown', 'other', 'ignored'].includes(field);
+
 /** What the titles of columns mean, where that is known: titles that say it plainly. */
 export type Meanings = ReadonlyMap<string, string>;
 

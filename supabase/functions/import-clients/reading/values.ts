@@ -1,5 +1,4 @@
-import { isStreetKind } from '../addresses.ts';
-import { wordsOf } from '../words.ts';
+import { isStreet } from './addressColumns.ts';
 import { contactsIn } from './contacts.ts';
 import { isCard } from './pieces.ts';
 import { scheduleIn } from './schedule.ts';
@@ -21,8 +20,6 @@ export const isContact = (text: string) => {
   return emails.length > 0 || phones.some((phone) => PHONE.test(phone));
 };
 const isFrequency = (text: string) => scheduleIn(text)?.frequency_days;
-const isStreet = (text: string) =>
-  wordsOf(text).slice(1).some(isStreetKind) || /^\d+[a-z]? \p{Lu}\p{L}/u.test(text);
 const isHouseNumber = (text: string) => /^\d{1,5}[a-z]?(?:[/-]\d+[a-z]?)?$/i.test(text);
 /** "SMI001" and "SP 44" are codes. */
 export const isName = (text: string) =>
@@ -41,7 +38,9 @@ export function isBorneOut(titles: Column[], rows: string[][]): boolean {
     [/^\D{0,2}[\d.,]+$/, /\d/].some(
       (figure) => column.title && !figure.test(column.title) && holds(column, (text) => figure.test(text)),
     );
-  const fewest = titles.some(({ field }) => NAMING.includes(field)) ? 1 : 3;
+  const isSure = ({ field, words }: Column) =>
+    NAMING.includes(field) || (field === 'street' && !words.includes(' '));
+  const fewest = titles.some(isSure) ? 1 : 3;
   return columns.some(isTrue) || columns.filter(isFigure).length >= fewest;
 }
 
