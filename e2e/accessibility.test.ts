@@ -318,9 +318,6 @@ test('the owner’s settings can be searched and changed without seeing them', a
     await expectAccessible(phone, String(name));
     await button(phone, 'Back').tap();
   }
-  await button(phone, 'Open-source licences').tap();
-  await sees(sheet(phone), '@expo-google-fonts/league-spartan');
-  await expectAccessible(phone, 'licences', { include: '[role=dialog]' });
 });
 
 test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {

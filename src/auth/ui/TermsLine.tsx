@@ -9,7 +9,7 @@ import { links } from '@/platform/links';
 export function TermsLine() {
   const styles = useThemedStyles(makeStyles);
   const link = (label: string, path: string) => (
-    <Text role="link" onPress={() => void openSitePage(path)} style={styles.link}>
+    <Text role="link" onPress={() => void openPage(path)} style={styles.link}>
       {label}
     </Text>
   );
@@ -24,7 +24,7 @@ export function TermsLine() {
   );
 }
 
-export async function openSitePage(path: string): Promise<void> {
+async function openPage(path: string): Promise<void> {
   try {
     await links.open(settings.siteUrl() + path);
   } catch {

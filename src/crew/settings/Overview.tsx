@@ -11,7 +11,6 @@ import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { THEME_KEYS } from '@/settings/AppearanceSetting';
-import { LegalLinks } from '@/settings/rows/LegalLinks';
 import { ModelConsentRow } from '@/settings/rows/ModelConsentRow';
 import { isSettingsInFront } from '@/settings/screen/prepareToRestart';
 import { SettingRow } from '@/settings/ui/SettingRow';
@@ -94,7 +93,6 @@ export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
           onPress={() => void askToSignOut('operator_settings')}
         />
       </SettingsGroup>
-      <LegalLinks />
       <Text style={styles.version}>{t('settings.appVersion', { version: settings.appVersion() })}</Text>
     </>
   );

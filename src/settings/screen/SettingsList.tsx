@@ -17,7 +17,6 @@ import { t } from '@/i18n/messages';
 import { DeleteAccountRow } from '../deletion/DeleteAccountRow';
 import { BankFeedsRow } from '../rows/BankFeedsRow';
 import { bankFeedsRowState } from '../rows/bankFeedsRow';
-import { LegalLinks } from '../rows/LegalLinks';
 import { ModelConsentRow } from '../rows/ModelConsentRow';
 import { SettingRow } from '../ui/SettingRow';
 import { SettingsGroup } from '../ui/SettingsGroup';
@@ -88,7 +87,6 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
         <Icon name="log-out-outline" size={20} color={styles.signOutLabel.color} />
         <Text style={styles.signOutLabel}>{t('quickAdd.signOut')}</Text>
       </Pressable>
-      <LegalLinks />
       <VersionLines />
     </>
   );

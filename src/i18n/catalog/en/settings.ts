@@ -315,7 +315,6 @@ export const settings = {
   iUnderstandContinue: 'I UNDERSTAND, CONTINUE',
   language: 'Language',
   languageSub: 'App words. Does not change currency, tax, or miles.',
-  licences: 'Open-source licences',
   lineItemsCount: {
     one: '{count} line item',
     other: '{count} line items',

@@ -322,7 +322,6 @@ export const settings: Translation<typeof english> = {
   iUnderstandContinue: 'ENTIENDO, CONTINUAR',
   language: 'Idioma',
   languageSub: 'Solo los textos de la app. No cambia la moneda, los impuestos ni las millas.',
-  licences: 'Licencias de código abierto',
   lineItemsCount: {
     one: '{count} línea',
     other: '{count} líneas',
