@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId } from '@/core/identity';
+import { mayUseModel } from '@/core/modelConsent';
 import { t } from '@/i18n/messages';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
 import { button, isOff, press } from '../../../tests/support/taps.ts';
@@ -10,6 +11,7 @@ import { ImportClientsModal } from './ImportClientsModal';
 import type { ImportGroup, ImportRequest } from '../../../supabase/functions/import-clients/wire';
 
 vi.mock('./callImport', async (original) => ({ ...(await original()), callImport: vi.fn() }));
+vi.mock('@/core/modelConsent', () => ({ mayUseModel: vi.fn(async () => true) }));
 
 const onClose = vi.fn();
 const onImported = vi.fn();
@@ -44,8 +46,8 @@ const vic = aGroup('Vic', matching('vic'));
 
 const pressRead = () => act(async () => press('Read 1 source →'));
 
-async function startReading() {
-  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Elsie, 3 Oak Rd' } });
+async function startReading(value = 'Elsie, 3 Oak Rd') {
+  fireEvent.change(screen.getByRole('textbox'), { target: { value } });
   await act(async () => press('Add to import'));
   await pressRead();
 }
@@ -70,6 +72,18 @@ async function finish(counts: ImportReply = { imported: 1 }) {
 test('the field cuts off no list that an import takes', () => {
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').maxLength).toBeGreaterThan(1_500_000);
 });
+
+test.each([
+  ['Customer Name\tPhone 1\nElsie\t0412 555 301', false],
+  ['Clients for Monday\nElsie, 3 Oak Rd', true],
+])(
+  'the member is asked about the AI only where titles don’t tell what stands where: %j',
+  async (list, isAsked) => {
+    await startReading(list);
+    expect(callImport).toHaveBeenCalledOnce();
+    expect(vi.mocked(mayUseModel).mock.calls.length).toBe(isAsked ? 1 : 0);
+  },
+);
 
 test('sources that gave no client are named above the list', async () => {
   await startReading();

@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import { callImport, ImportCallError } from './callImport';
 import { decisionsOf, tally } from './decisions';
 import { confirmFailureText, extractFailureText } from './failures';
-import { visualCount } from './limits';
+import { isTitledTable, visualCount } from './limits';
 import { confirmReply, extractReply, matchReply, undoReply } from './replies';
 import type { ImportState, ImportStore } from './store';
 import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
@@ -38,8 +38,8 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   const hasLeft = store.watchLeaving();
   const visual = visualCount(added);
   store.set({ phase: 'processing', message: null });
-  // Lists can be read without it, though less well.
-  const isAllowed = await mayUseModel('reading', { isNeeded: visual > 0 });
+  // Without the model, tables with titles are read as well, and other lists less well.
+  const isAllowed = added.every(isTitledTable) || (await mayUseModel('reading', { isNeeded: visual > 0 }));
   if (hasLeft()) return;
   if (visual && !isAllowed) {
     store.set({ phase: 'input', message: t('clients.importNeedsAi') });

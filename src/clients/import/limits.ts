@@ -33,6 +33,13 @@ const textTotal = (sources: ImportSource[]) => lengthOf(sources.filter((source) 
 
 export const visualCount = (sources: ImportSource[]): number => sources.filter(isVisual).length;
 
+const TITLES =
+  /name|client|customer|phone|mobile|e-?mail|address|street|suburb|city|nombre|tel[eé]fono|direcci[oó]n|correo/gi;
+
+/** Whether its first line says what its columns hold, so that it is read as well without a language model. */
+export const isTitledTable = (source: ImportSource): boolean =>
+  !isVisual(source) && (source.content.split('\n', 1)[0]!.match(TITLES)?.length ?? 0) > 1;
+
 export const newSourceId = (): string => `src_${Date.now()}`;
 
 /** How many photos or PDFs may still join. Refuses when none may. */
