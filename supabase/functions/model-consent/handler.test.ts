@@ -135,7 +135,7 @@ const ROADS: Road[] = [
   {
     what: 'a question about the app',
     send: () => call('help-assistant', { message: 'How do I import clients?' }),
-    without: { response: expect.stringContaining('**Import Clients**') },
+    without: { response: expect.stringContaining('**Import a list**') },
     reply: '{"response": "Tap the plus."}',
     agreed: { response: 'Tap the plus.' },
   },
