@@ -103,12 +103,16 @@ test('what happens while visits are being saved is not lost', async () => {
   const late = event({ jobId: 'c', at: at('12:00:00'), eventId: 'late' });
 
   await app.drainAndReconcile('sam', async () => {
-    await app.markExitProven('exit');
+    await app.markExitProven('exit', at('11:56:00'));
     await app.purgeGeofenceEvents('b', 'sam', Date.parse(at('11:59:30')), Date.parse(at('11:59:30')));
     await app.appendGeofenceEvent(late);
   });
 
-  expect(await app.readEventQueue()).toEqual([event(), { ...recentExit, proven: true }, late]);
+  expect(await app.readEventQueue()).toEqual([
+    event(),
+    { ...recentExit, proven: true, leftAt: at('11:56:00') },
+    late,
+  ]);
 });
 
 test("a drain leaves others' events alone, and drops those of a wrong clock", async () => {

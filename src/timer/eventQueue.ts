@@ -203,11 +203,13 @@ export const drainAndReconcile = (
 
 /** With what has happened to them while their visits were being saved. */
 function keptEvents(events: readonly GeofenceEvent[], stored: readonly GeofenceEvent[]): GeofenceEvent[] {
-  const proven = new Set(stored.flatMap((event) => (event.proven && event.eventId) || []));
+  const proofs = new Map(
+    stored.map(({ eventId, proven, leftAt }) => [eventId, proven && { proven, leftAt }]),
+  );
   const order = (stamp: string) => instantOf(stamp) || 0;
   return events
     .filter((event) => !isPurged(event))
-    .map((event) => (proven.has(event.eventId ?? '') ? { ...event, proven: true } : event))
+    .map((event) => ({ ...event, ...(event.eventId && proofs.get(event.eventId)) }))
     .sort((a, b) => order(a.at) - order(b.at) || order(a.enteredAt ?? a.at) - order(b.enteredAt ?? b.at));
 }
 
