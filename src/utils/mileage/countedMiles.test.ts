@@ -49,6 +49,11 @@ describe('the distance that counts', () => {
       { recorded: 8, recording: { ends: [kmNorth(11), kmNorth(19)] } },
       ['recorded', 9.24, null, false],
     ],
+    [
+      'as recorded to a place whose pin was moved far away since',
+      { recorded: 8, recording: { ends: [kmNorth(10), kmNorth(11)] } },
+      ['recorded', 8, 'under', false],
+    ],
     ['recorded and too short', { recorded: 8.99 }, ['recorded', 8.99, 'under', false]],
     ['recorded and too long', { recorded: 12.01 }, ['recorded', 12.01, 'over', false]],
     ['recorded on an unknown road', { recorded: 9, road: null }, ['recorded', 9, null, false]],
