@@ -161,6 +161,16 @@ test('a drive next door ends there, though the phone tells of the arrival before
   expect(await legs()).toEqual(['start - a: 1610 m, 0 stops', 'b - c: 1750 m, 0 stops']);
 });
 
+test('a drive is recorded though the phone never tells that a neighbour’s fence, entered with the job’s, was left', async () => {
+  await phone.book({ a: 2000, c: 4000 });
+  await phone.driveTo(2000);
+  await cross('b', 'enter');
+  await phone.wait(10);
+  await phone.driveTo(4000);
+  await phone.wait(10);
+  expect(await legs()).toEqual(['start - a: 1610 m, 0 stops', 'a - c: 1610 m, 0 stops']);
+});
+
 test('a stop whose end the phone told late isn’t kept', async () => {
   await phone.driveTo(1000);
   await phone.wait(30);
