@@ -21,6 +21,7 @@ const RULES = [
   'button-name',
   'color-contrast',
   'label-content-name-mismatch',
+  'nested-interactive',
 ];
 
 /** What a user of a screen reader or of voice control, or in the sun, would stumble over on this screen. */

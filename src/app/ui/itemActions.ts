@@ -6,13 +6,18 @@ export interface ItemAction {
   onPress: () => void;
 }
 
+/** Left out where there is nothing to do. */
+export type ItemActions = readonly (ItemAction | false | null | undefined)[];
+
 type Props = Pick<PressableProps, 'accessibilityActions' | 'onAccessibilityAction'>;
 
 /**
- * For the button of an item that can be swiped or dragged, as not everybody can do that. Screen readers on phones offer
- * these among the button's actions, and browsers as its context menu, which opens by keys too.
+ * For the button of an item that can also be swiped or dragged, or tapped in places of their own, as not everybody can
+ * do that. Screen readers on phones offer these among the button's actions, and browsers as its context menu, which opens
+ * by keys too.
  */
-export function itemActions(actions: readonly ItemAction[]): Props {
+export function itemActions(all: ItemActions): Props {
+  const actions = all.filter((action) => !!action);
   if (actions.length === 0) return {};
   if (Platform.OS === 'web') return { onContextMenu: (event: Menu) => void choose(event, actions) } as Props;
   return {

@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Colors } from '@/app/ui/theme';
 import { setCachedCountry, setCachedHasOperators, setCachedTzid } from '@/core/identity';
+import { pressAction } from '../../../tests/support/taps.ts';
 import { WorkCard } from './WorkCard';
 import { cardColors } from './workCardColors';
 import { fromHomeJob, fromInvoiceRow, fromQuote, type RunJob } from './workItem';
@@ -63,6 +64,16 @@ test('each tap reaches its own handler and no other', () => {
     fireEvent.click(screen.getByText(text));
   }
   expect(taps).toEqual([...names, 'onPress']);
+});
+
+test('the places on the card that can be tapped are among the actions of its button', async () => {
+  const onClientPress = vi.fn();
+  const onAddressPress = vi.fn();
+  render(<WorkCard model={fromHomeJob(job())} size="line" {...{ onClientPress, onAddressPress }} />);
+  pressAction(/^Ada Fern/, 'View Client');
+  await waitFor(() => expect(onClientPress).toHaveBeenCalledOnce());
+  pressAction(/^Ada Fern/, 'Navigate');
+  await waitFor(() => expect(onAddressPress).toHaveBeenCalledOnce());
 });
 
 test("a line's button has its text only when asked", () => {

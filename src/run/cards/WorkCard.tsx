@@ -59,6 +59,7 @@ export const WorkCard = memo(function WorkCard({ swipe, ...props }: Props) {
 
 function Card(props: Props) {
   const { model, size, onPress, onLongPress, onPrimary, onSecondary } = props;
+  const { hideClient, onClientPress, onAddressPress } = props;
   const { status } = model;
   useLanguage();
   const colors = useTheme();
@@ -85,7 +86,11 @@ function Card(props: Props) {
       <View style={styles.content}>
         <RowButton
           {...presses}
-          aria-label={(props.isSpokenInFull ? fullCardLabel : cardLabel)(model, props.hideClient)}
+          actions={[
+            !!onClientPress && !hideClient && { label: t('quotes.viewClient'), onPress: onClientPress },
+            !!onAddressPress && { label: t('jobCard.overflow.navigate'), onPress: onAddressPress },
+          ]}
+          aria-label={(props.isSpokenInFull ? fullCardLabel : cardLabel)(model, hideClient)}
           hitSlop={Spacing.sm}
         >
           <WorkCardBody {...props} />

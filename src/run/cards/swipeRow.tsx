@@ -7,7 +7,7 @@ import Swipeable, {
 import Animated, { type SharedValue, useAnimatedReaction, useAnimatedStyle } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { Icon, type IconName } from '@/app/ui/Icon';
-import { type ItemAction, itemActions } from '@/app/ui/itemActions';
+import { type ItemAction, type ItemActions, itemActions } from '@/app/ui/itemActions';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -57,10 +57,10 @@ const ACTIVATION = 60;
 interface SlidingProps extends ComponentProps<typeof Swipeable> {
   threshold?: number;
   /** What its panels do. */
-  actions: readonly (ItemAction | null | undefined)[];
+  actions: ItemActions;
 }
 
-const RowActions = createContext<SlidingProps['actions']>([]);
+const RowActions = createContext<ItemActions>([]);
 
 /** Slides its card no further than its panels are wide. A swipe never counts as a tap on the card. */
 export const SlidingRow = ({ threshold, actions, ...props }: SlidingProps) => (
@@ -78,11 +78,11 @@ export const SlidingRow = ({ threshold, actions, ...props }: SlidingProps) => (
 );
 
 /** For a button on the card: what the panels do, for who can't swipe. */
-export const useRowActions = () => itemActions(useContext(RowActions).filter((action) => !!action));
+export const useRowActions = (more: ItemActions = []) => itemActions([...useContext(RowActions), ...more]);
 
-/** The card's own button. */
-export const RowButton = (props: PressableProps) => (
-  <Pressable role="button" {...useRowActions()} {...props} />
+/** The card's own button, with what else can be done on it. */
+export const RowButton = ({ actions, ...props }: PressableProps & { actions?: ItemActions }) => (
+  <Pressable role="button" {...useRowActions(actions)} {...props} />
 );
 
 /** For a panel's button: under the card neither keys nor screen readers come to it. `progress` is 0 there. */
