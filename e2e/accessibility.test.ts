@@ -62,6 +62,7 @@ async function expectAccessible(
 const cutTexts = (phone: Phone, text: RegExp) =>
   phone
     .getByText(text)
+    .filter({ visible: true })
     .evaluateAll((all) =>
       all.filter((one) => one.scrollWidth > one.clientWidth).map((one) => one.textContent),
     );
@@ -321,7 +322,7 @@ test('the owner’s settings can be searched and changed without seeing them', a
   }
 });
 
-test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {
+test('on the narrowest phone, in Spanish, the run header is one row, and no time, day or name is cut', async () => {
   const phone = await demo.phoneOf('owner');
   await phone.setViewportSize({ width: 320, height: 640 });
   await phone.addInitScript(() => Object.defineProperty(navigator, 'languages', { value: ['es-US'] }));
@@ -334,4 +335,9 @@ test('on the narrowest phone, in Spanish, the run header is one row and the week
   await button(phone.getByRole('dialog'), 'Calendario').tap();
   await sees(phone, /^~\d\d:\d\d [ap]\.m\.$/);
   expect(await cutTexts(phone, /^~?\d+:\d\d [ap]\.m\.$|^\p{L}{3}\.?,? \d+$/u)).toEqual([]);
+
+  await button(phone, /^Menú/).tap();
+  await button(phone.getByRole('dialog'), /^Facturas/).tap();
+  await sees(phone, 'Little Gums Childcare');
+  expect(await cutTexts(phone, /^\p{Lu}\p{Ll}+ (\p{Lu}\p{Ll}+ ?)+$/u)).toEqual([]);
 });

@@ -44,6 +44,7 @@ const styles = StyleSheet.create({
   link: {
     minWidth: 48,
     minHeight: 48,
+    maxWidth: '100%',
     flexDirection: 'row',
     alignItems: 'center',
     gap: Spacing.xs,

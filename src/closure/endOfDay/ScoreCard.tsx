@@ -35,7 +35,9 @@ function Figure({ label, text }: { label: string; text: string }) {
   return (
     <View accessible style={styles.figure}>
       <Text style={styles.label}>{label}</Text>
-      <Text style={styles.amount}>{text}</Text>
+      <Text adjustsFontSizeToFit numberOfLines={1} style={styles.amount}>
+        {text}
+      </Text>
     </View>
   );
 }
@@ -63,9 +65,9 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.lg,
       backgroundColor: colors.bgTertiary,
     },
-    figures: { flexDirection: 'row' },
-    figure: { flex: 1, alignItems: 'center' },
-    label: textStyles(colors).hint,
-    amount: { ...boldText(32), color: colors.textPrimary },
+    figures: { flexDirection: 'row', gap: Spacing.sm },
+    figure: { flex: 1 },
+    label: { ...textStyles(colors).hint, textAlign: 'center' },
+    amount: { ...boldText(32), textAlign: 'center', color: colors.textPrimary },
     time: { textAlign: 'center' },
   });

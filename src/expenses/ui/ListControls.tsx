@@ -43,12 +43,16 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
               ? t('expenses.totalEx', taxWord)
               : t('expenses.total')}
           </Text>
-          <Text style={styles.amount}>{amount(stats?.totalExGst)}</Text>
+          <Text adjustsFontSizeToFit numberOfLines={1} style={styles.amount}>
+            {amount(stats?.totalExGst)}
+          </Text>
         </View>
         {tax.hasTaxFeatures && tax.taxReclaimable ? (
           <View style={styles.total}>
             <Text style={styles.hint}>{t('expenses.taxClaimable', taxWord)}</Text>
-            <Text style={[styles.amount, styles.claimable]}>{amount(stats?.gstClaimable)}</Text>
+            <Text adjustsFontSizeToFit numberOfLines={1} style={[styles.amount, styles.claimable]}>
+              {amount(stats?.gstClaimable)}
+            </Text>
           </View>
         ) : null}
       </View>

@@ -95,7 +95,11 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
           >
             {status.label}
           </Text>
-          {price ? <Text style={styles.price}>{price}</Text> : null}
+          {price ? (
+            <Text adjustsFontSizeToFit numberOfLines={1} style={styles.price}>
+              {price}
+            </Text>
+          ) : null}
         </View>
       </Pressable>
     </Animated.View>

@@ -65,22 +65,25 @@ function NameRow({ model, size, hideClient, onClientPress, listContext = 'record
   const strike = cardStrike(model, listContext);
   const face = boldText(NAME_SIZES[size]);
   return (
-    <View style={[styles.row, styles.spotRow]}>
-      <Spot size={size} onPress={hideClient ? undefined : onClientPress}>
-        <Line
-          text={nameOf(model, hideClient)}
-          style={[face, styles.name, (hideClient ? strike.service : strike.name) && styles.struck]}
-        />
-      </Spot>
-      {model.isSeasonal ? <SeasonalMark /> : null}
-      {model.isSeasonal && size === 'full' ? (
-        <Text style={styles.seasonal}>{t('jobCard.seasonal')}</Text>
-      ) : null}
-      {model.isSiteVisit ? (
-        <Text testID="site-visit-tag" style={styles.tag}>
-          {t('siteVisit.tag')}
-        </Text>
-      ) : null}
+    <View style={[styles.row, styles.nameRow, styles.spotRow]}>
+      <View style={[styles.row, styles.who]}>
+        <Spot size={size} onPress={hideClient ? undefined : onClientPress}>
+          <Line
+            text={nameOf(model, hideClient)}
+            lines={2}
+            style={[face, styles.name, (hideClient ? strike.service : strike.name) && styles.struck]}
+          />
+        </Spot>
+        {model.isSeasonal ? <SeasonalMark /> : null}
+        {model.isSeasonal && size === 'full' ? (
+          <Text style={styles.seasonal}>{t('jobCard.seasonal')}</Text>
+        ) : null}
+        {model.isSiteVisit ? (
+          <Text testID="site-visit-tag" style={styles.tag}>
+            {t('siteVisit.tag')}
+          </Text>
+        ) : null}
+      </View>
       <Line
         text={model.amountText}
         style={[
@@ -172,10 +175,13 @@ const makeStyles = (colors: ThemePalette) =>
     wideLines: { gap: 6 },
     row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
     status: { flexWrap: 'wrap' }, // else large text cuts the invoice's number off
+    // An amount in large text goes below the name, of which it would leave nothing.
+    nameRow: { flexWrap: 'wrap', rowGap: 0 },
+    who: { flexGrow: 1, flexShrink: 1, flexBasis: 96 },
     spotRow: { zIndex: 1 },
     spot: { minWidth: 48, minHeight: 48, flexShrink: 1, justifyContent: 'center' },
     // As high as a thumb needs, but it reaches over the texts around it, so that the card stays small.
-    tightSpot: { marginVertical: -11 },
+    tightSpot: { marginVertical: -11, paddingVertical: 14 },
     name: { flexShrink: 1, color: colors.textPrimary },
     amount: { flexShrink: 0, marginLeft: 'auto', paddingLeft: Spacing.xs, color: colors.textPrimary },
     seasonal: { flexShrink: 0, ...boldText(12), color: colors.primary },

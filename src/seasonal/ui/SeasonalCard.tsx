@@ -49,7 +49,7 @@ export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit,
       <View accessible style={styles.body}>
         <WorkCardHeader>
           <View style={workCardStyles.identity}>
-            <Text numberOfLines={1} style={styles.title}>
+            <Text numberOfLines={2} style={styles.title}>
               {title}
             </Text>
             {hideClient ? null : <Text style={styles.service}>{serviceType}</Text>}

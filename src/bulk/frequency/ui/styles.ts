@@ -37,6 +37,7 @@ const makeStyles = (colors: ThemePalette) => {
     },
     steps: {
       flexDirection: 'row',
+      flexWrap: 'wrap',
       gap: Spacing.sm,
       paddingHorizontal: Spacing.md,
       paddingVertical: Spacing.sm,

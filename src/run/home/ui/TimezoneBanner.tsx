@@ -58,10 +58,12 @@ export function TimezoneBanner({ onChanged }: Props) {
   return (
     <View style={styles.banner}>
       <Icon name="location-outline" size={16} color={styles.text.color} />
-      <Text style={styles.text}>{t('home.showingCitySchedule', { city: cityOf(businessZone) })}</Text>
-      {onChanged && mileageTz(phoneZone) ? (
-        <LinkButton label={t('home.useCityTime', { city: cityOf(phoneZone) })} onPress={takePhoneZone} />
-      ) : null}
+      <View style={styles.words}>
+        <Text style={styles.text}>{t('home.showingCitySchedule', { city: cityOf(businessZone) })}</Text>
+        {onChanged && mileageTz(phoneZone) ? (
+          <LinkButton label={t('home.useCityTime', { city: cityOf(phoneZone) })} onPress={takePhoneZone} />
+        ) : null}
+      </View>
       <IconButton
         icon="close"
         size={18}
@@ -86,6 +88,8 @@ const makeStyles = (colors: ThemePalette) =>
       paddingLeft: Spacing.md,
       backgroundColor: colors.infoBg,
     },
-    text: { flex: 1, ...boldText(14), color: colors.primaryDark },
+    // Large text takes a line for each, and leaves the cross on the screen.
+    words: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.sm },
+    text: { flexGrow: 1, flexShrink: 1, flexBasis: 120, ...boldText(14), color: colors.primaryDark },
     close: { minHeight: 36 },
   });
