@@ -63,11 +63,11 @@ DEBIT,09/21/2026,"FUEL STOP 3017",-43.78,DEBIT_CARD,1000.00,,`,
 1234,BELL,09/22/26,Credit,95,1260.00`,
   ],
   [
-    'negative amounts in the column of debits',
+    'negative amounts in the column of debits, and dashes',
     `Date,Description,Credit,Debit,Balance
-22/09/2026,BELL,95.00,,1260.00
-22/09/2026,K HALE,165.00,,1165.00
-21/09/2026,FUEL STOP,,-43.78,1000.00`,
+22/09/2026,BELL,95.00,-,1260.00
+22/09/2026,K HALE,165.00,-,1165.00
+21/09/2026,FUEL STOP,-,-43.78,1000.00`,
   ],
   [
     'the payer in a column of its own',
@@ -297,7 +297,6 @@ test.each([
     `Period 01/09/2026 - 30/09/2026\n${dated('09/02/2026', '09/03/2026', '09/10/2026')}`,
   ],
   ['the day of the upload', dated('09/02/2026', '09/03/2026', '09/11/2026')],
-  ['the order of its lines', dated('08/11/2026', '09/02/2026', '09/10/2026')],
   ['days that are close together', dated('09/02/2026', '09/03/2026', '09/10/2026')],
 ])('%s tells the month from the day', (_case, text) => {
   expect(readStatementCsv(text, clues('DMY'), 'positive')).toMatchObject({
@@ -309,7 +308,7 @@ test.each([
   ['a fee', 'Date,Customer,Fee,Paid\n22/09/2026,K HALE,3.50,165.00\n22/09/2026,BELL,2.10,95.00'],
   [
     'a failed payment',
-    'Date,Customer,Amount,Payment status\n22/09/2026,T CARR,75.00,Failed\n22/09/2026,T CARR,75.00,Rejected\n22/09/2026,K HALE,165.00,Paid\n22/09/2026,BELL,95.00,Paid',
+    'Date,Customer,Amount,Transaction status\n22/09/2026,T CARR,75.00,Failed\n22/09/2026,T CARR,75.00,Rejected\n22/09/2026,K HALE,165.00,Paid\n22/09/2026,BELL,95.00,Paid',
   ],
   ['a serial number', 'No,Date,Payee,Money\n4410,22/09/2026,K HALE,165.00\n4411,22/09/2026,BELL,95.00'],
 ])('%s is no deposit', (_case, text) => {

@@ -4,7 +4,7 @@ import { parseDateCell, type ParsedStatement, type StatementLine, textOf } from 
 import { type DateClues, dateOrderOf, dayColumn } from './statementDates.ts';
 import { moneyIn } from './statementMoney.ts';
 import { isDate, tableIn } from './statementTable.ts';
-import { isTextTitle, textsIn, withWholeTexts } from './statementTexts.ts';
+import { textsIn, withWholeTexts } from './statementTexts.ts';
 import type { DirectionQuestion } from './types.ts';
 
 const SAMPLES = 3;
@@ -42,8 +42,7 @@ export function readStatementCsv(
   const columns = Array.from({ length: width }, (_, column) => column);
   const dateCol = dayColumn(table, columns);
   const others = columns.filter((column) => column !== dateCol);
-  const isBooked = (cells: string[]) =>
-    !cells.some((cell, at) => NOT_BOOKED.test(cell) && !isTextTitle(titles[at]));
+  const isBooked = (cells: string[]) => !cells.some((cell) => NOT_BOOKED.test(cell));
   const paymentsIn = (rows: string[][]) =>
     rows.filter(
       (cells) =>

@@ -22,8 +22,8 @@ export function dayColumn({ titles, rows }: StatementTable, columns: number[]): 
 }
 
 /**
- * Whether "09/10" is in October or in September. The file's own period may tell, the day of the upload, the order of its
- * lines, or that one of both readings is of a few days and the other of many months.
+ * Whether "09/10" is in October or in September. The file's own period may tell, the day of the upload, or that
+ * one of both readings is of a few days and the other of many months.
  */
 export function dateOrderOf(cells: string[], above: string, { preferredOrder, today }: DateClues): DateOrder {
   const readAs = (order: DateOrder) => {
@@ -31,12 +31,10 @@ export function dateOrderOf(cells: string[], above: string, { preferredOrder, to
     const period = (above.match(DATES) ?? []).map(read).sort();
     const [from, to] = period.length > 1 ? [period[0]!, period.at(-1)!] : ['', today];
     const days = cells.map(read);
-    const steps = days.slice(1).map((day, at) => Math.sign(daysBetween(days[at]!, day)));
-    const unordered = Math.min(...[1, -1].map((way) => steps.filter((step) => step === way).length));
     const misfits = [...period, ...days].filter((day) => !day || day < from || day > to);
     const sorted = [...days].sort();
     const last = sorted.at(-1)!;
-    return { faults: misfits.length + unordered, last, length: daysBetween(sorted[0]!, last) };
+    return { faults: misfits.length, last, length: daysBetween(sorted[0]!, last) };
   };
   const other = preferredOrder === 'MDY' ? 'DMY' : 'MDY';
   const [usual, turned] = [readAs(preferredOrder), readAs(other)];

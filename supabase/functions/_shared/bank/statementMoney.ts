@@ -95,11 +95,10 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   if (open) return { ...open, isSure: false };
   if (proofs.length) return null;
 
+  // Without a full column, it is two that fill each other’s gaps.
   const likely = likeliest(titles, used.filter(isFull), filled);
   const reading =
-    pairs.find(({ isTold }) => isTold) ??
-    readings.find((one) => onlyOne(one.columns) === likely) ??
-    onlyOne(pairs);
+    pairs.find(({ isTold }) => isTold) ?? readings.find((one) => onlyOne(one.columns) === likely);
   return reading ? { ...reading, balanceCol: undefined, isSure: reading.isTold } : null;
 }
 

@@ -6,6 +6,8 @@ import { DELIMITERS, parseDateCell, parseMoney, splitCsvLine } from './statement
 const MAX_LINES_IN_CELL = 20;
 /** Not "062-000 12345678", "0043210" or "INV 601". */
 const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2}0*)?\D*$/;
+/** Some banks write a dash where there is no amount. */
+const EMPTY = /^[-\u2013\u2014]$/;
 const CURRENCY = /\b(?:AUD|CAD|EUR|GBP|NZD|USD)\b/i;
 
 export interface StatementTable {
@@ -33,7 +35,9 @@ export const tableIn = (text: string, today: string): StatementTable | null =>
 function tableOf(records: string[]): StatementTable | null {
   const isPayment = (cells: string[]) => cells.some(isDate) && cells.some(isMoney);
   const [sheet] = DELIMITERS.map((delimiter) => {
-    const cells = records.map((record) => splitCsvLine(record, delimiter));
+    const cells = records.map((record) =>
+      splitCsvLine(record, delimiter).map((cell) => (EMPTY.test(cell) ? '' : cell)),
+    );
     return { cells, payments: cells.filter(isPayment) };
   }).sort((a, b) => b.payments.length - a.payments.length);
   if (!sheet?.payments.length) return null;

@@ -8,9 +8,7 @@ import { isDate, isMoney, type StatementTable } from './statementTable.ts';
 const TEXT_TITLE = /description|narrative|details|particulars|transaction|payee|reference/i;
 /** Columns that say who paid, beside the others. */
 const PAYER_TITLE = /^(?:name|customer|payer|(?:counter|other) ?party|memo|narration)$/i;
-const FIGURE_TITLE = /date|amount|balance|total/i;
-
-export const isTextTitle = (title = ''): boolean => TEXT_TITLE.test(title);
+const OTHER_TITLE = /date|amount|balance|total|status/i;
 
 interface Texts {
   /** Joined, they say what a payment was. */
@@ -29,13 +27,13 @@ export function textsIn(
     const filled = payments.flatMap((cells) => cells[column] || []);
     return filled.length > 0 && filled.filter((cell) => /[a-z]{3}/i.test(cell)).length >= filled.length / 2;
   };
-  const titled = columns.filter((column) => isTextTitle(titles[column]));
+  const titled = columns.filter((column) => TEXT_TITLE.test(titles[column] ?? ''));
   const texts = titled.length
     ? titled
     : columns.filter((column) => !money.columns.includes(column) && isLetters(column));
   const found = columns.filter((column) => texts.includes(column) || PAYER_TITLE.test(titles[column] ?? ''));
   // The month of a "Transaction Date" would become part of the payer's name.
-  const words = found.filter((column) => !FIGURE_TITLE.test(titles[column] ?? ''));
+  const words = found.filter((column) => !OTHER_TITLE.test(titles[column] ?? ''));
   const descCols = words.length ? words : found;
   // A "Reference ID" can be what the payer wrote.
   const isId = (column: number) => /(?:transaction|txn)[ _]?id$/i.test(titles[column] ?? '');
