@@ -280,7 +280,7 @@ describe('matching', () => {
       { description: 'OSKO PAYMENT RUTH DALE', cents: 4000 },
       { description: 'OSKO PAYMENT RUTH DALE', cents: 4500 },
     );
-    const byPayer = { reason: 'payer' };
+    const byPayer = { reason: 'payer', canRemember: false };
     // Whoever's name says nothing may pay for others too.
     expect(lines).toMatchObject([
       { ...byPayer, action: 'best_guess', invoiceIds: [later.id] },

@@ -35,6 +35,7 @@ export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
 
 function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFeedTransaction {
   const paid = line.invoice_ids.map((id) => state.invoices.get(id));
+  const payers = payersOf(state, line.description);
   return {
     id: line.id,
     description: line.description,
@@ -52,11 +53,8 @@ function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFe
     undoable:
       isSettled(line) &&
       paid.every((invoice) => invoice?.status === 'paid' && prepaidVisitsOf(invoice.items) === 0),
-    canRemember: learnablePayer(line.description, state.owner, banks.country) !== null,
-    payerClients: payersOf(state, line.description).map(({ client_id, client }) => ({
-      id: client_id,
-      name: client.name,
-    })),
+    canRemember: !payers.length && learnablePayer(line.description, state.owner, banks.country) !== null,
+    payerClients: payers.map(({ client_id, client }) => ({ id: client_id, name: client.name })),
     rejectedInvoiceIds: line.rejected_invoice_ids,
   };
 }
