@@ -20,7 +20,10 @@ export type PayerProof = (
   signs: OtherSigns,
 ) => boolean;
 
-/** How much the text has to tell then: 1 is somebody at all, 4 a client's name and nothing else. */
+/**
+ * How surely a text names its payer: 4 by a client's name alone, 3 beside other words, 2 by a part of the name or for their
+ * family, 1 as somebody who is no client. 0 is nobody, or more than one.
+ */
 const certaintyNeeded = ({ isRemembered, isOnly }: OtherSigns): number =>
   (isRemembered ? 1 : 3) + (isOnly ? 0 : 1);
 
@@ -123,7 +126,6 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
     const strange = line.filter(
       (word) => !/\d/.test(word) && !best?.words.has(word) && !EVERYDAY_WORDS.has(word),
     );
-    // Somebody who is no client may pay for one.
     if (!best) return { certainty: strange.length > 1 ? 1 : 0 };
     // Whatever names another client has to name this one too, and something more.
     const isAlone = others.every(
