@@ -548,6 +548,21 @@ const PASTED: Case[] = [
       { name: 'Elsie Reid', address: '1 Elm St' },
     ],
   ],
+  [
+    'streets above their houses',
+    ['OAK RD', 'No. 3 Elsie Hart 0412 555 301', '9 - Ray Moss 0412 555 302', '', 'Elm St:', '1, 5'],
+    [
+      { ...elsie, address: '3 OAK RD' },
+      { ...ray, address: '9 OAK RD' },
+      { name: '1 Elm St', address: '1 Elm St' },
+      { name: '5 Elm St', address: '5 Elm St' },
+    ],
+  ],
+  [
+    'clients with streets on one line',
+    ['Elsie Hart 3 Oak Rd 0412 555 301; Ray Moss 9 Oak Rd 0412 555 302; Una Reid 1 Elm St; Dom 5 Elm St'],
+    [elsie, ray, { name: 'Una Reid', address: '1 Elm St' }, { name: 'Dom', address: '5 Elm St' }],
+  ],
   ['nobody', ['---', '12345', ' '], []],
 ];
 

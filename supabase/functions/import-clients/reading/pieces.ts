@@ -19,7 +19,9 @@ const MARK =
   /\s*(\uE000|→|->|[|;]|\s[-–—=/]+(?=\s)|[–—]\s|\.{2,}|\.(?= )(?<=[\p{L}\d]{5}\.)|:(?=[ \uE000]|$)|,)\s*/u;
 /** In "Lee, Ann" and "no phone, knock" a comma parts nothing. */
 const MARK_OF_WORDS = new RegExp(MARK.source.replace('|,', ''), 'u');
-const EDGES = /^(?:[\s",:/<>–—*_.-]|(?:and|or)(?: |$))+|[\s",:/<>–—*_-]+$/g;
+const EDGES = /^[\s",:/<>–—*_.-]+|[\s",:/<>–—*_-]+$/g;
+/** "Ann lives at 3 Oak Rd" */
+const AT = new RegExp(` (?:(?:lives?|is|vive) )?(?:at|in|en) ?(?=${CUT})`, 'g');
 const BULLET = /^(?:[-*•·◦‣⁃>\s\p{So}\p{Sk}\p{Variation_Selector}]|\[[ x]?\]|\d{1,4}[.)-](?![\d-]))+/iu;
 
 const UNIT = String.raw`(?:(?:unit|apt|apartment|flat|suite|ste|lot|site|apto|depto|u)\.? ?|#)\d+[a-z]?(?:/\d+)?`;
@@ -35,7 +37,7 @@ const POSTCODE = String.raw`(?:(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}
 const LAST_POSTCODE = new RegExp(` (?=${POSTCODE}(?:$|${CUT}))`, 'gi');
 /** Around a price, a remark in brackets (but not in "Tan (Michelle)") and bold words */
 const ASIDE =
-  /(?<=[\p{L}.)] )(?=[$£€]\d)|(?<=[$£€]\d+(?:\.\d\d)?) | (?=\((?!\p{Lu}\p{L}+\)))|(?<=\)) |(?<=\S)[*_]+ | [*_]+(?=\S)/gu;
+  /(?<=^\d\d?[:.]\d\d(?: ?[ap]m)?) |(?<=[\p{L}.)] )(?=[$£€]\d)|(?<=[$£€]\d+(?:\.\d\d)?) | (?=\((?!\p{Lu}\p{L}+\)))|(?<=\)) |(?<=\S)[*_]+ | [*_]+(?=\S)/gu;
 const PHONE_WORD = String.raw`(?:ph|tel|mob|phone|mobile|cell|home|work|office|fax|h|c|w|m|e-?mail)\b\.?:?`;
 const PHONE_LABEL = new RegExp(
   String.raw`(?:^|\s)${PHONE_WORD}\s*(?=${CUT})|(?<=${CUT}) ?${PHONE_WORD}(?=$|,)`,
@@ -66,6 +68,7 @@ const withStreetsApart = (text: string) =>
     if (street) return CUT + all + CUT;
     return /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word) ? CUT + all : all;
   });
+export const hasStreet = (text: string): boolean => withStreetsApart(text).indexOf(CUT) > 0;
 export const isStreet = (text: string): boolean => withStreetsApart(text).startsWith(CUT);
 
 export function piecesOf(rows: string[][]): Piece[] {
@@ -83,6 +86,7 @@ export function piecesOf(rows: string[][]): Piece[] {
       if (!mark.startsWith('\n')) mark = '|';
       const contacts = withContactsApart(isDated && dayOf(cell) ? text.replace(' ', CUT) : text, CUT);
       const parts = withStreetsApart(contacts.replace(PHONE_LABEL, ''))
+        .replace(AT, '')
         .replace(LAST_POSTCODE, CUT)
         .replace(ASIDE, CUT)
         .split(/\d/.test(cell) ? MARK : MARK_OF_WORDS);
