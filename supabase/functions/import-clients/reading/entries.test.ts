@@ -549,6 +549,22 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'a printed sheet whose rows go on where a cell was too narrow',
+    [
+      'Client         Address            Phone',
+      'Elsie Hart     3 Oak Rd,          0412 555 301',
+      '               Enmore 2042',
+      'Moss Farm      9 Oak Rd,',
+      '  and Dairy    Newtown            0412 555 302',
+      'Una Reid       1 Elm St           0412 555 305',
+    ],
+    [
+      { ...elsie, address: '3 Oak Rd, Enmore 2042' },
+      { ...ray, name: 'Moss Farm and Dairy', address: '9 Oak Rd, Newtown' },
+      { name: 'Una Reid', address: '1 Elm St', phones: ['0412555305'] },
+    ],
+  ],
+  [
     'streets above their houses',
     ['OAK RD', 'No. 3 Elsie Hart 0412 555 301', '9 - Ray Moss 0412 555 302', '', 'Elm St:', '1, 5'],
     [
@@ -562,6 +578,43 @@ const PASTED: Case[] = [
     'clients with streets on one line',
     ['Elsie Hart 3 Oak Rd 0412 555 301; Ray Moss 9 Oak Rd 0412 555 302; Una Reid 1 Elm St; Dom 5 Elm St'],
     [elsie, ray, { name: 'Una Reid', address: '1 Elm St' }, { name: 'Dom', address: '5 Elm St' }],
+  ],
+  [
+    'a forwarded mail with remarks below each client',
+    [
+      'From: Olive <olive@example.com>\nSubject: Clients\n\nHello Sam,\n\nThese are the ones for you.\n',
+      '- Elsie Hart, 3 Oak Rd, 0412 555 301\n  - Big dog\n- Ray Moss, 9 Oak Rd, 0412 555 302\n  - $45\n',
+      'Best wishes\nOlive\n0412 555 309',
+    ],
+    [
+      { ...elsie, notes: ['Big dog'] },
+      { ...ray, notes: ['$45'] },
+    ],
+  ],
+  [
+    'messages with their senders and times',
+    [
+      '[3/2/26, 7:14 am] Olive: here are the new ones',
+      '[3/2/26, 7:15 am] Olive: 8:30 Elsie Hart lives at 3 Oak Rd 0412 555 301',
+      '[3/2/26, 7:15 am] Olive: 9:15 Ray Moss 9 Oak Rd 0412 555 302',
+      '[3/2/26, 7:20 am] Sam: got it',
+    ],
+    [
+      { ...elsie, notes: ['8:30'] },
+      { ...ray, notes: ['9:15', 'got it'] },
+    ],
+  ],
+  [
+    'titles and cells in lines of their own',
+    [
+      'Client\nAddress\nPhone',
+      'Elsie Hart\n3 Oak Rd, Enmore\n0412 555 301',
+      'Ray Moss\n9 Oak Rd, Newtown\n0412 555 302',
+    ],
+    [
+      { ...elsie, address: '3 Oak Rd, Enmore' },
+      { ...ray, address: '9 Oak Rd, Newtown' },
+    ],
   ],
   ['nobody', ['---', '12345', ' '], []],
 ];

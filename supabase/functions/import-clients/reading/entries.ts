@@ -34,9 +34,14 @@ export function entriesIn(text: string, country: string | null, meanings?: Meani
   if (CARD_FILE.test(text)) return [];
   const cells = rowsOf(text);
   const rows = stacked(headingRow(cells) < 0 ? rowsOf(withTabs(text)) : cells);
-  const top = rows.findIndex((_cells, at) => headingOf(rows, at, null, meanings));
+  const top = rows.findIndex(
+    (cells, at) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null, meanings),
+  );
   const loose = top < 0 ? rows : rows.slice(0, top > MOST_TITLE_ROWS ? top : 0);
-  return [...entriesOfList(loose), ...(top < 0 ? [] : entriesOfTable(rows, top, meanings))]
+  return [
+    ...entriesOfList(loose.filter((cells) => !cells.some(Boolean) || !isRunOnHeading(cells))),
+    ...(top < 0 ? [] : entriesOfTable(rows, top, meanings)),
+  ]
     .filter(
       (entry) =>
         entry.phones.length || entry.emails.length || !CAPTION.test(plain(entry.name || entry.address)),

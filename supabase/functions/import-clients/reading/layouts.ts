@@ -6,31 +6,58 @@ import { scheduleIn } from './schedule.ts';
 type Row = string[];
 
 const MOST_PANELS = 14;
-const GREETING =
-  /^[> ]*(?:hi|hello|hey|dear|hola|oye|salut|bonjour)\b(?=[^\d\n]*\n)(?:.*[,:!].*\n|.*\n(?=[> ]*\n))/i;
+const MAIL_HEAD = '(?:From|To|Cc|Sent|Date|Subject|De|Para|Asunto|Fecha): .*';
+/** But not "Hi Tech Motors", with its address below. */
+const GREETING = String.raw`(?:[Hh](?:i|ello|ey|ola)|[Dd]ear|[Oo]ye|[Ss]alut|[Bb]onjour)\b(?:.*[,:!]|.*(?=\n[> ]*\n))`;
+/** Names have no four small words in a row. */
+const SENTENCE = String.raw`.*?(?: [\p{Ll}'’]{1,16}){3} \p{Ll}`;
+/** The lines of a mail or a message above its list, which have no figures. */
+const OPENING = new RegExp(
+  String.raw`^(?:[> ]*(?![> ])(?:${MAIL_HEAD}|(?=[^\d\n]*\n)(?:${GREETING}|${SENTENCE}).*|)\n)+`,
+  'u',
+);
+/** "[3/2/26, 7:14 am] Sam: " and "03/02/2026, 07:14 - Sam: " */
+const SENDER = /^\[?\d+[/.]\d+[/.]\d+,? \d+:\d\d(?::\d\d)?(?: ?[ap]m)?(?:\]| -) [^:\n]{1,40}: /gim;
 /** From the thanks on, with the sender's name and number, but no house number. */
 const SIGNATURE =
-  /\n[> ]*(?:(?:many |kind |best )?(?:thanks|thank you|cheers|regards)|good luck|merci|gracias|saludos)\b[^\d\n]{0,60}(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
+  /\n[> ]*(?:(?:many |kind )?(?:thanks|thank you|cheers|regards)|best(?=,| wishes| of luck)|good luck|merci|gracias|saludos)\b[^\d\n]{0,60}(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
 
 /** The list of a message, and with tabs where only spaces part its columns, as on printed sheets. */
 export function withTabs(source: string): string {
-  let text = source.replace(/\r\n?/g, '\n').replace(GREETING, '').replace(SIGNATURE, '');
+  let text = source.replace(/\r\n?/g, '\n').replace(SENDER, '').replace(OPENING, '').replace(SIGNATURE, '');
   // In double spacing, blank lines part nothing.
   if (!/\S *\n *\S/.test(text)) text = text.replace(/\n *\n/g, '\n');
-  if (text.includes('\t')) return text;
-  const lines = text.split('\n');
-  const cells = lines.map((line) => [...line.matchAll(/\S+(?: \S+)*/g)]);
+  const cells = text.split('\n').map((line) => [...line.matchAll(/\S+(?: \S+)*/g)]);
   const rows = cells.map((row) => row.map(String));
   const top = rows.findIndex((row, at) => row.length > 1 && headingOf(rows, at, null));
   const starts = cells[top]?.map(({ index }) => index) ?? [];
-  const parted = lines.map((line) =>
+  // What is indented belongs to the line above.
+  if (top < 0 && /\n[ \t]+\S/.test(text)) text = text.replace(/\n(?=\S)/g, '\n\n');
+  if (text.includes('\t')) return text;
+  const parted = text.split('\n').map((line) =>
     line.replace(/ {2,}/g, (gap, at: number) => {
       // A price may begin somewhat before its title.
       const passed = starts.filter((start) => start > at && start <= at + gap.length + 4).length;
       return starts.length ? '\t'.repeat(passed) || ' ' : at ? '\t' : '';
     }),
   );
-  return parted.join('\n');
+  return top < 0 ? parted.join('\n') : unwrapped(parted, top).join('\n');
+}
+
+/** Joins a row to the one above if it only goes on with what didn't fit there. */
+function unwrapped(lines: string[], top: number): string[] {
+  const rows = lines.map((line) => line.split('\t').map((cell) => cell.trim()));
+  const [first, last] = [rows[top]!.findIndex(Boolean), rows[top]!.length - 1];
+  const whole = rows.slice(0, top + 2);
+  for (const row of rows.slice(top + 2)) {
+    const above = whole.at(-1)!;
+    // The cell above ends in the middle, or there is no client's name.
+    const goesOn = !row[first] || above.some((cell, i) => row[i] && /[,-]$/.test(cell));
+    if (goesOn && !(row[last] && above[last]) && row.some(Boolean))
+      row.forEach((cell, i) => (above[i] = `${above[i] ?? ''} ${cell}`.trim()));
+    else whole.push(row);
+  }
+  return whole.map((row) => row.join('\t'));
 }
 
 /** Puts tables that stand side by side under each other. */
