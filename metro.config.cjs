@@ -1,3 +1,4 @@
+const { readdirSync, readFileSync } = require('node:fs');
 const { getSentryExpoConfig } = require('@sentry/react-native/metro');
 
 const config = getSentryExpoConfig(__dirname);
@@ -15,6 +16,50 @@ config.resolver.resolveRequest = (context, name, platform) => {
   // A package of gestures asks for sources, beside the compiled code that a browser runs already.
   const path = platform === 'web' ? name.replace('reanimated/src/', 'reanimated/lib/module/') : name;
   return context.resolveRequest(context, path, platform);
+};
+
+/** These leave out the text of their licence. Another package of the same makers has it. */
+const SAME_LICENCE = [
+  [/^(@react-native\/|metro-runtime$)/, 'react-native'],
+  [/^expo-updates$/, 'expo'],
+];
+
+const nameOf = (folder) => folder.split('/node_modules/').at(-1);
+
+/** Phones break the lines by themselves. */
+const licenceIn = (folder) =>
+  readdirSync(folder)
+    .filter((file) => /^(licen[cs]e|notice)/i.test(file))
+    .map((file) => readFileSync(`${folder}/${file}`, 'utf8').trim())
+    .join('\n\n')
+    .replace(/(?<=.{50})\n(?=\S)/g, ' ');
+
+/** The licences of all packages that these files belong to, each text once. */
+function licencesOf(files) {
+  const folders = files.flatMap((file) => /^.*\/node_modules\/(@[^/]+\/)?[^/]+(?=\/)/.exec(file)?.[0] ?? []);
+  const packages = new Map();
+  for (const folder of [...new Set(folders)].sort((a, b) => nameOf(a).localeCompare(nameOf(b)))) {
+    const name = nameOf(folder);
+    const same = SAME_LICENCE.find(([names]) => names.test(name));
+    const text = licenceIn(folder) || (same && licenceIn(`${__dirname}/node_modules/${same[1]}`));
+    if (!text)
+      throw new Error(`${name} has no text of its licence: metro.config.cjs must say whose it shares.`);
+    packages.set(text, (packages.get(text) ?? new Set()).add(name));
+  }
+  return [...packages].map(([text, names]) => ({ packages: [...names].join(', '), text }));
+}
+
+// The app shows the licences of what its bundle holds, which is known only here.
+const { customSerializer } = config.serializer;
+config.serializer.customSerializer = (entry, preModules, graph, options) => {
+  const list = graph.dependencies.get(`${__dirname}/src/settings/legal/licences.ts`);
+  if (list) {
+    const files = [...preModules.map(({ path }) => path), ...graph.dependencies.keys()];
+    const { data } = list.output[0];
+    // Once filled, it has no such place: a build can come here again for its source map.
+    data.code = data.code.replace(/(?<==\s*)\[\]/, () => JSON.stringify(licencesOf(files)));
+  }
+  return customSerializer(entry, preModules, graph, options);
 };
 
 module.exports = config;

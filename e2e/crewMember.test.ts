@@ -80,6 +80,13 @@ test('a crew member changes the clock PIN, and deletes the account without touch
   ).toEqual([{ clients: 6, shifts: 1, kit: false }]);
 });
 
+test('the settings show the licences of what the app is made of', async () => {
+  await button(phone, 'Settings').tap();
+  await button(phone, 'Open-source software').tap();
+  await sees(sheet(phone), /^(.*, )?react-dom(,|$)/);
+  await sees(sheet(phone), /^The ISC License/);
+});
+
 /** All texts of a catalogue, also those of its plurals. */
 const textsOf = (part: object | string): string[] =>
   typeof part === 'string' ? [part] : Object.values(part).flatMap(textsOf);

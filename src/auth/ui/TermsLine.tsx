@@ -1,15 +1,13 @@
 import { StyleSheet, Text } from 'react-native';
-import { toastError } from '@/core/dialogs';
 import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { settings } from '@/core/settings';
 import { t } from '@/i18n/messages';
-import { links } from '@/platform/links';
+import { openSitePage } from '../openSitePage';
 
 /** What the user agrees to, with links to the pages of our site. */
 export function TermsLine() {
   const styles = useThemedStyles(makeStyles);
   const link = (label: string, path: string) => (
-    <Text role="link" onPress={() => void openPage(path)} style={styles.link}>
+    <Text role="link" onPress={() => void openSitePage(path)} style={styles.link}>
       {label}
     </Text>
   );
@@ -22,14 +20,6 @@ export function TermsLine() {
       {t('auth.termsSuffix')}
     </Text>
   );
-}
-
-async function openPage(path: string): Promise<void> {
-  try {
-    await links.open(settings.siteUrl() + path);
-  } catch {
-    toastError(t('common.connectionRetry'));
-  }
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -13,6 +13,7 @@ import { t } from '@/i18n/messages';
 import { THEME_KEYS } from '@/settings/AppearanceSetting';
 import { ModelConsentRow } from '@/settings/rows/ModelConsentRow';
 import { isSettingsInFront } from '@/settings/screen/prepareToRestart';
+import { LegalGroup } from '@/settings/legal/LegalGroup';
 import { SettingRow } from '@/settings/ui/SettingRow';
 import { AutoTimerSection } from '@/settings/timer/AutoTimerSection';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
@@ -84,6 +85,7 @@ export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
         />
         <DeleteAccountRow />
       </SettingsGroup>
+      <LegalGroup />
       <SettingsGroup>
         <SettingRow
           destructive

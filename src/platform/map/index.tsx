@@ -1,7 +1,10 @@
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { NativeModules, StyleSheet } from 'react-native';
 import ProviderMap, { Marker, Polyline, PROVIDER_GOOGLE } from 'react-native-maps';
 import type { MapLine as Line, MapPin as Pin, MapPins as Pins, MapView as View, Place } from './types';
+
+/** On iOS the app has to show them. Android does that itself, in its settings. */
+export const mapLicences = (): string | undefined => NativeModules.AIRGoogleMapManager?.legalNotice;
 
 const coordinateOf = ({ lat, lng }: Place) => ({ latitude: lat, longitude: lng });
 

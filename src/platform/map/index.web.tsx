@@ -30,6 +30,8 @@ const USUAL_SIZE: Size = { width: 360, height: 300 };
 
 const Sheet = createContext<Camera & Size>({ x: 0, y: 0, scale: 1, ...USUAL_SIZE });
 
+export const mapLicences = (): string | undefined => undefined;
+
 export const MapView: MapViewType = ({ ref, initialRegion, mapStyle, onReady, onPress, children }) => {
   const [size, setSize] = useState(USUAL_SIZE);
   const { camera, change } = useBrowserCamera(ref, initialRegion, size);

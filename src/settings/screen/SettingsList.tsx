@@ -17,6 +17,7 @@ import { t } from '@/i18n/messages';
 import { DeleteAccountRow } from '../deletion/DeleteAccountRow';
 import { BankFeedsRow } from '../rows/BankFeedsRow';
 import { bankFeedsRowState } from '../rows/bankFeedsRow';
+import { LegalGroup } from '../legal/LegalGroup';
 import { ModelConsentRow } from '../rows/ModelConsentRow';
 import { SettingRow } from '../ui/SettingRow';
 import { SettingsGroup } from '../ui/SettingsGroup';
@@ -46,6 +47,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
   // A word may match only rows that this owner doesn't have.
   const isAnyFound =
     isFound('profile') ||
+    isFound('legal') ||
     Object.values(SETTINGS_GROUPS).some(({ rows }) => rows.some((key) => isShown(key) && isFound(key)));
   const row = (key: RowKey) => <Row key={key} name={key} onOpen={onOpen} onSendReport={onSendReport} />;
   return (
@@ -79,6 +81,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
           {rows.filter((key) => isShown(key) && isFound(key)).map(row)}
         </SettingsGroup>
       ))}
+      {isFound('legal') ? <LegalGroup /> : null}
       <Pressable
         role="button"
         onPress={() => void askToSignOut('settings_sign_out')}

@@ -3,7 +3,7 @@ import type { RowKey } from './views';
 const words = (list: string): readonly string[] => list.trim().split(/,\s+/);
 
 /** By which words the settings are found: in English and Spanish, and also without the accents. */
-const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile', readonly string[]> = {
+const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile' | 'legal', readonly string[]> = {
   profile: words(`
     name, business, business name, phone, email, address, home, depot, logo, photo, picture, image,
     branding, location, country, profile, company, timezone, nombre, negocio, dirección, direccion,
@@ -89,6 +89,10 @@ const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile', readonly string[]> = 
   `),
   delete: words(`
     delete, delete account, remove, close account, eliminar, borrar, cuenta
+  `),
+  legal: words(`
+    legal, terms, privacy, policy, licence, licences, license, licenses, open source, términos, terminos,
+    privacidad, política, politica, licencia, licencias, código abierto, codigo abierto
   `),
 };
 
