@@ -185,12 +185,12 @@ Jo Fox,Una Reid,0412 555 305,"1 Elm St, Ware"`,
   ],
   [
     'no names, and a day between its rows',
-    `Address,Job,Price
-9 Elm St,mow,40
-Friday,,
-1 Elm St,mow,50`,
+    `Address,Job,Price,When
+9 Elm St,mow,40,Mon
+Friday,,,
+1 Elm St,mow,50,`,
     [
-      { name: '9 Elm St', address: '9 Elm St', notes: ['Job: mow', 'Price: 40'] },
+      { name: '9 Elm St', address: '9 Elm St', notes: ['Job: mow', 'Price: 40'], weekday: 1 },
       { name: '1 Elm St', address: '1 Elm St', notes: ['Job: mow', 'Price: 50'], weekday: 5 },
     ],
   ],

@@ -92,7 +92,7 @@ export function columnOf(title: string): Column {
 /** Whether its title tells what the app can take over from a column. */
 export const isTelling = ({ field }: Column): boolean => !['unknown', 'other', 'ignored'].includes(field);
 
-/** What the titles of columns mean, where that is known: titles that say it plainly. */
+/** From the titles of a table to plain ones, such as "Service address", that the language model gave for them. */
 export type Meanings = ReadonlyMap<string, string>;
 
 /** After "Addr 1 - Line 1", the title "- City" is short for "Addr 1 - City". */
