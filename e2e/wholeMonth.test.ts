@@ -304,6 +304,7 @@ async function logFuel(phone: Phone): Promise<void> {
     button(phone, /^Choose from Gallery/).tap(),
   ]);
   await chooser.setFiles({ name: 'receipt.png', mimeType: 'image/png', buffer });
+  await button(phone, 'Allow').tap();
   const next = (name: string | RegExp) => button(sheet(phone), name).tap();
   const entry = (label: string) => sheet(phone).getByLabel(label, { exact: true });
   await expect.poll(() => entry('Describe the expense').inputValue()).toBe('Petrol');

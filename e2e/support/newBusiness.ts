@@ -130,7 +130,6 @@ export async function importClients(phone: Phone, clients: Record<string, string
   ]);
   await chooser.setFiles({ name: 'clients.csv', mimeType: 'text/csv', buffer });
   await button(phone, tPlural('clients.readSourcesCta', 1)).tap();
-  await button(phone, t('modelConsent.allow')).tap();
   await button(phone, tPlural('clients.importClientsCta', lines.length)).tap();
   await sees(sheet(phone), tPlural('clients.clientsImportedDone', lines.length));
   await button(sheet(phone), t('common.done')).tap();
