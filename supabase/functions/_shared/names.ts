@@ -24,7 +24,7 @@ const TITLED = new RegExp(
     'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|don|doña|sir|lady|lord|father|sister|brother|' +
     'pastor|deacon|bishop|rabbi|imam|capt|captain|major|maj|col|colonel|general|brigadier|sergeant|sgt|judge|' +
     'coach|aunt|aunty|auntie|uncle|familia|famille|the|el|la|los|las|le|st|saint|san|santa|van|von|de'
-  }|\\d\\S*|\\p{L})\\.? |\\p{L}\\.\\p{L})`,
+  }|\\d\\S*|\\p{L})\\.? |\\p{L}\\.\\p{L}(?:[. ]|$))`,
   'iu',
 );
 /** "the nurse", "Village hall" */

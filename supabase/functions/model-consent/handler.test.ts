@@ -121,7 +121,7 @@ const ROADS: Road[] = [
   {
     what: 'a pasted client list',
     send: () => call('import-clients', aList({ format: 'text', data: 'elsie at 3 oak rd, ring first' })),
-    without: { preview: { groups: [{ name: 'elsie at' }] } },
+    without: { preview: { groups: [{ name: 'elsie' }] } },
     reply: 'Name\tAddress\tNotes\nElsie\t3 Oak Rd\tring first',
     agreed: { preview: { groups: [{ name: 'Elsie', address_text: '3 Oak Rd' }] } },
   },
