@@ -1,5 +1,6 @@
 import { type AccessibilityActionEvent, Platform, type PressableProps } from 'react-native';
 import { chooseDialog } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
 
 export interface ItemAction {
   label: string;
@@ -35,6 +36,7 @@ interface Menu {
 async function choose(event: Menu, actions: readonly ItemAction[]): Promise<void> {
   if (event.nativeEvent.pointerType === 'touch') return; // a long press, which has its own use
   event.preventDefault();
-  const chosen = await chooseDialog({ items: actions.map(({ label }) => ({ label })) });
+  const items = actions.map(({ label }) => ({ label }));
+  const chosen = await chooseDialog({ title: t('phase5.moreOptions'), items });
   if (chosen !== null) actions[chosen]!.onPress();
 }

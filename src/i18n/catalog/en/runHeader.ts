@@ -39,6 +39,8 @@ export const runHeader = {
   goToSettings: 'Go to Settings',
   goToToday: 'Go to Today',
   mapCrewOverview: "Everyone's runs",
+  moveDown: 'Move down',
+  moveUp: 'Move up',
   nextDay: 'Next day',
   notifyClients: 'Notify Clients',
   notNow: 'Not now',

@@ -44,6 +44,8 @@ export const runHeader: Translation<typeof english> = {
   goToSettings: 'Ir a Ajustes',
   goToToday: 'Ir a hoy',
   mapCrewOverview: 'Las rutas de todos',
+  moveDown: 'Mover hacia abajo',
+  moveUp: 'Mover hacia arriba',
   nextDay: 'Día siguiente',
   notifyClients: 'Avisar a los clientes',
   notNow: 'Ahora no',

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { __registerToastHost } from '@/core/dialogs';
 import { setCachedRole } from '@/core/identity';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
+import { press as pressButton } from '../../../../tests/support/taps';
 import type { ReorderJob } from './reorderDraft';
 import { ReorderSlotsModal } from './ReorderSlotsModal';
 
@@ -93,6 +94,19 @@ test('only a changed order can be saved; a reload leaves it alone, and each open
   change({ jobs, visible: false });
   change({ jobs });
   expect(shownOrder()).toBe('ab');
+});
+
+test('who can’t drag moves a row by a place, as far as there is one', async () => {
+  const { save } = open([free('a'), free('b'), free('c')]);
+  const actionsOf = (id: string) => fireEvent.contextMenu(screen.getByTestId(`reorder-drag-${id}`));
+  actionsOf('a');
+  expect(screen.queryByRole('button', { name: 'Move up' })).toBeNull();
+  pressButton('Move down');
+  await waitFor(() => expect(shownOrder()).toBe('bac'));
+  actionsOf('c');
+  expect(screen.queryByRole('button', { name: 'Move down' })).toBeNull();
+  pressButton('Move up');
+  await waitFor(() => expect(save()).toEqual({ order: 'bca', locks: [] }));
 });
 
 test('a job that is locked goes where its time falls, and the others are timed around it', async () => {

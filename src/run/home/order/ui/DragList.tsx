@@ -9,6 +9,8 @@ import {
   type ViewProps,
   type ViewStyle,
 } from 'react-native';
+import { itemActions } from '@/app/ui/itemActions';
+import { t } from '@/i18n/messages';
 import { limitTravel, type Move, moved, placeAfter, shiftOf, sum } from '../drag';
 
 export interface RowDrag {
@@ -49,6 +51,11 @@ export function DragList<Row extends { id: string }>({ rows, renderRow, onDrop }
     onDrop: (move) => onDrop(moved(rows, move)),
   });
 
+  const step = (from: number, to: number) => ({
+    label: t(to < from ? 'runHeader.moveUp' : 'runHeader.moveDown'),
+    onPress: () => onDrop(moved(rows, { from, to })),
+  });
+
   return (
     <ScrollView
       ref={list}
@@ -73,7 +80,13 @@ export function DragList<Row extends { id: string }>({ rows, renderRow, onDrop }
             {renderRow(row, {
               place: isDragged ? held.to : place + shift,
               isDragged,
-              handle: handleOf(place),
+              handle: {
+                ...handleOf(place),
+                ...itemActions([
+                  place > 0 && step(place, place - 1),
+                  place < rows.length - 1 && step(place, place + 1),
+                ]),
+              },
             })}
           </Animated.View>
         );
