@@ -1,4 +1,5 @@
 import axe from 'axe-core';
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { addBookingClients } from './support/bookingClients.ts';
@@ -320,6 +321,44 @@ test('the owner’s settings can be searched and changed without seeing them', a
     await expectAccessible(phone, String(name));
     await button(phone, 'Back').tap();
   }
+});
+
+test('the run can be worked by keys alone', async () => {
+  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  await card(phone, 'Nora').waitFor();
+  const focused = phone.locator(':focus');
+  const press = async (target: Locator, key = 'Enter') => {
+    await target.waitFor();
+    await sheetsSettled(phone);
+    await target.focus();
+    await phone.keyboard.press(key);
+  };
+
+  // Under the card's edges lie two buttons more.
+  await button(card(phone, 'Nora'), 'Nora').focus();
+  await phone.keyboard.press('Shift+Tab');
+  expect(await focused.textContent()).toBe('Skipped (1)');
+  await press(button(card(phone, 'Nora'), 'Job actions'), 'ContextMenu');
+  await press(button(sheet(phone), 'Start'));
+  await button(card(phone, 'Nora'), /^Stop/).waitFor();
+
+  await press(button(phone, 'Reorder'));
+  const second = phone.getByRole('button', { name: /^Drag/ }).nth(1);
+  const name = (await second.getAttribute('aria-label'))!;
+  await press(second, 'ContextMenu');
+  await press(button(sheet(phone), 'Move up'));
+  await expect
+    .poll(() => phone.getByRole('button', { name: /^Drag/ }).first().getAttribute('aria-label'))
+    .toBe(name);
+  await press(button(sheet(phone), 'Cancel'));
+
+  await press(button(phone, /^Menu/));
+  await expect.poll(() => focused.textContent()).toBe('Menu');
+  await press(button(sheet(phone), 'Clients'));
+  await expect.poll(() => focused.textContent()).toBe('Clients');
+  await phone.goBack();
+  await press(button(phone, 'Settings'));
+  await expect.poll(() => focused.textContent()).toBe('Settings');
 });
 
 test('on the narrowest phone, in Spanish, the run header is one row, and no time, day or name is cut', async () => {

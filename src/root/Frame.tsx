@@ -17,6 +17,7 @@ import { TaxQuestionSheet } from '@/invoicing/setupGate/TaxQuestionSheet';
 import { t } from '@/i18n/messages';
 import { setupNotificationResponseHandler } from '@/messaging/push/taps';
 import { backButton } from '@/platform/backButton';
+import { keepFocus } from '@/platform/focus';
 import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from '@/app/attention/alertStore';
 import { NeedsYouProvider } from '@/app/attention/needsYou';
@@ -88,7 +89,10 @@ function Screens({ root, state }: Props) {
           noteRoute(root);
           setupNotificationResponseHandler();
         }}
-        onStateChange={() => noteRoute(root)}
+        onStateChange={() => {
+          noteRoute(root);
+          keepFocus();
+        }}
       >
         <MenuModal />
         <Navigator state={state} onPasswordChanged={() => root.set({ passwordChangePending: false })} />

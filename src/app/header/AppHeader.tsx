@@ -1,9 +1,11 @@
 import { useNavigation, useRoute } from '@react-navigation/native';
+import { useEffect } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
 import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
 import { t, type TextKey } from '@/i18n/messages';
+import { keepFocus } from '@/platform/focus';
 import { headerHomeRoute } from '../navigation/routes';
 import { useNeedsYou } from '../attention/needsYou';
 import { useMenu } from '../menu/menu';
@@ -106,7 +108,17 @@ function MenuButton() {
 
 function Title({ title }: { title: string }) {
   const styles = useThemedStyles(makeStyles);
-  if (title === 'Tavrel') return <Logo />;
+  const isLogo = title === 'Tavrel';
+  useEffect(() => {
+    if (!isLogo) keepFocus(); // many screens are there before their title is
+  }, [isLogo, title]);
+  if (isLogo) {
+    return (
+      <View role="heading">
+        <Logo />
+      </View>
+    );
+  }
   const key = TITLE_KEYS.get(title);
   const text = key ? t(key) : title;
   return (

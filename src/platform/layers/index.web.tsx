@@ -1,6 +1,7 @@
-import { createContext, useContext, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { createContext, useContext, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Modal, type ModalProps } from 'react-native';
+import { keepFocus } from '../focus';
 import { openModals } from './openModals';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { useTurn } from './useTurn';
@@ -17,8 +18,32 @@ export const ModalLayer: Layer = (props) => {
   // The one made last lies on top, so each opening makes a new one.
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + (visible ? 1 : 0) });
-  return <Modal {...props} visible={visible} onDismiss={onDismiss} key={seen.openings} />;
+  const [shown, setShown] = useState<number>();
+  return (
+    <Modal
+      {...props}
+      visible={visible}
+      onShow={(event) => {
+        setShown(seen.openings);
+        void props.onShow?.(event);
+      }}
+      onDismiss={onDismiss}
+      key={seen.openings}
+    >
+      {shown === seen.openings ? <FocusKeeper /> : null}
+      {props.children}
+    </Modal>
+  );
 };
+
+/** React Native's modal would give the focus to the first view that can take it, which is mostly the unseen one behind it. */
+function FocusKeeper() {
+  useEffect(() => {
+    keepFocus();
+    return keepFocus;
+  }, []);
+  return null;
+}
 
 /** Has the browser's Back ask the modal to close, from the moment in which it is to open. */
 function useWayBack({ visible: isOpen = true, onRequestClose }: ModalProps): void {

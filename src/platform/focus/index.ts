@@ -1,0 +1,4 @@
+import type { KeepFocus } from './types';
+
+/** Phones do so by themselves. */
+export const keepFocus: KeepFocus = () => {};
