@@ -170,14 +170,14 @@ export async function check(
     fail(`The one referral credit has lowered ${lowered.length} fees, and ${left} are left`);
 
   for (const invoice of invoices) {
-    const wasTried = ledger
-      .list('payment_intent')
-      .some(
-        ({ id, metadata, status }) =>
-          metadata?.invoice_id === invoice.id &&
-          (status === 'requires_payment_method' ||
-            recorded.some(({ payment_intent_id, is_unmatched }) => payment_intent_id === id && is_unmatched)),
-      );
+    const wasTried = ledger.list('payment_intent').some(
+      (payment) =>
+        payment.metadata?.invoice_id === invoice.id &&
+        (payment.status === 'requires_payment_method' ||
+          // It had come for an earlier total, and was refunded.
+          (returnedOf(payment) && payment.amount !== Math.round(Number(invoice.total_amount) * 100)) ||
+          recorded.some((one) => one.payment_intent_id === payment.id && one.is_unmatched)),
+    );
     if (invoice.status === 'failed' && !wasTried)
       fail(`Invoice ${invoice.invoice_number} has failed, though no bank has refused it`);
 
