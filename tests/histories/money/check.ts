@@ -16,6 +16,7 @@ type Invoice = Pick<
   | 'stripe_payment_intent_id'
   | 'stripe_fee'
   | 'items'
+  | 'last_sent_at'
 > & { created_at: Date; updated_at: Date };
 
 interface CardPayment {
@@ -57,7 +58,7 @@ export async function check(
 ): Promise<void> {
   const { ledger } = town.region.cards;
   const invoices = await town.rows<Invoice>(
-    `select id, client_id, created_at, updated_at, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items from invoices
+    `select id, client_id, created_at, updated_at, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items, last_sent_at from invoices
      order by created_at, id`,
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
@@ -96,6 +97,10 @@ export async function check(
     throw new Error(`${what}\n${rows.join('\n')}`);
   };
 
+  // A phone that was saving a draft as another one voided it links the visit to it after that. It can still be invoiced.
+  const neverSent = new Set(
+    invoices.filter(({ status, last_sent_at }) => status === 'void' && !last_sent_at).map(({ id }) => id),
+  );
   const isDone = (id: string) => !jobs.find((job) => job.id === id)!.archived;
   for (const [place, { id, service_type }] of visits.entries()) {
     const bills = (what: unknown) => JSON.stringify(what).includes(`"${service_type}"`);
@@ -103,7 +108,10 @@ export async function check(
     /** Jobs that are to be invoiced, or were paid without. */
     const open = jobs.filter(
       ({ archived, invoice_id, price, service_type: own, extra_items }) =>
-        !archived && !invoice_id && Number(price) > 0 && bills([own, extra_items]),
+        !archived &&
+        (!invoice_id || neverSent.has(invoice_id)) &&
+        Number(price) > 0 &&
+        bills([own, extra_items]),
     );
     // Whoever paid a visit by hand can get an invoice for it, which the visit doesn't know of.
     if (open.some(({ payment_status }) => payment_status === 'paid')) continue;
