@@ -66,7 +66,9 @@ test('a crew member’s phone times and completes the jobs that it comes to, and
   await phone.moveTo(joy.placeOf('Abe'));
   await expect.poll(async () => (await stateOf(joy, 'Bea')).status).toBe('completed');
   const { started_at, completed_at } = await stateOf(joy, 'Bea');
-  expect([started_at, completed_at].map((time) => minutesPast(start, time))).toEqual([0, 25]);
+  expect(minutesPast(start, started_at)).toBe(0);
+  // A departure is dated back by the way driven since.
+  expect([24, 25]).toContain(minutesPast(start, completed_at));
   await sees(phone, '1/4 done');
   await button(phone, /Tap to clock out/).waitFor(); // by the same visit
 });
@@ -88,6 +90,8 @@ test('an owner’s stay between two neighbours is shared out once both are done'
     expect((await stateOf(joy, neighbour)).started_at).toBeNull();
     await button(card(phone, neighbour), 'Done').tap();
   }
+  // The phone tells of the departure on the way, five minutes later.
+  await phone.clock.setSystemTime(at(joy, '08:05'));
   await phone.moveTo(HOME);
   await expect.poll(() => joy.query(STAYS)).toEqual([{ name: 'Eve', minutes: 60 }]);
   await phone.evaluate(untilUnlocked); // The phone tells of Flo's fence after Eve's.
