@@ -112,13 +112,7 @@ function Title({ title }: { title: string }) {
   useEffect(() => {
     if (!isLogo) keepFocus(); // many screens are there before their title is
   }, [isLogo, title]);
-  if (isLogo) {
-    return (
-      <View role="heading">
-        <Logo />
-      </View>
-    );
-  }
+  if (isLogo) return <Logo />;
   const key = TITLE_KEYS.get(title);
   const text = key ? t(key) : title;
   return (
