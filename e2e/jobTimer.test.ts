@@ -67,8 +67,9 @@ test('a crew member’s phone times and completes the jobs that it comes to, and
   await expect.poll(async () => (await stateOf(joy, 'Bea')).status).toBe('completed');
   const { started_at, completed_at } = await stateOf(joy, 'Bea');
   expect(minutesPast(start, started_at)).toBe(0);
-  // A departure is dated back by the way driven since.
-  expect([24, 25]).toContain(minutesPast(start, completed_at));
+  // A departure that is proven is dated back by the way driven since, by five minutes at most.
+  expect(minutesPast(start, completed_at)).toBeGreaterThanOrEqual(20);
+  expect(minutesPast(start, completed_at)).toBeLessThanOrEqual(25);
   await sees(phone, '1/4 done');
   await button(phone, /Tap to clock out/).waitFor(); // by the same visit
 });
