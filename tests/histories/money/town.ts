@@ -9,6 +9,7 @@ import { startSession } from '../../../local/auth/sessions.ts';
 import { openCopy } from '../../support/copies.ts';
 import { people } from '../../support/people.ts';
 import { aClient, aJob, anInvoice } from '../../support/records.ts';
+import { zoneAt } from '../../support/sms.ts';
 import { insertRows } from '../../../local/rows.ts';
 import type { Phone } from './phone';
 import type { History } from './steps';
@@ -132,7 +133,11 @@ export class Town {
     for (const account of banks.accounts())
       banks.ledger.put({ ...account, holder: 'of an earlier history', is_ended: true });
     await inTransaction(db, (tx) => tx.query(this.clearing));
-    await db.query('update profiles set referral_fee_credits = 1 where id = $1', [people.owner.id]);
+    // At night, what waits for a client would not go out before the morning.
+    await db.query('update profiles set referral_fee_credits = 1, tzid = $1 where id = $2', [
+      zoneAt(12),
+      people.owner.id,
+    ]);
     const [ada, bea] = [
       aClient({ name: 'Ada Fern', email: 'ada@clients.example' }),
       aClient({
