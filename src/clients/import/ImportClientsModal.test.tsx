@@ -76,6 +76,7 @@ test('the field cuts off no list that an import takes', () => {
 test.each([
   ['Customer Name\tPhone 1\nElsie\t0412 555 301', false],
   ['Clients for Monday\nElsie, 3 Oak Rd', true],
+  ['Elsie, 3 Oak Street, mobile 0412 555 301', true],
 ])(
   'the member is asked about the AI only where titles don’t tell what stands where: %j',
   async (list, isAsked) => {

@@ -37,8 +37,12 @@ const TITLES =
   /name|client|customer|phone|mobile|e-?mail|address|street|suburb|city|nombre|tel[eé]fono|direcci[oó]n|correo/gi;
 
 /** Whether its first line says what its columns hold, so that it is read as well without a language model. */
-export const isTitledTable = (source: ImportSource): boolean =>
-  !isVisual(source) && (source.content.split('\n', 1)[0]!.match(TITLES)?.length ?? 0) > 1;
+export function isTitledTable(source: ImportSource): boolean {
+  if (isVisual(source)) return false;
+  const [line = ''] = source.content.split('\n', 1);
+  // "Jan, 12 Hill Street, mobile 0412…" is a client.
+  return !/\d\d/.test(line) && (line.match(TITLES)?.length ?? 0) > 1;
+}
 
 export const newSourceId = (): string => `src_${Date.now()}`;
 
