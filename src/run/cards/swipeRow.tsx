@@ -90,7 +90,9 @@ export function useCover(progress: SharedValue<number>) {
   const [isCovered, setIsCovered] = useState(true);
   useAnimatedReaction(
     () => progress.value === 0,
-    (isNowCovered) => scheduleOnRN(setIsCovered, isNowCovered),
+    (isNowCovered, wasCovered) => {
+      if (isNowCovered !== wasCovered) scheduleOnRN(setIsCovered, isNowCovered);
+    },
     [progress],
   );
   return isCovered && ({ 'aria-hidden': true, tabIndex: -1 } as const);
