@@ -5,8 +5,8 @@ import { decideDialog } from './dialogs';
 import { getCachedUserId } from './identity';
 import { replyOf } from './net';
 
-// Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Each member is asked once
-// whether it may have what they send. The functions hold to the answer by themselves.
+// Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Each member is
+// asked once whether it may have what they send. The functions hold to the answer by themselves.
 
 const CALL_MS = 8000;
 
