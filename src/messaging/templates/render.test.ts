@@ -46,6 +46,7 @@ test.each([
   ],
   ['eta_now', 'On my way to {address}, there at {time}', { time: '14:30' }, 'On my way, there at 14:30'],
   ['booking_confirmation', 'Vamos el {date} a las {time}.', booking, 'Vamos el Monday, 6 Oct.'],
+  ['eta_now', 'Nos vemos el día {date}.', {}, 'Nos vemos el día.'],
   ['eta_now', 'Hi \u0001link\u0002', { link: 'L' }, 'Hi link'],
 ] as const)('%s worded %j', (type, own, vars, text) => {
   expect(renderMessageTemplate(type, { client_first_name: 'Ann', ...vars }, { [type]: own }, 'en')).toBe(

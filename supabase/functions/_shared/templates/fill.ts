@@ -17,7 +17,8 @@ const [OPEN, CLOSE] = ['\u0001', '\u0002'];
 const MISSING = '\u0003';
 const LEADING_WORDS =
   'to|at|for|in|from|by|of|near|around|about|approx|the|your|a|en|para|de|hacia|el|la|las|tu|su';
-const GAP = new RegExp(`(?:\\b(?:${LEADING_WORDS})[ \\t]+)*${MISSING}`, 'gi');
+// "\b" would take the last letter of "día" for a word.
+const GAP = new RegExp(`(?:(^|[^\\w\u00C0-\u024F])(?:(?:${LEADING_WORDS})[ \\t]+)+)?${MISSING}`, 'gi');
 const MARKER = new RegExp(`${OPEN}(\\w+)${CLOSE}(\\.(?!\\.))?`, 'g');
 
 /** One curly quote or long dash would cut a text's segments from 160 characters to 70. */
@@ -39,7 +40,7 @@ const placeholderOf = (type: MessageTemplateType, written: string) =>
 /** Closes the gaps that missing values leave. */
 const tidy = (text: string) =>
   text
-    .replace(GAP, '')
+    .replace(GAP, '$1')
     .replace(STRAY_BRACE, '')
     .replace(WORDLESS_BRACKETS, '')
     .replace(/[ \t]{2,}/g, ' ')
