@@ -4,7 +4,7 @@ import { Refusal, type Env } from './answer.ts';
 import { limit } from './limits.ts';
 import type { Membership } from './staff.ts';
 import {
-  askInTurn,
+  askPatiently,
   isPlausible,
   keyOf,
   knownSince,
@@ -147,7 +147,7 @@ async function askProvider({ from, to }: Block, env: Env): Promise<Drive[]> {
   const located = (names: string[]) =>
     names.map((name) => ({ location: name.split(',').map(Number).reverse() }));
   const url = `${env('ROADS_URL')}/v1/routematrix?apiKey=${env('ROADS_KEY') ?? ''}`;
-  const response = await askInTurn(url, {
+  const response = await askPatiently(url, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ mode: 'drive', sources: located(from), targets: located(to) }),

@@ -111,7 +111,7 @@ async function knownRoads(
 async function askProvider(leg: Leg, env: Env) {
   const waypoints = `${leg.from_point}|${leg.to_point}`;
   const query = new URLSearchParams({ waypoints, mode: 'drive', apiKey: env('ROADS_KEY') ?? '' });
-  const response = await askInTurn(`${env('ROADS_URL')}/v1/routing?${query}`);
+  const response = await askPatiently(`${env('ROADS_URL')}/v1/routing?${query}`);
   // So it says that no road leads there.
   if (response.status === 400) return [];
   if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
@@ -142,7 +142,7 @@ export function isPlausible({ from_point, to_point }: Leg, metres: number): bool
   return metres > 0 || (metres === 0 && isNear);
 }
 
-export async function askInTurn(url: string, question: RequestInit = {}): Promise<Response> {
+export async function askPatiently(url: string, question: RequestInit = {}): Promise<Response> {
   for (let tries = 1; ; tries += 1) {
     const response = await fetch(url, { ...question, signal: AbortSignal.timeout(10_000) });
     if (response.status !== 429 || tries === MOST_TRIES) return response;
