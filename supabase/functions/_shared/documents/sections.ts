@@ -65,7 +65,7 @@ function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Wo
   const { bank, stripe } = getInvoicingCapability(business);
   const ways = present([
     ...(business.country === 'US'
-      ? howToPayTextLines(instructed, invoice.invoice_number, stripe || bank || instructed.length > 1)
+      ? howToPayTextLines(instructed, invoice.invoice_number, stripe || bank)
       : []),
     bank && transfer.join('\n'),
   ]);

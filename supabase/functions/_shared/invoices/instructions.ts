@@ -81,7 +81,7 @@ export const hasUsableInstructions = (stored: unknown): boolean => howToPayLines
 export function howToPayTextLines(
   lines: readonly HowToPayLine[],
   invoiceNumber?: string | number | null,
-  hasOtherWays = lines.length > 1,
+  hasOtherWays = false,
 ): string[] {
   const number = String(invoiceNumber ?? '').trim();
   const reference = (place: string) => (number ? ` Put INV-${number} in the ${place}.` : '');
@@ -95,7 +95,7 @@ export function howToPayTextLines(
       case 'check':
         return `Check: payable to ${detail ?? 'the business'}.${extra ? ` Mail to ${extra}.` : ''}`;
       case 'cash':
-        return hasOtherWays ? 'Cash is fine too.' : 'Pay in cash.';
+        return hasOtherWays || lines.length > 1 ? 'Cash is fine too.' : 'Pay in cash.';
     }
   };
   return lines.map((line) => withSingleStops(sentenceOf(line)));
