@@ -5,7 +5,7 @@ const clients = [
   { id: 'ann', names: ['Ann Colter'] },
   { id: 'tom', names: ['Tom Colter'] },
   { id: 'ana', names: ['Ana Rosa Hart'], addresses: ['7 Quarry Rd, Enmore'] },
-  { id: 'ida', names: ['Ida Moss'], addresses: ['Mill Cottage, Ripon'] },
+  { id: 'ida', names: ['Ida Moss'], addresses: ['Mill Cottage, Great Ayton, TS9 6AB'] },
   { id: 'club', names: ['Rowan Park Bowls Club Inc'] },
   { id: 'shop', names: ['Rowan Park Cafe', 'Quillfeather'] },
 ].map((client) => ({ phones: [], addresses: [], ...client }));
@@ -31,6 +31,7 @@ test.each([
   ['NOV GRASS', ''],
   // A stranger who pays for a client, or the words of one who didn't write a name.
   ['OSKO R WICKHAM', 'anybody, if both'],
+  ['GREAT AYTON SCOUTS', 'anybody, if both'],
   ['OSKO EVERY SECOND TUESDAY', 'anybody, if both'],
 ])('%s', (text, expected) => {
   const payersIf = (isRemembered: boolean, isOnly: boolean) => {

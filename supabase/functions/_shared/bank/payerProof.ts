@@ -94,7 +94,7 @@ interface KnownClient {
 
 export function payerProofAmong(clients: KnownClient[]): PayerProof {
   const known = clients.map(({ id, names, phones, addresses }) => {
-    const houses = addresses.flatMap((address) => /^\D+(?=,)/.exec(address) ?? []);
+    const houses = addresses.flatMap((address) => /^[^\d,]+(?=,)/.exec(address) ?? []);
     return {
       id,
       names: [...names, ...houses].map(partsOf),
