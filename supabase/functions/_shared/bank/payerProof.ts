@@ -110,7 +110,9 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
   function payerIn(description: string): { id?: string; certainty: number } {
     const line = [...new Set(wordsOf(description))].filter((word) => /\d/.test(word) || normalizePayer(word));
     const text = lineTextOf(description);
-    const placed = new Set(known.filter(({ isAt }) => isAt(text)));
+    // Most lines have neither a phone nor a house, and each of thousands of clients would be asked.
+    const hasPlace = text.phones.length > 0 || /\d[A-Z]? [A-Z]{3}/.test(text.address);
+    const placed = new Set(hasPlace ? known.filter(({ isAt }) => isAt(text)) : []);
     const alike = line.flatMap((word) => (byStart.get(startOf(word)) ?? []).map(({ client }) => client));
     const [best, ...others] = [...new Set([...placed, ...alike])]
       .map((client) => ({

@@ -57,8 +57,11 @@ export const lineAddress = (description: string): string =>
 export function addressTest(address: string): (line: string) => boolean {
   const key = streetKey(address);
   if (!key) return () => false;
-  const house = new RegExp(`(?:^| )(?:(\\d+[A-Z]?) ?/ ?)?${key.number} ${key.name}(?: |$)`);
+  const place = `${key.number} ${key.name}`;
+  const house = new RegExp(`(?:^| )(?:(\\d+[A-Z]?) ?/ ?)?${place}(?: |$)`);
   return (line) => {
+    // The expressions of thousands of clients would take seconds.
+    if (!line.includes(place)) return false;
     const [found, unit] = house.exec(line) ?? [];
     return found !== undefined && (!unit || !key.unit || unit === key.unit);
   };
