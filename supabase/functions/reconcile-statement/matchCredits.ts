@@ -87,9 +87,9 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     idsIn,
     booked,
     (description, ...rest) =>
+      provesPayer(description, ...rest) &&
       !matchesNoClient(description, bookkeeper.region) &&
-      !ownMoneyLine(description, bookkeeper.owner) &&
-      provesPayer(description, ...rest),
+      !ownMoneyLine(description, bookkeeper.owner),
   );
   // An open invoice too: some clients pay before they are billed.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));

@@ -90,7 +90,7 @@ export function cluesOf(line: FeedLine, books: Books) {
   const isProven = (invoice: OpenInvoice, isRemembered = false) =>
     provesPayer(description, invoice.clientId, {
       isRemembered,
-      isOnly: candidates.filter((other) => other.cents === invoice.cents).length === 1,
+      isOnly: !candidates.some((other) => other !== invoice && other.cents === invoice.cents),
     });
 
   return {

@@ -222,7 +222,7 @@ function cluesOf(
     isSurelyFrom: (invoice: MatchInvoice) =>
       provesPayer(description, invoice.clientId, {
         isRemembered: isKnown(invoice),
-        isOnly: eligible.filter((other) => other.cents === invoice.cents).length === 1,
+        isOnly: !eligible.some((other) => other !== invoice && other.cents === invoice.cents),
       }),
     isMeant,
     /** It names a client, so the amount alone says nothing of others. */
