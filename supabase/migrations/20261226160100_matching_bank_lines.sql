@@ -66,9 +66,8 @@ $$;
 
 /**
  * Lets a line pay invoices, as `private.receive_deposit` takes them, at noon of its day. `p_match` is {action, reason,
- * kind, difference_cents, fee_description, payer_key, payer_client, is_provisional, is_other}. Where a statement has
- * recorded such a deposit, the line is refused, unless it `is_other`. Answers whether it did so now: sent again, it changes
- * nothing.
+ * kind, difference_cents, fee_description, payer_key, payer_client, is_other}. Where a statement has recorded such a
+ * deposit, the line is refused, unless it `is_other`. Answers whether it did so now: sent again, it changes nothing.
  */
 create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -119,12 +118,11 @@ begin
       undo_state = json_build_object('invoices', before, 'paid_at', at, 'expense_id', expense)
     where id = line.id;
   if p_match ->> 'payer_key' is not null then
-    insert into public.bank_payers as known (user_id, client_id, payer_key, provisional, transaction_id)
-      values (line.user_id, (p_match ->> 'payer_client')::uuid, p_match ->> 'payer_key',
-        (p_match ->> 'is_provisional')::boolean, line.id)
+    insert into public.bank_payers as known (user_id, client_id, payer_key, transaction_id)
+      values (line.user_id, (p_match ->> 'payer_client')::uuid, p_match ->> 'payer_key', line.id)
       on conflict (user_id, client_id, payer_key) do update
         set provisional = false, transaction_id = excluded.transaction_id
-        where known.provisional and not excluded.provisional;
+        where known.provisional;
   end if;
   return true;
 end $$;

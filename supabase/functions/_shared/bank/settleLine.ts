@@ -140,7 +140,6 @@ export async function settleLine(
       fee_description: feeText(language, first),
       payer_key: first.client_id ? payerKey : null,
       payer_client: first.client_id,
-      is_provisional: false,
       is_other: isOther,
     },
     p_zone: mileageTz(banks.owner.tzid, banks.owner.country) ?? 'UTC',
