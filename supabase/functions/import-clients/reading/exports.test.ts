@@ -217,6 +217,16 @@ Jo Fox,2a,Elm Rd,Ware,SG12 9AB,`,
     ],
   ],
   [
+    'Welsh streets under "Road"',
+    `Name,House,Road
+Ray Moss,9,Heol Fawr
+Una Reid,Ty Gwyn,Heol Fawr`,
+    [
+      { name: 'Ray Moss', address: '9 Heol Fawr' },
+      { name: 'Una Reid', address: 'Ty Gwyn, Heol Fawr' },
+    ],
+  ],
+  [
     'no street',
     `Name,House No,Town,State,Postcode
 Ray Moss,9,,,SG12 9AA

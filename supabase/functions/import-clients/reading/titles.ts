@@ -33,7 +33,7 @@ const TITLES = [
   ['county', /\bcounty\b/],
   [
     'street',
-    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add)(?: \d)?$/,
+    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where|road)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add)(?: \d)?$/,
   ],
   [
     'schedule',
