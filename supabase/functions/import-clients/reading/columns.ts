@@ -107,7 +107,8 @@ export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
     if (person) person.field = 'name';
   }
   const under = (field: Field) => filled.filter((cell) => cell.field === field).map(({ text }) => text);
-  const entry = { ...emptyEntry(), ...namesOf(under) };
+  const [leading] = filled.filter(({ field }) => NAMING.includes(field));
+  const entry = { ...emptyEntry(), ...namesOf(under, leading?.field === 'company') };
 
   const { address, notes } = addressesIn(filled, [entry.name, ...entry.notes]);
   entry.address = address;
@@ -127,14 +128,16 @@ function nameAndContacts<T extends Cell>(cell: T): T[] {
   ];
 }
 
-function namesOf(under: (field: Field) => string[]): Pick<Entry, 'name' | 'notes'> {
+/** A company in front of its contact is the client, and behind a person it is where they work. */
+function namesOf(under: (field: Field) => string[], isCompany: boolean): Pick<Entry, 'name' | 'notes'> {
   const [whole = '', ...contacts] = under('name');
   const [first] = under('firstName');
   const last = under('lastName').join(' ');
   // Beside "Apellidos", "Nombre" is the first name.
   const given = first ?? (last && plain(whole).includes(plain(last)) ? '' : whole);
   const person = given ? `${given} ${last}`.trim() : whole || last;
-  const names = [first && whole ? whole : '', person, ...under('company'), ...contacts].filter(Boolean);
+  const [companies, title] = [under('company'), first && whole ? whole : ''];
+  const names = [...(isCompany ? companies : []), title, person, ...companies, ...contacts].filter(Boolean);
   const [name = '', ...notes] = distinct(names, (text) => wordsOf(text).toSorted().join(' '));
   return { name, notes };
 }

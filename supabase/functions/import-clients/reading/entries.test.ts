@@ -56,9 +56,9 @@ const SPREADSHEETS: Case[] = [
     [elsie, { name: 'Ray Moss', address: '9 Oak Rd', emails: ['ray@moss.example'] }],
   ]),
   [
-    'a person with their number under "Contact"',
+    'a company, and a person with their number under "Contact"',
     ['Company,Contact,Address', 'Hart Farm,Elsie 0412 555 301,3 Oak Rd'],
-    [{ ...elsie, name: 'Elsie', notes: ['Hart Farm'] }],
+    [{ ...elsie, name: 'Hart Farm', notes: ['Elsie'] }],
   ],
   [
     'two ways to reach the client, and an emergency contact',
