@@ -506,6 +506,14 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'streets without their kind, also where nobody types capitals',
+    ['ray 210 sycamore 0412 555 302', 'una reid 118 w 3rd'],
+    [
+      { ...ray, name: 'ray', address: '210 sycamore' },
+      { name: 'una reid', address: '118 w 3rd' },
+    ],
+  ],
+  [
     'a line for each, though few have a street or a number',
     ['Elsie Hart', 'Ray Moss', '0412 555 305 Una Reid', 'Dom', 'Zed Young', 'Vic Ward'],
     [

@@ -29,7 +29,7 @@ const NUMBER = String.raw`(?:(?:${UNIT},?[ /])?\d{1,6}[a-z]?(?:[/&-]\d+[a-z]?)*|
 const WORD = String.raw`(?:\p{L}[\p{L}.'’-]*|\d+(?:st|nd|rd|th)) `;
 /** Up to its kind or, as in "14 Quail Run", only its start */
 const STREET = new RegExp(
-  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] \p{L}|\p{L}[\p{L}.'’]{2}))`,
+  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] [\p{L}\d]|\p{L}[\p{L}.'’]{2}))`,
   'giu',
 );
 const OTHER_PLACE = String.raw`p\.?o\.? box \d|(?:cnr|corner) |(?:hwy|highway|route|rr|fm) \d|(?:calle|avenida|avda|paseo|camino|carrera|c/)[. ].*\d`;
@@ -63,10 +63,10 @@ export const SUITS = new Map<string, { name: number; address: number }>(
   KINDS.slice(1).map(([kind, , name, address]) => [kind, { name, address }]),
 );
 
-const withStreetsApart = (text: string) =>
+const withStreetsApart = (text: string, isLower = false) =>
   text.replace(STREET, (all: string, street: string, word: string) => {
     if (street) return CUT + all + CUT;
-    return /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word) ? CUT + all : all;
+    return isLower || /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word) ? CUT + all : all;
   });
 export const hasStreet = (text: string): boolean => withStreetsApart(text).indexOf(CUT) > 0;
 export const isStreet = (text: string): boolean => withStreetsApart(text).startsWith(CUT);
@@ -85,7 +85,7 @@ export function piecesOf(rows: string[][]): Piece[] {
       const text = mark.startsWith('\n') ? cell.replace(BULLET, '') : cell;
       if (!mark.startsWith('\n')) mark = '|';
       const contacts = withContactsApart(isDated && dayOf(cell) ? text.replace(' ', CUT) : text, CUT);
-      const parts = withStreetsApart(contacts.replace(PHONE_LABEL, ''))
+      const parts = withStreetsApart(contacts.replace(PHONE_LABEL, ''), !hasCapitals)
         .replace(AT, '')
         .replace(LAST_POSTCODE, CUT)
         .replace(ASIDE, CUT)
@@ -96,7 +96,7 @@ export function piecesOf(rows: string[][]): Piece[] {
           if (!mark || !(mark.startsWith('\n') || part === CUT)) mark = part.trim();
         } else if (/[\p{L}\d]/u.test(bare) && !(parts[i + 1] === ':' && isTitle(bare))) {
           const schedule = scheduleIn(bare);
-          const looks = withStreetsApart(bare);
+          const looks = withStreetsApart(bare, !hasCapitals);
           const [kind] = KINDS.find(([name, fits]) => fits.test(looks) && !(isLower && name === 'lower'))!;
           pieces.push({ text: bare, mark, kind: schedule ? 'schedule' : kind, schedule });
           mark = '';
