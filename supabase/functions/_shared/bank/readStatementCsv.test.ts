@@ -188,6 +188,13 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 22/09/2026,BELL,95.00,740.00 OD`,
   ],
   [
+    'the payer under a title of its own, beside the kind and the reference',
+    `Date,Transaction Type,Sender,Reference,Amount,Balance
+21/09/2026,Card payment,FUEL STOP,3017,-43.78,1000.00
+22/09/2026,Faster payment,K HALE,601,165.00,1165.00
+22/09/2026,Faster payment,BELL,602,95.00,1260.00`,
+  ],
+  [
     'titles in another language, and the account’s number first',
     `Cuenta,Fecha,Concepto,Cargo,Abono,Saldo
 1234567,21/09/2026,FUEL STOP,43.78,,1000.00
