@@ -56,13 +56,16 @@ function tableOf(records: string[]): StatementTable | null {
   };
 }
 
-/** "Thu 3 Dec" and "20261203" in cells of their own, as other banks write them. */
+/** "Thu 3 Dec", "09:30 03-12-26" and "20261203" in cells of their own, as other banks write them. */
 function withWholeDates(text: string, today: string): string {
   const START = '(^|[,;\\t]"?)';
   const END = '(?="?(?:[,;\\t\\r\\n]|$))';
   const year = Number(today.slice(0, 4));
   return text
-    .replace(new RegExp(`${START}(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*\\.? (?=\\d)`, 'gim'), '$1')
+    .replace(
+      new RegExp(`${START}(?:(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*\\.?|\\d\\d:\\d\\d) (?=\\d)`, 'gim'),
+      '$1',
+    )
     .replace(new RegExp(`${START}(20\\d\\d)([01]\\d)([0-3]\\d)${END}`, 'gm'), '$1$2-$3-$4')
     .replace(
       new RegExp(`${START}(\\d{1,2}[ -][a-z]{3,9}|[a-z]{3,9} \\d{1,2})${END}`, 'gim'),
