@@ -188,6 +188,14 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 22/09/2026,BELL,95.00,740.00 OD`,
   ],
   [
+    'kinds of payment in more words, and the balance at first among the deposits',
+    `Date,Type,Description,Amount
+09/01/2026,Deposit,Opening Balance,1043.78
+09/21/2026,Withdrawal POS,FUEL STOP,43.78
+09/22/2026,Deposit Transfer,K HALE,165.00
+09/22/2026,Deposit Transfer,BELL,95.00`,
+  ],
+  [
     'the payer under a title of its own, beside the kind and the reference',
     `Date,Transaction Type,Sender,Reference,Amount,Balance
 21/09/2026,Card payment,FUEL STOP,3017,-43.78,1000.00
@@ -293,6 +301,10 @@ test.each([
     'Date,Details,Amount,Balance\n21/09/2026,FUEL,-40.00,940.00\n22/09/2026,T CARR,75.00,865.00',
   ],
   ['columns without titles', '21/09/2026,FUEL,40.00,\n22/09/2026,T CARR,,75.00'],
+  [
+    'those beside a balance that skips lines',
+    '21/09/2026,FUEL,40.00,,940.00\n22/09/2026,T CARR,,75.00,3815.00',
+  ],
 ])('asks too where %s could mean either', (_case, text) => {
   expect(readStatementCsv(text, clues('DMY'))).toEqual({
     needsDirection: true,

@@ -9,9 +9,9 @@ import type { DirectionQuestion } from './types.ts';
 
 const SAMPLES = 3;
 const UNREAD_SHOWN = 20;
-/** The status of money that hasn't moved yet, or never did. */
+/** The status of money that hasn't moved yet, or never did, or a balance among the payments. */
 const NOT_BOOKED =
-  /^(?:pending|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
+  /^(?:pending|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned|(?:opening|closing|beginning|ending) balance.*|balance (?:brought|carried) forward)$/i;
 
 /** Which amounts are money in. */
 export type CreditDirection = 'positive' | 'negative';

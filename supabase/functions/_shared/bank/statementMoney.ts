@@ -1,18 +1,16 @@
 import { toCents } from '../money.ts';
-import { onlyOne } from './onlyOne.ts';
 import { parseMoney } from './statementCsv.ts';
 import { isMoney } from './statementTable.ts';
 
 // Which columns of a statement hold its payments, and what tells money in from money out. Titles differ from bank to bank, so
 // the running balance decides wherever there is one.
 
-const OUT_TITLE = /debit|withdraw|money out|paid out|spent|^out$/i;
-const IN_TITLE = /credit|deposit|money in|paid in|received|receipt|^in$/i;
-const OUT_MARKER = /^(?:dr?|debit|withdrawal|(?:money|paid) out|out)$/i;
-const IN_MARKER = /^(?:cr?|credit|deposit|(?:money|paid) in|in)$/i;
+const OUT_TITLE = /debit|withdraw|(?:money|paid|payments?) out|spent|^out$/i;
+const IN_TITLE = /credit|deposit|(?:money|paid|payments?) in|received|receipt|^in$/i;
+const OUT_MARKER = /^(?:dr?|debit|wdl|withdrawal.*|(?:money|paid) out|out|expense)$/i;
+const IN_MARKER = /^(?:cr?|credit|dep|deposit.*|(?:money|paid) in|in|income)$/i;
 /** Figures that are no payment. */
-const OTHER_TITLE = /balance|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
-const HAS_DECIMALS = /[.,]\d{1,2}0*\D*$/;
+const OTHER_TITLE = /\bbal|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
 const SAMPLE = 60;
 const MOST_FIGURES = 12;
 /** Of the lines. Banks leave one out, or add one. */
@@ -36,6 +34,9 @@ export interface StatementMoney extends Reading {
 
 /** An overdrawn balance can end with "D" or "OD". */
 const centsOf = (cell = ''): number => toCents(parseMoney(cell)) * (/\d ?(?:O\/?)?D$/i.test(cell) ? -1 : 1);
+
+/** Other figures are numbers of accounts, cheques and the like. */
+const hasDecimals = (cells: string[]): boolean => cells.some((cell) => /[.,]\d{1,2}0*\D*$/.test(cell));
 
 const markerOf = (cell = ''): number => (OUT_MARKER.test(cell) ? -1 : IN_MARKER.test(cell) ? 1 : 0);
 
@@ -95,10 +96,13 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   if (open) return { ...open, isSure: false };
   if (proofs.length) return null;
 
-  // Without a full column, it is two that fill each other’s gaps.
+  // Beside two columns that fill each other’s gaps, a full one is the balance, also of a list with lines left out.
   const likely = likeliest(titles, used.filter(isFull), filled);
-  const reading =
-    pairs.find(({ isTold }) => isTold) ?? readings.find((one) => onlyOne(one.columns) === likely);
+  const reading = readings.find(({ isTold, columns }) =>
+    columns.length > 1
+      ? isTold || columns.every((column) => hasDecimals(filled(column)))
+      : columns[0] === likely,
+  );
   return reading ? { ...reading, balanceCol: undefined, isSure: reading.isTold } : null;
 }
 
@@ -152,14 +156,14 @@ function singleColumn(column: number, filled: string[], sample: Cells[], markers
 
 const likelihoodOf = (title = '') => (/^amount$/i.test(title) ? 1 : OTHER_TITLE.test(title) ? -1 : 0);
 
-/** Account numbers have no decimals, and a fee is less than its payment. */
+/** A fee is less than its payment. */
 function likeliest(
   titles: string[],
   full: number[],
   filled: (column: number) => string[],
 ): number | undefined {
   const payments = full.filter((column) => likelihoodOf(titles[column]) >= 0);
-  const exact = payments.filter((column) => filled(column).some((cell) => HAS_DECIMALS.test(cell)));
+  const exact = payments.filter((column) => hasDecimals(filled(column)));
   const likely = exact.length ? exact : payments;
   // Without titles, the balance comes last.
   if (!titles.length || likelihoodOf(titles[likely[0] ?? -1]) > 0) return likely[0];
