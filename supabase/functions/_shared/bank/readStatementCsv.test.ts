@@ -305,6 +305,10 @@ test.each([
     'those beside a balance that skips lines',
     '21/09/2026,FUEL,40.00,,940.00\n22/09/2026,T CARR,,75.00,3815.00',
   ],
+  [
+    'the debits of a bank, or of a bookkeeper',
+    'Date,Details,Debit,Credit,Balance\n21/09/2026,FUEL,40.00,,940.00\n22/09/2026,T CARR,,75.00,865.00',
+  ],
 ])('asks too where %s could mean either', (_case, text) => {
   expect(readStatementCsv(text, clues('DMY'))).toEqual({
     needsDirection: true,

@@ -91,7 +91,13 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
     ) ?? proofs.find((proof) => proof.grows >= MOST && (!proof.shrinks || hasOut(proof)));
-  if (proven) return { ...proven, isSure: true };
+  if (proven) {
+    // To a bookkeeper, money that comes into the bank account is its debit.
+    const isLedger =
+      proven.columns.some((column) => /^debit/i.test(titles[column] ?? '')) &&
+      !proofs.some(({ columns, grows }) => columns === proven.columns && grows);
+    return { ...proven, isSure: !isLedger };
+  }
   const open = proofs.find((proof) => !proof.isTold && (proof.shrinks >= MOST || hasOut(proof)));
   if (open) return { ...open, isSure: false };
   if (proofs.length) return null;
