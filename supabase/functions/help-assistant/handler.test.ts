@@ -47,7 +47,8 @@ test.each([
   ['en', 'How do I fix an invoice I already sent?', ['An invoice that was sent']],
   ['en', 'When do I get my money from card payments?', ['Payouts, refunds and disputes']],
   ['en', 'I got a new phone', ['Logging in, passwords and a new phone']],
-  ['en', 'How do I change the date?', ['An invoice that was sent', 'Skipping, moving or cancelling jobs']],
+  ['en', 'How do I change the date?', ['Skipping, moving or cancelling jobs', 'An invoice that was sent']],
+  ['en', 'What is Find slot?', ['Booking jobs, and how often they repeat']], // a button's name
   ['en', 'What is the weather like?', []],
   ['en', 'Is there a dark mode?', []],
   ['en', 'Tell me a joke', []],

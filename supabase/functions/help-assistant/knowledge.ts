@@ -45,15 +45,15 @@ const CHANCE = 1;
 const WHOLE = 0.2;
 
 /** A second guide that fits so well beside the best may be the one that was meant: then both are the answer. */
-const NEARLY = 0.75;
+const NEARLY = 0.65;
 /** What fits less isn't what was meant. */
-const LEAST = { alone: 0.28, both: 0.33 };
+const LEAST = 0.32;
 
 /** What there is to say about the subject of a question; null when it is about none. */
 export function knownAnswer(question: string, language: Language, role: Role): string | null {
-  const guides = answersFor(role, language).map(({ name, asked, answer }) => ({
+  const guides = answersFor(role, language).map(({ name, asked, text, answer }) => ({
     answer,
-    phrases: [name, ...asked.split(',')].map((phrase) => wordsOf(phrase, language)),
+    phrases: [name, text, ...asked.split(',')].map((phrase) => wordsOf(phrase, language)),
   }));
   /** How often each word and pair stands in the phrases of each guide. */
   const counts = new Map<string, number[]>();
@@ -88,8 +88,6 @@ export function knownAnswer(question: string, language: Language, role: Role): s
   const [best, next] = guides
     .map(({ answer, phrases }, place) => ({ answer, fit: fitOf(place, phrases) }))
     .toSorted((one, other) => other.fit - one.fit);
-  const isAlone = next!.fit < NEARLY * best!.fit;
-  const least = (isAlone ? LEAST.alone : LEAST.both) * Math.sqrt(new Set(words).size);
-  if (!words.length || best!.fit < least) return null;
-  return isAlone ? best!.answer : `${best!.answer}\n\n${next!.answer}`;
+  if (!words.length || best!.fit < LEAST * Math.sqrt(new Set(words).size)) return null;
+  return next!.fit < NEARLY * best!.fit ? best!.answer : `${best!.answer}\n\n${next!.answer}`;
 }
