@@ -89,12 +89,12 @@ export const GUIDES: Guide[] = [
     },
     how: {
       crew: {
-        en: 'If you can’t do a job, tap the three dots of its card, then **Skip**, and choose why, such as **No Access** or **Weather**. To ask the client first, tap **Message Client** there. If it is to be done on another day, tell the owner or the office: they move or cancel jobs.',
-        es: 'Si no puedes hacer un trabajo, toca los tres puntos de su tarjeta, luego **Saltar**, y elige por qué, como **Sin acceso** o **Clima**. Para preguntarle antes al cliente, toca ahí **Enviar mensaje al cliente**. Si se hará otro día, avisa al dueño o a la oficina: ellos mueven o cancelan los trabajos.',
+        en: 'If you can’t do a job, tap the three dots of its card, then **Skip**, and choose why, such as **No Access** or **Weather**. **UNDO** on the card takes that back. To ask the client first, tap **Message Client** there. If it is to be done on another day, tell the owner or the office: they move or cancel jobs.',
+        es: 'Si no puedes hacer un trabajo, toca los tres puntos de su tarjeta, luego **Saltar**, y elige por qué, como **Sin acceso** o **Clima**. **DESHACER** en la tarjeta lo regresa. Para preguntarle antes al cliente, toca ahí **Enviar mensaje al cliente**. Si se hará otro día, avisa al dueño o a la oficina: ellos mueven o cancelan los trabajos.',
       },
       staff: {
-        en: 'Tap the three dots of the job’s card: **Reschedule** moves it, **Skip** leaves it out this once, and **Delete Job** cancels it: if it repeats, **Delete All Future** ends it. For a whole day, as when it rains, go to that day on the home screen, tap the three dots beside the date, then **Bulk reschedule**, and choose **Pick a day** or another way. Afterwards **Notify Clients**, behind the same dots, tells the clients their new day.',
-        es: 'Toca los tres puntos de la tarjeta del trabajo: **Reprogramar** lo mueve, **Saltar** lo deja fuera esta vez, y **Eliminar trabajo** lo cancela: si se repite, **Eliminar todas las próximas** lo termina. Para un día entero, como cuando llueve, ve a ese día en la pantalla de inicio, toca los tres puntos junto a la fecha, luego **Reprogramar en grupo**, y elige **Elegir un día** u otra forma. Después, **Avisar a los clientes**, en los mismos tres puntos, les dice el nuevo día.',
+        en: 'Tap the three dots of the job’s card: **Reschedule** moves it, **Skip** leaves it out this once, until you tap **Undo** on its card under **Skipped**, and **Delete Job** cancels it: if it repeats, **Delete All Future** ends it. For a whole day, as when it rains, go to that day on the home screen, tap the three dots beside the date, then **Bulk reschedule**, and choose **Pick a day** or another way. Afterwards **Notify Clients**, behind the same dots, tells the clients their new day.',
+        es: 'Toca los tres puntos de la tarjeta del trabajo: **Reprogramar** lo mueve, **Saltar** lo deja fuera esta vez, hasta que toques **Deshacer** en su tarjeta, en **Saltado**, y **Eliminar trabajo** lo cancela: si se repite, **Eliminar todas las próximas** lo termina. Para un día entero, como cuando llueve, ve a ese día en la pantalla de inicio, toca los tres puntos junto a la fecha, luego **Reprogramar en grupo**, y elige **Elegir un día** u otra forma. Después, **Avisar a los clientes**, en los mismos tres puntos, les dice el nuevo día.',
       },
     },
   },
@@ -153,7 +153,7 @@ export const GUIDES: Guide[] = [
     },
     how: {
       crew: {
-        en: 'On **My Run**, tap the arrows beside the date to see your jobs of other days. Only jobs that are given to you stand there: if one is missing, ask the owner or the office.',
+        en: 'On **My Run**, jobs of everybody, who mowed there, what do i have tomorrow, my jobs tomorrow, job is not on my list, tap the arrows beside the date to see your jobs of other days. Only jobs that are given to you stand there: if one is missing, ask the owner or the office.',
         es: 'En **Mi ruta**, toca las flechas junto a la fecha para ver tus trabajos de otros días. Ahí solo están los trabajos que te asignaron: si falta uno, pregunta al dueño o a la oficina.',
       },
       staff: {
@@ -258,8 +258,8 @@ export const GUIDES: Guide[] = [
     },
     how: {
       owner: {
-        en: 'In **Settings**, open **Messaging**: **Saved messages** lets you change what your texts say, and you see how many of the month’s texts are used. E-mails come from your own address once you connect **Gmail** or **Microsoft** in **Settings**, under **Invoices and quotes**.',
-        es: 'En **Ajustes**, abre **Mensajes**: en **Mensajes guardados** cambias lo que dicen tus mensajes, y ves cuántos mensajes del mes has usado. Los correos salen de tu propia dirección cuando conectas **Gmail** o **Microsoft** en **Ajustes**, en **Facturas y cotizaciones**.',
+        en: 'In **Settings**, open **Messaging**: **Saved messages** lets you change what your texts say, and you see how many of the month’s texts are used, and can buy more when few are left. E-mails come from your own address once you connect **Gmail** or **Microsoft** in **Settings**, under **Invoices and quotes**.',
+        es: 'En **Ajustes**, abre **Mensajes**: en **Mensajes guardados** cambias lo que dicen tus mensajes, y ves cuántos mensajes del mes has usado, y puedes comprar más cuando quedan pocos. Los correos salen de tu propia dirección cuando conectas **Gmail** o **Microsoft** en **Ajustes**, en **Facturas y cotizaciones**.',
       },
     },
   },
@@ -284,7 +284,7 @@ export const GUIDES: Guide[] = [
     },
     how: {
       staff: {
-        en: 'Open the client, tap the three dots at the top, then **Edit details**, to change the name, address, phone or e-mail. Under **More details** you add a second person who gets the invoices, and with **Add property** on the client’s page another address. When a client leaves, tap **Archive Client** behind the same dots: their bookings are removed, except a season’s, and all history stays. **Archived** in **Clients** lets you **Restore** them.',
+        en: 'Open the client, wrong phone number of a client, customer has a new address, customer has a new email, delete a customer, tap the three dots at the top, then **Edit details**, to change the name, address, phone or e-mail. Under **More details** you add a second person who gets the invoices, and with **Add property** on the client’s page another address. When a client leaves, tap **Archive Client** behind the same dots: their bookings are removed, except a season’s, and all history stays. **Archived** in **Clients** lets you **Restore** them.',
         es: 'Abre el cliente, toca los tres puntos de arriba y luego **Editar datos** para cambiar el nombre, la dirección, el teléfono o el correo. En **Más datos** agregas a otra persona que recibe las facturas, y con **Agregar propiedad** en la página del cliente, otra dirección. Cuando un cliente se va, toca **Archivar cliente** en los mismos puntos: sus reservas se eliminan, menos las de una temporada, y todo el historial se conserva. En **Archivados**, en **Clientes**, lo puedes **Restaurar**.',
       },
     },
@@ -353,7 +353,7 @@ export const GUIDES: Guide[] = [
     },
     how: {
       staff: {
-        en: 'Tap **Invoice** on the job’s card. For other work, open **Invoices** in the menu, tap + and choose the client. Before you send it, you can change lines and prices, and add photos and a note.',
+        en: 'Tap **Invoice** on the job’s card. For other work, not billed yet, bill everyone, bill all at once, charge for extra work, jobs without an invoice, open **Invoices** in the menu, tap + and choose the client. Before you send it, you can change lines and prices, and add photos and a note.',
         es: 'Toca **Factura** en la tarjeta del trabajo. Para otro trabajo, abre **Facturas** en el menú, toca + y elige el cliente. Antes de enviarla puedes cambiar líneas y precios, y agregar fotos y una nota.',
       },
       owner: {
@@ -387,12 +387,12 @@ export const GUIDES: Guide[] = [
         es: 'Avisa al dueño o a la oficina: ellos marcan la factura como pagada. Tú no puedes hacerlo en tu app, y ahí tampoco puedes cobrar con tarjeta.',
       },
       staff: {
-        en: 'When a client paid in cash, by check or transfer, open **Invoices** in the menu, tap the invoice, then **Mark Paid**. Card payments mark it by themselves. **Owed** there has all that are unpaid: tap one, then **SMS Follow-up**, to remind the client. Reminders by e-mail go out by themselves, as often as the owner has chosen. To stop them for one client, open the client, then **Edit details** behind the three dots, and turn off **Payment reminders** under **More details**.',
-        es: 'Cuando un cliente pagó en efectivo, con cheque o transferencia, abre **Facturas** en el menú, toca la factura y luego **Marcar pagado**. Los pagos con tarjeta la marcan solos. En **Por cobrar** están todas las que faltan por pagar: toca una y luego **Recordar por SMS** para recordarle al cliente. Los recordatorios por correo salen solos, tan seguido como eligió el dueño. Para pararlos con un cliente, abre el cliente, luego **Editar datos** en los tres puntos, y desactiva **Recordatorios de pago** en **Más datos**.',
+        en: 'When a client paid in cash, by check or transfer, open **Invoices** in the menu, tap the invoice, then **Mark Paid**. Card payments mark it by themselves. If it wasn’t paid after all, tap it under **Paid**, then **Mark Unpaid**. **Owed** there has all that are unpaid: tap one, then **SMS Follow-up**, to remind the client. Reminders by e-mail go out by themselves, as often as the owner has chosen. To stop them for one client, open the client, then **Edit details** behind the three dots, and turn off **Payment reminders** under **More details**.',
+        es: 'Cuando un cliente pagó en efectivo, con cheque o transferencia, abre **Facturas** en el menú, toca la factura y luego **Marcar pagado**. Los pagos con tarjeta la marcan solos. Si al final no la pagó, tócala en **Pagado** y luego **Marcar no pagado**. En **Por cobrar** están todas las que faltan por pagar: toca una y luego **Recordar por SMS** para recordarle al cliente. Los recordatorios por correo salen solos, tan seguido como eligió el dueño. Para pararlos con un cliente, abre el cliente, luego **Editar datos** en los tres puntos, y desactiva **Recordatorios de pago** en **Más datos**.',
       },
       owner: {
-        en: 'When a client paid in cash, by check or transfer, open **Invoices** in the menu, tap the invoice, then **Mark Paid**. Card payments mark it by themselves. **Owed** there has all that are unpaid: tap one, then **SMS Follow-up**, to remind the client. How often Tavrel reminds them by e-mail you choose in **Settings**, in **Invoices and quotes**, under **Payment Reminders**. To stop them for one client, open the client, then **Edit details** behind the three dots, and turn off **Payment reminders** under **More details**.',
-        es: 'Cuando un cliente pagó en efectivo, con cheque o transferencia, abre **Facturas** en el menú, toca la factura y luego **Marcar pagado**. Los pagos con tarjeta la marcan solos. En **Por cobrar** están todas las que faltan por pagar: toca una y luego **Recordar por SMS** para recordarle al cliente. Cada cuánto les recuerda Tavrel por correo lo eliges en **Ajustes**, en **Facturas y cotizaciones**, bajo **Recordatorios de pago**. Para pararlos con un cliente, abre el cliente, luego **Editar datos** en los tres puntos, y desactiva **Recordatorios de pago** en **Más datos**.',
+        en: 'When a client paid in cash, by check or transfer, open **Invoices** in the menu, tap the invoice, then **Mark Paid**. Card payments mark it by themselves. If it wasn’t paid after all, tap it under **Paid**, then **Mark Unpaid**. **Owed** there has all that are unpaid: tap one, then **SMS Follow-up**, to remind the client. How often Tavrel reminds them by e-mail you choose in **Settings**, in **Invoices and quotes**, under **Payment Reminders**. To stop them for one client, open the client, then **Edit details** behind the three dots, and turn off **Payment reminders** under **More details**.',
+        es: 'Cuando un cliente pagó en efectivo, con cheque o transferencia, abre **Facturas** en el menú, toca la factura y luego **Marcar pagado**. Los pagos con tarjeta la marcan solos. Si al final no la pagó, tócala en **Pagado** y luego **Marcar no pagado**. En **Por cobrar** están todas las que faltan por pagar: toca una y luego **Recordar por SMS** para recordarle al cliente. Cada cuánto les recuerda Tavrel por correo lo eliges en **Ajustes**, en **Facturas y cotizaciones**, bajo **Recordatorios de pago**. Para pararlos con un cliente, abre el cliente, luego **Editar datos** en los tres puntos, y desactiva **Recordatorios de pago** en **Más datos**.',
       },
     },
   },
@@ -404,7 +404,7 @@ export const GUIDES: Guide[] = [
     },
     how: {
       staff: {
-        en: 'Each invoice has a link with which the client pays by card, once the owner has set up payments. With AutoPay their card or bank account is charged automatically: open the client and tap **Send Payment Link**, and they save it once. To charge it yourself, tap the invoice in **Invoices**, then **Get Paid** and **Charge AutoPay**, if the owner lets you.',
+        en: 'Each invoice has a link with which the client pays by card, send a link to pay, take a card off, how does a client pay the invoice, once the owner has set up payments. With AutoPay their card or bank account is charged automatically: open the client and tap **Send Payment Link**, and they save it once. To charge it yourself, tap the invoice in **Invoices**, then **Get Paid** and **Charge AutoPay**, if the owner lets you.',
         es: 'Cada factura tiene un enlace con el que el cliente paga con tarjeta, una vez que el dueño configuró los pagos. Con AutoPay, su tarjeta o cuenta bancaria se cobra sola: abre el cliente y toca **Enviar enlace de pago**, y la guarda una sola vez. Para cobrarla tú, toca la factura en **Facturas**, luego **Cobrar** y **Cobrar con AutoPay**, si el dueño te lo permite.',
       },
       owner: {
@@ -507,8 +507,8 @@ export const GUIDES: Guide[] = [
         es: 'Abre **Kilometraje** en el menú, en Australia y Estados Unidos. Los días con trabajos se llenan solos. Toca + para agregar cualquier otro viaje, y un viaje para corregirlo. Los **Vehículos** están en los tres puntos de arriba.',
       },
       owner: {
-        en: `Open **Mileage** in the menu, in Australia and the United States. Days with jobs fill in on their own. Tap + to add any other drive, and a trip to correct it. Behind the three dots at the top are your **Vehicles**, and **Report and export** with the year for your accountant. To measure the real drives, turn on **Record drives between jobs** in **Settings**, under **Job timers and mileage**. ${WHILE_CLOSED.en}`,
-        es: `Abre **Kilometraje** en el menú, en Australia y Estados Unidos. Los días con trabajos se llenan solos. Toca + para agregar cualquier otro viaje, y un viaje para corregirlo. En los tres puntos de arriba están tus **Vehículos**, y **Informe y exportación** con el año para tu contador. Para medir los viajes reales, activa **Registrar viajes entre trabajos** en **Ajustes**, en **Cronómetros y kilometraje**. ${WHILE_CLOSED.es}`,
+        en: `Open **Mileage** in the menu, in Australia and the United States. Days with jobs fill in on their own. Tap + to add any other drive, and a trip to correct it. Behind the three dots at the top are your **Vehicles**, and **Report and export** with the year for your accountant and the odometer readings. To measure the real drives, turn on **Record drives between jobs** in **Settings**, under **Job timers and mileage**. ${WHILE_CLOSED.en}`,
+        es: `Abre **Kilometraje** en el menú, en Australia y Estados Unidos. Los días con trabajos se llenan solos. Toca + para agregar cualquier otro viaje, y un viaje para corregirlo. En los tres puntos de arriba están tus **Vehículos**, y **Informe y exportación** con el año para tu contador y las lecturas del odómetro. Para medir los viajes reales, activa **Registrar viajes entre trabajos** en **Ajustes**, en **Cronómetros y kilometraje**. ${WHILE_CLOSED.es}`,
       },
     },
   },
