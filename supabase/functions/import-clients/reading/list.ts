@@ -41,15 +41,22 @@ function withNamesWhole(source: string[][]): string[][] {
   return rows.map(([first, last, ...rest]) => [whole(first, last), ...rest]);
 }
 
-const STREET_ALONE = new RegExp(`^\\p{L}[^\\d,]* (?:${STREET_KIND})\\W*$`, 'iu');
+const STREET = `\\p{L}[^\\d,]* (?:${STREET_KIND})`;
+const STREET_ALONE = new RegExp(`^${STREET}\\W*$`, 'iu');
+const WITH_STREET = new RegExp(`^\\S+ ${STREET}\\b`, 'iu');
 const HOUSE = /^(?:no\.? ?)?(\d{1,4}[a-z]?)\b(?!.?\d)[ .:–-]*/i;
 
 /** Gives each house the street that stands above it: "Oak Road", then "3 Ann" and "5, 7, 12". */
 function withStreets(rows: string[][]): string[][] {
-  const isHouse = (cell = '') => HOUSE.test(cell) && !isStreet(cell);
+  const isHouse = (cell = '') => HOUSE.test(cell) && !WITH_STREET.test(cell);
+  const kinds = rows.map((cells) => {
+    if (STREET_ALONE.test(cells.join(''))) return 'street';
+    return isHouse(cells[0]) ? 'house' : cells.some(Boolean) && 'other';
+  });
   let street = '';
   return rows.flatMap((cells, i) => {
-    const isAbove = STREET_ALONE.test(cells.join('')) && isHouse(rows[i + 1]?.[0]);
+    // "Regency Court" may be a client, with the address and a town or a phone below.
+    const isAbove = kinds[i] === 'street' && kinds[i + 1] === 'house' && kinds[i + 2] !== 'other';
     if (isAbove) street = cells.join('').replace(/\W+$/, '');
     if (isAbove || !street || !isHouse(cells[0])) return [isAbove ? [''] : cells];
     const houses = cells.every(isHouse) ? cells.map((cell) => [cell]) : [cells];
