@@ -592,6 +592,20 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'the phone below its client, and remarks below that',
+    ['Elsie Hart 3 Oak Rd\n0412 555 301\n- ring first', 'Ray Moss @ 9 Oak Rd\n0412 555 302'],
+    [{ ...elsie, notes: ['ring first'] }, ray],
+  ],
+  [
+    'a phone that didn’t fit on its line, and nothing but a postcode',
+    ['Elsie Hart 3 Oak Rd\n0412 555 301', 'Una Reid 1 Elm St 0412 555 305', 'Dom SG12 9AA 0412 555 306'],
+    [
+      elsie,
+      { name: 'Una Reid', address: '1 Elm St', phones: ['0412555305'] },
+      { name: 'Dom', address: 'SG12 9AA', phones: ['0412555306'] },
+    ],
+  ],
+  [
     'clients with streets on one line',
     ['Elsie Hart 3 Oak Rd 0412 555 301; Ray Moss 9 Oak Rd 0412 555 302; Una Reid 1 Elm St; Dom 5 Elm St'],
     [elsie, ray, { name: 'Una Reid', address: '1 Elm St' }, { name: 'Dom', address: '5 Elm St' }],

@@ -95,13 +95,15 @@ function clientsIn(pieces: Piece[]): Piece[][] {
   const places = streets.length ? streets : contacts;
   const areMost = (found: unknown[]) => found.length * 2 > places.length;
   const beginsWithWords = (place: number) => !/street|contact/.test(lines[place]![0]!.kind);
+  const hasPhoneBelow = (place: number) => lines[place + 1]?.every(({ kind }) => kind === 'contact');
   const areMore =
     lines.filter(([first]) => first!.kind === 'words').length > 4 * Math.max(streets.length, contacts.length);
   const firsts = new Set(places.map((place) => lines[places[0] ? place - 1 : place]![0]));
   const joined = areMost(paragraphs) ? paragraphs : groupsFrom((piece) => firsts.has(piece));
   const [inLines, inJoined] = [countOfWhole(lines), countOfWhole(joined)];
   if (joined === paragraphs && inJoined > 1 && inJoined >= inLines) return joined;
-  if (areMore || places.length > lines.length * 0.6 || areMost(places.filter(beginsWithWords))) return lines;
+  const areWhole = areMost(places.filter(beginsWithWords)) && !areMost(places.filter(hasPhoneBelow));
+  if (areMore || places.length > lines.length * 0.6 || areWhole) return lines;
   // Better a client in two parts than several in one.
   return inLines > 2.5 * inJoined ? lines : joined;
 }
@@ -201,8 +203,10 @@ function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
   return entries.filter((entry, i) => {
     const isHeading = titles.has(entry);
     if (isHeading) place = titles.size > 1 && isAbove(i) ? entry.name : '';
-    else if (!isClient(entry)) entries[i - 1]?.notes.push(...(marks[i] === '\n' ? entry.notes : []));
-    else if (place && entry.address && !plain(entry.address).includes(plain(place)))
+    else if (!isClient(entry) && marks[i] === '\n') {
+      entries[i - 1]?.notes.push(...entry.notes);
+      entries[i - 1]?.phones.push(...entry.phones);
+    } else if (place && entry.address && !plain(entry.address).includes(plain(place)))
       entry.address += `, ${place}`;
     return !isHeading && isClient(entry);
   });

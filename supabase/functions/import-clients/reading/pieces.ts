@@ -21,7 +21,7 @@ const MARK =
 const MARK_OF_WORDS = new RegExp(MARK.source.replace('|,', ''), 'u');
 const EDGES = /^[\s",:/<>–—*_.-]+|[\s",:/<>–—*_-]+$/g;
 /** "Ann lives at 3 Oak Rd" */
-const AT = new RegExp(` (?:(?:lives?|is|vive) )?(?:at|in|en) ?(?=${CUT})`, 'g');
+const AT = new RegExp(` (?:(?:lives?|is|vive) )?(?:at|@|in|en) ?(?=${CUT})`, 'g');
 const BULLET = /^(?:[-*•·◦‣⁃>\s\p{So}\p{Sk}\p{Variation_Selector}]|\[[ x]?\]|\d{1,4}[.)-](?![\d-]))+/iu;
 
 const UNIT = String.raw`(?:(?:unit|apt|apartment|flat|suite|ste|lot|site|apto|depto|u)\.? ?|#)\d+[a-z]?(?:/\d+)?`;
@@ -34,7 +34,7 @@ const STREET = new RegExp(
 );
 const OTHER_PLACE = String.raw`p\.?o\.? box \d|(?:cnr|corner) |(?:hwy|highway|route|rr|fm) \d|(?:calle|avenida|avda|paseo|camino|carrera|c/)[. ].*\d`;
 const POSTCODE = String.raw`(?:(?!wk)[a-z]{1,2}\d[a-z\d]? ?\d[abd-hjlnp-uw-z]{2}|[a-z]\d[a-z] ?\d[a-z]\d|\d{5}(?:-\d{4})?|\d{4})`;
-const LAST_POSTCODE = new RegExp(` (?=${POSTCODE}(?:$|${CUT}))`, 'gi');
+const LAST_POSTCODE = new RegExp(` (?=${POSTCODE} ?(?:$|${CUT}))`, 'gi');
 /** Around a price, a remark in brackets (but not in "Tan (Michelle)") and bold words */
 const ASIDE =
   /(?<=^\d\d?[:.]\d\d(?: ?[ap]m)?) |(?<=[\p{L}.)] )(?=[$£€]\d)|(?<=[$£€]\d+(?:\.\d\d)?) | (?=\((?!\p{Lu}\p{L}+\)))|(?<=\)) |(?<=\S)[*_]+ | [*_]+(?=\S)/gu;
