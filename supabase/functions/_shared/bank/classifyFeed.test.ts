@@ -111,6 +111,15 @@ test.each<[string, Case, unknown]>([
     ['review', 'none', 'i1', false],
   ],
   [
+    '… beside the name of another who owes as much',
+    {
+      line: { description: 'OSKO T BELL INV 601' },
+      open: [{}, BELL],
+      options: { clientsIn: () => ['bell'] },
+    },
+    ['review', 'none', 'i1 i2', false],
+  ],
+  [
     '… of a paid invoice',
     { line: TO_KIM, open: [BELL], paid: [{ number: 601, cents: 9500 }] },
     ['review', 'already_paid', '', false],

@@ -83,6 +83,7 @@ export function cluesOf(line: FeedLine, books: Books) {
   const payerTexts = [key, normalizePayer(description)].filter((text) => text.length >= MIN_KEY_LENGTH);
   const payerClients = [...new Set(payerTexts.flatMap((text) => books.clientsByKey.get(text) ?? []))];
   const isPayer = ({ clientId }: OpenInvoice) => Boolean(clientId && payerClients.includes(clientId));
+  const isInText = ({ clientId }: OpenInvoice) => clientsIn?.(description).includes(clientId!) ?? false;
   const referenced = candidates.filter(({ number }) => numbers.includes(number!));
   const keyWords = key.split(' ');
   let found: OpenInvoice[] | undefined;
@@ -113,7 +114,9 @@ export function cluesOf(line: FeedLine, books: Books) {
     payerClients,
     isPayer,
     payerExact: exact.filter(isPayer),
-    fitsPayer: (invoice: OpenInvoice) => !payerClients.length || isPayer(invoice),
+    /** Nobody else has paid, as far as is known. Of equal invoices, clients also write the number of another's. */
+    fitsPayer: (invoice: OpenInvoice) =>
+      payerClients.length ? isPayer(invoice) : isInText(invoice) || !exact.some(isInText),
 
     isProven,
 

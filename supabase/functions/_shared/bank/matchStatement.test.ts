@@ -86,6 +86,11 @@ test.each<[string, Case, string]>([
     'review i1:reference',
   ],
   [
+    '… beside the name of another who owes as much',
+    { credits: [{ description: 'TOBY BELL INV 1042' }], open: [{}, BELL] },
+    'review i1:reference i2:same_amount',
+  ],
+  [
     '… without the word, beside the name',
     { credits: [{ description: 'KIM HALESWORTH 1042' }], open: [{}, BELL] },
     'review i1:reference* i2:same_amount',

@@ -192,9 +192,9 @@ function cluesOf(
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
   const payers = clientsIn(description);
+  const isInText = ({ clientId }: MatchInvoice) => payers.includes(clientId);
   /** The credit names the invoice or its client. */
-  const isMeant = (invoice: MatchInvoice) =>
-    isNamed(invoice) || isKnown(invoice) || payers.includes(invoice.clientId);
+  const isMeant = (invoice: MatchInvoice) => isNamed(invoice) || isKnown(invoice) || isInText(invoice);
 
   const eligible = open.filter((invoice) => invoice.date <= date && invoice.cents > 0);
   const sameAmount = eligible.filter((invoice) => invoice.cents === cents);
@@ -227,7 +227,9 @@ function cluesOf(
     isMeant,
     /** It names a client, so the amount alone says nothing of others. */
     hasPayer: payers.length > 0,
-    fitsPayer: (invoice: MatchInvoice) => !known.length || isKnown(invoice),
+    /** Nobody else has paid, as far as is known. Of equal invoices, clients also write the number of another's. */
+    fitsPayer: (invoice: MatchInvoice) =>
+      known.length ? isKnown(invoice) : isInText(invoice) || !sameAmount.some(isInText),
     isPaidAlready:
       (isBooked && !exact) ||
       paid.some((invoice) => invoice.cents === cents && daysApart(invoice.date, date) <= PAID_WINDOW_DAYS),
