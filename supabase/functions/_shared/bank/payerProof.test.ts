@@ -20,6 +20,7 @@ test.each([
   ['A COLTER mums lawn', 'ann, if remembered'],
   ['OSKO MOSS', 'ida, if remembered'],
   ['IDA MOSS spare key', 'ida, if nobody else owes as much'],
+  ['IDA MOSS birthday', ''],
   ['MILL COTTAGE', 'ida'],
   ['HART ANAROSA', 'ana'],
   ['OSKO 7 QUARRY RD', 'ana, if nobody else owes as much'],

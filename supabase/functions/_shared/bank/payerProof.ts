@@ -36,6 +36,11 @@ const EVERYDAY_WORDS = new Set([
   VISIT WEEK FORTNIGHT MONTH JAN JANUARY FEB FEBRUARY MAR MARCH APR APRIL MAY JUN JUNE JUL JULY AUG AUGUST SEP SEPT SEPTEMBER
   OCT OCTOBER NOV NOVEMBER DEC DECEMBER`.split(/\s+/),
 ]);
+/** Clients also send money that pays no invoice, as friends, employers or shops. */
+const OTHER_CAUSES = new Set(
+  `BIRTHDAY BOND BONUS CLAIM DINNER DONATION GIFT HOLIDAY LOAN LUNCH NOTE PARTY PENSION RAFFLE RENT SALARY TICKET TICKETS WAGE
+  WAGES WARRANTY WEDDING`.split(/\s+/),
+);
 /** Such a payer may be a client too, but pays for another. */
 const FOR_FAMILY = /\b(?:mum|mom|dad|nan)s?\b/i;
 
@@ -129,6 +134,7 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
       (word) => !/\d/.test(word) && !best?.words.has(word) && !EVERYDAY_WORDS.has(word),
     );
     if (!best) return { certainty: strange.length > 1 ? 1 : 0 };
+    if (strange.some((word) => OTHER_CAUSES.has(word))) return { certainty: 0 };
     // Whatever names another client has to name this one too, and something more.
     const isAlone = others.every(
       ({ words, isAt }) =>
