@@ -21,3 +21,14 @@ export const distinctiveNameTokens = (name: Text): string[] =>
   normalizePayer(name)
     .split(' ')
     .filter((word) => /^[A-Z]{3,}$/.test(word) && !NAME_NOISE_WORDS.has(word));
+
+/** Finds the clients who may be meant by words, as some begin alike. To compare a text with thousands takes too long. */
+export function clientsByWord<Client>(clients: Client[], wordsOf: (client: Client) => string[]) {
+  const startOf = (word: string) => word.slice(0, 4);
+  const byStart = Map.groupBy(
+    clients.flatMap((client) => wordsOf(client).map((word) => ({ client, start: startOf(word) }))),
+    ({ start }) => start,
+  );
+  return (words: string[]): Set<Client> =>
+    new Set(words.flatMap((word) => byStart.get(startOf(word)) ?? []).map(({ client }) => client));
+}

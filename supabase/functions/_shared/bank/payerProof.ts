@@ -1,5 +1,5 @@
 import { clientTest, lineTextOf } from './clientIdentity.ts';
-import { NAME_NOISE_WORDS } from './clientNames.ts';
+import { clientsByWord, NAME_NOISE_WORDS } from './clientNames.ts';
 import { PAYER_NOISE_WORDS } from './payerKeys.ts';
 import { normalizePayer, withoutAccents } from './payerText.ts';
 
@@ -106,11 +106,7 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
       isAt: clientTest({ clientName: '', phones, addresses }),
     };
   });
-  // To compare a text with thousands of clients takes too long.
-  const byStart = Map.groupBy(
-    known.flatMap((client) => client.names.flat().map(({ text }) => ({ client, start: startOf(text) }))),
-    ({ start }) => start,
-  );
+  const clientsAlike = clientsByWord(known, ({ names }) => names.flat().map(({ text }) => text));
 
   function payerIn(description: string): { id?: string; certainty: number } {
     const line = [...new Set(wordsOf(description))].filter((word) => /\d/.test(word) || normalizePayer(word));
@@ -118,8 +114,7 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
     // Most lines have neither a phone nor a house, and each of thousands of clients would be asked.
     const hasPlace = text.phones.length > 0 || /\d[A-Z]? [A-Z]{3}/.test(text.address);
     const placed = new Set(hasPlace ? known.filter(({ isAt }) => isAt(text)) : []);
-    const alike = line.flatMap((word) => (byStart.get(startOf(word)) ?? []).map(({ client }) => client));
-    const [best, ...others] = [...new Set([...placed, ...alike])]
+    const [best, ...others] = [...new Set([...placed, ...clientsAlike(line)])]
       .map((client) => ({
         id: client.id,
         isAt: placed.has(client),
@@ -153,5 +148,3 @@ export function payerProofAmong(clients: KnownClient[]): PayerProof {
     return payer.certainty >= certaintyNeeded(signs) && (!payer.id || payer.id === clientId);
   };
 }
-
-const startOf = (word: string) => word.slice(0, 4);
