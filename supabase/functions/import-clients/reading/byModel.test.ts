@@ -41,6 +41,11 @@ test('what the model fails to read, or has no time for, stays together as it is'
   expect(found).toEqual(numbers);
 });
 
+test('a line without an end takes no longer than many', async () => {
+  const line = '0491570077 '.repeat(10_000).trim();
+  expect(await partsByModel(line, async () => '', 1)).toEqual([line]);
+}, 5000);
+
 const MAIL = `Hi Kim, the two that you take over:
 Susan 12 Elm St 0491 570 077 gate 4417
 Dev 5 Elm St 0491 570 078 dev@example.com

@@ -62,7 +62,7 @@ const above = (pieces: string[]) =>
   pieces
     .slice(0, -1)
     .join('')
-    .replace(/^.*\d.*\n/gm, '')
+    .replace(/^[^\d\n]*\d.*\n/gm, '')
     .slice(-2000) + (pieces.at(-1) ?? '');
 
 async function tableOfPiece(piece: string, before: string, model: Model): Promise<string | null> {
