@@ -42,6 +42,10 @@ export function headingOf(
   return isHeading ? withAddressSets(asFilled(columns, below)) : null;
 }
 
+/** Where the columns of a table say what they hold, or -1. */
+export const headingRow = (rows: string[][], meanings?: Meanings): number =>
+  rows.findIndex((cells, at) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null, meanings));
+
 /** "Billing" and "Job site" may stand above "Street" and "City", which then come twice. */
 function withGroups(titles: string[], above: string[] = []): string[] {
   if (/\d/.test(above.join(''))) return titles;

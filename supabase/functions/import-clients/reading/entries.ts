@@ -3,7 +3,7 @@ import { inSpokenOrder } from '../../_shared/names.ts';
 import { hasContact, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
 import type { SetColumn } from './addressColumns.ts';
-import { entryByColumns, fitsColumns, headingOf, isCaption, isRunOnHeading } from './columns.ts';
+import { entryByColumns, fitsColumns, headingOf, headingRow, isCaption, isRunOnHeading } from './columns.ts';
 import { isMobile, mendedPhone } from './contacts.ts';
 import { stacked, withTabs } from './layouts.ts';
 import { entriesOfList } from './list.ts';
@@ -16,10 +16,6 @@ const CAPTION =
 
 /** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
 const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
-
-/** Where the columns of a table say what they hold, or -1. */
-export const headingRow = (rows: string[][]): number =>
-  rows.findIndex((cells, at) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null));
 
 export const hasHeading = (text: string): boolean => headingRow(rowsOf(text.slice(0, 20_000))) >= 0;
 
@@ -34,9 +30,7 @@ export function entriesIn(text: string, country: string | null, meanings?: Meani
   if (CARD_FILE.test(text)) return [];
   const cells = rowsOf(text);
   const rows = stacked(headingRow(cells) < 0 ? rowsOf(withTabs(text)) : cells);
-  const top = rows.findIndex(
-    (cells, at) => cells.filter(Boolean).length > 1 && headingOf(rows, at, null, meanings),
-  );
+  const top = headingRow(rows, meanings);
   const loose = top < 0 ? rows : rows.slice(0, top > MOST_TITLE_ROWS ? top : 0);
   return [
     ...entriesOfList(loose.filter((cells) => !cells.some(Boolean) || !isRunOnHeading(cells))),

@@ -1,4 +1,4 @@
-import { headingOf } from './columns.ts';
+import { headingOf, headingRow } from './columns.ts';
 import { scheduleIn } from './schedule.ts';
 
 // Lists that don't give each client one row of cells, brought into that shape.
@@ -29,7 +29,7 @@ export function withTabs(source: string): string {
   if (!/\S *\n *\S/.test(text)) text = text.replace(/\n *\n/g, '\n');
   const cells = text.split('\n').map((line) => [...line.matchAll(/\S+(?: \S+)*/g)]);
   const rows = cells.map((row) => row.map(String));
-  const top = rows.findIndex((row, at) => row.length > 1 && headingOf(rows, at, null));
+  const top = headingRow(rows);
   const starts = cells[top]?.map(({ index }) => index) ?? [];
   // What is indented belongs to the line above.
   if (top < 0 && /\n[ \t]+\S/.test(text)) text = text.replace(/\n(?=\S)/g, '\n\n');

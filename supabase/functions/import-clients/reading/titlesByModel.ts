@@ -1,6 +1,6 @@
 import type { Model } from '../../_shared/model.ts';
 import { askReader } from './byModel.ts';
-import { headingRow } from './entries.ts';
+import { headingRow } from './columns.ts';
 import { rowsOf } from './rows.ts';
 import { columnOf } from './titles.ts';
 import { isContact } from './values.ts';
