@@ -77,15 +77,15 @@ export async function match(
   const read = session.groups
     .flatMap((group) => group.records)
     .toSorted((a, b) => Number(a.id) - Number(b.id));
-  const [{ records, left }, clients] = await Promise.all([
-    geocoded(read, caller, { server, env }, GEOCODE_IN_CHECK_MS),
-    fetchKnownClients(server, caller.business),
-  ]);
+  const { records, left } = await geocoded(read, caller, { server, env }, GEOCODE_IN_CHECK_MS);
   if (inParts && left > 0) {
     await keepPlaces(server, session, records);
     return { addresses_left: left };
   }
-  const model = await modelFor('matching', caller.member, { server, env });
+  const [clients, model] = await Promise.all([
+    fetchKnownClients(server, caller.business),
+    modelFor('matching', caller.member, { server, env }),
+  ]);
   const byModel = model && (await groupsByModel(records, clients, caller.texts, model));
   const groups = byModel ?? groupsByRules(records, clients, caller.texts);
   return groupListOf(
