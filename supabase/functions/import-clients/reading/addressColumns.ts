@@ -174,17 +174,19 @@ const joined = (lines: string[]) =>
     })
     .join('');
 
+const TITLES = wordsOf('mr mrs ms miss dr and');
+
 /** Accounting programs keep an address as it is printed on the envelope, under the client's name. */
 function withoutAddressee(address: string, names: string[]): string {
-  const titles = wordsOf('mr mrs ms miss dr and');
   // Programs that know jobs call a client "Hart Inc:Back lawn" there.
   const known = names.flatMap((name) => name.split(':')).map(wordsOf);
+  const ofNames = new Set([...TITLES, ...known.flat()]);
   const isAddressee = (line: string) => {
     const words = wordsOf(line);
     // "Hill Top" may be where the Hill Top Nursing Home is.
     const isName =
-      titles.includes(words[0]!) || known.some((name) => name.every((word) => words.includes(word)));
-    return isName && !/^\d/.test(line) && words.every((word) => [titles, ...known].flat().includes(word));
+      TITLES.includes(words[0]!) || known.some((name) => name.every((word) => words.includes(word)));
+    return isName && !/^\d/.test(line) && words.every((word) => ofNames.has(word));
   };
   const lines = address.split(', ');
   const start = lines.findIndex((line) => !isAddressee(line) && !/^(?:attn|attention|c\/o)\b/i.test(line));
