@@ -203,11 +203,11 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 22/09/2026,Faster payment,BELL,602,95.00,1260.00`,
   ],
   [
-    'a time before the date',
-    `Date and time,Description,Debit,Credit
-16:20 22-09-26,BELL,,$95.00
-09:05 22-09-26,K HALE,,$165.00
-08:51 21-09-26,FUEL STOP,$43.78,`,
+    'a time before the date, and the client beside the description',
+    `Date and time,Client Name,Description,Debit,Credit
+16:20 22-09-26,BELL,Transfer,,$95.00
+09:05 22-09-26,K HALE,Transfer,,$165.00
+08:51 21-09-26,FUEL STOP,Card,$43.78,`,
   ],
   [
     'titles in another language, and the account’s number first',

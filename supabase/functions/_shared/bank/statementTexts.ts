@@ -7,7 +7,7 @@ import { isDate, isMoney, type StatementTable } from './statementTable.ts';
 
 const TEXT_TITLE = /description|narrative|details|particulars|transaction|payee|reference/i;
 /** Columns that say who paid, beside the others. */
-const PAYER_TITLE = /^(?:name|customer|payer|(?:counter|other) ?party|memo|narration)$/i;
+const PAYER_TITLE = /^(?:name|(?:customer|client|payer)(?: name)?|(?:counter|other) ?party|memo|narration)$/i;
 /** Columns that don't say who paid. */
 const VAGUE_TITLE = /type|reference|date|id$/i;
 const OTHER_TITLE = /date|amount|balance|total|status/i;
