@@ -300,7 +300,7 @@ test.each([
     'a balance that grows with purchases',
     'Date,Details,Amount,Balance\n21/09/2026,FUEL,-40.00,940.00\n22/09/2026,T CARR,75.00,865.00',
   ],
-  ['columns without titles', '21/09/2026,FUEL,40.00,\n22/09/2026,T CARR,,75.00'],
+  ['columns without titles or cents', '21/09/2026,FUEL,40,\n22/09/2026,T CARR,,75'],
   [
     'those beside a balance that skips lines',
     '21/09/2026,FUEL,40.00,,940.00\n22/09/2026,T CARR,,75.00,3815.00',
@@ -339,6 +339,10 @@ test.each([
   [
     'a failed payment',
     'Date,Customer,Amount,Transaction status\n22/09/2026,T CARR,75.00,Failed\n22/09/2026,T CARR,75.00,Rejected\n22/09/2026,K HALE,165.00,Paid\n22/09/2026,BELL,95.00,Paid',
+  ],
+  [
+    'a quantity',
+    'Invoice,Date,Client Name,Qty,Paid\n4410,22/09/2026,K HALE,1,165.00\n4411,22/09/2026,BELL,1,95.00',
   ],
   ['a serial number', 'No,Date,Payee,Money\n4410,22/09/2026,K HALE,165.00\n4411,22/09/2026,BELL,95.00'],
 ])('%s is no deposit', (_case, text) => {

@@ -58,7 +58,10 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   const readings = [...pairs, ...singles].sort((a, b) => Number(b.isTold) - Number(a.isTold));
 
   const isFull = (column: number) => filled(column).length >= sample.length * MOST;
-  const balances = used.filter(isFull).flatMap((balanceCol) => {
+  const isExact = (column: number) => hasDecimals(filled(column));
+  // Numbers of invoices and the like grow too.
+  const growing = used.filter((column) => isFull(column) && (isExact(column) || !used.some(isExact)));
+  const balances = growing.flatMap((balanceCol) => {
     const isMarked = markers.includes(balanceCol + 1);
     const marked = (cells: Cells) => centsOf(cells[balanceCol]) * markerOf(cells[balanceCol + 1]);
     const plain = (cells: Cells) => centsOf(cells[balanceCol]);
@@ -105,9 +108,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   // Beside two columns that fill each other’s gaps, a full one is the balance, also of a list with lines left out.
   const likely = likeliest(titles, used.filter(isFull), filled);
   const reading = readings.find(({ isTold, columns }) =>
-    columns.length > 1
-      ? isTold || columns.every((column) => hasDecimals(filled(column)))
-      : columns[0] === likely,
+    columns.length > 1 ? isTold || likely === undefined || columns.some(isExact) : columns[0] === likely,
   );
   return reading ? { ...reading, balanceCol: undefined, isSure: reading.isTold } : null;
 }
