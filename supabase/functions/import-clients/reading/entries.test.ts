@@ -606,6 +606,18 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'several lines below a client',
+    [
+      'Elsie Hart, 3 Oak Rd',
+      'ring first',
+      'beware of dog',
+      '0412 555 301',
+      'Ray Moss, 9 Oak Rd, 0412 555 302',
+      'Dom, 5 Elm St',
+    ],
+    [{ ...elsie, notes: ['ring first', 'beware of dog'] }, ray, { name: 'Dom', address: '5 Elm St' }],
+  ],
+  [
     'clients with streets on one line',
     ['Elsie Hart 3 Oak Rd 0412 555 301; Ray Moss 9 Oak Rd 0412 555 302; Una Reid 1 Elm St; Dom 5 Elm St'],
     [elsie, ray, { name: 'Una Reid', address: '1 Elm St' }, { name: 'Dom', address: '5 Elm St' }],

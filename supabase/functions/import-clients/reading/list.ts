@@ -200,14 +200,18 @@ function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
   };
   const titles = new Set(entries.filter(isTitle));
   let place = '';
+  /** The client whose remarks and phone stand on the lines below. */
+  let above = emptyEntry();
   return entries.filter((entry, i) => {
     const isHeading = titles.has(entry);
     if (isHeading) place = titles.size > 1 && isAbove(i) ? entry.name : '';
     else if (!isClient(entry) && marks[i] === '\n') {
-      entries[i - 1]?.notes.push(...entry.notes);
-      entries[i - 1]?.phones.push(...entry.phones);
+      above.notes.push(...entry.notes);
+      above.phones.push(...entry.phones);
     } else if (place && entry.address && !plain(entry.address).includes(plain(place)))
       entry.address += `, ${place}`;
+    const isDay = typeof clients[i]![0]!.schedule?.weekday === 'number';
+    if (isClient(entry) || marks[i] !== '\n' || isDay) above = entry;
     return !isHeading && isClient(entry);
   });
 }
