@@ -37,8 +37,7 @@ export function headingOf(
   if (above && cells.every((cell, i) => cell === above[i]?.title)) return above;
   const columns = columnsOf(withGroups(cells, rows[at - 1]), meanings);
   const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
-  const isHeading =
-    saysEnough(columns, above !== null) || (!above && at < SAMPLE_ROWS && isBorneOut(columns, below));
+  const isHeading = saysEnough(columns) || (!above && at < SAMPLE_ROWS && isBorneOut(columns, below));
   return isHeading ? withAddressSets(asFilled(columns, below)) : null;
 }
 
@@ -57,11 +56,10 @@ function withGroups(titles: string[], above: string[] = []): string[] {
 }
 
 /** Whether the titles tell by themselves that they are some. */
-function saysEnough(columns: Column[], isInTable: boolean): boolean {
+function saysEnough(columns: Column[]): boolean {
   const known = columns.filter(isTelling);
-  if (known.some(({ field }) => NAMING.includes(field)))
-    return known.length >= Math.min(2, columns.filter(({ title }) => title).length);
-  return !isInTable && known.filter(({ words }) => !words.includes(' ')).length > 1;
+  const fewest = Math.min(2, columns.filter(({ title }) => title).length);
+  return known.length >= fewest && known.some(({ field }) => NAMING.includes(field));
 }
 
 /** Whether a lone cell is no client, but stands over those below, or under all: "COMMERCIAL", "Printed 12/12". */

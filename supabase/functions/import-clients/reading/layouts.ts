@@ -63,7 +63,7 @@ function unwrapped(lines: string[], top: number): string[] {
 /** Puts tables that stand side by side under each other. */
 export function stacked(rows: Row[]): Row[] {
   const top = rows.findIndex((cells) => cells.filter(Boolean).length > 1);
-  const starts = top < 0 ? [] : panelStarts(rows[top]!);
+  const starts = top < 0 ? [] : panelStarts(rows.slice(top));
   if (starts.length < 2 || starts.length > MOST_PANELS) return rows;
   const panels = starts.flatMap((start, i) =>
     rows.slice(top).map((cells) => cells.slice(start, starts[i + 1])),
@@ -72,12 +72,13 @@ export function stacked(rows: Row[]): Row[] {
 }
 
 /** A column for each day of the week, or one heading several times over. */
-function panelStarts(cells: Row): number[] {
+function panelStarts(rows: Row[]): number[] {
+  const cells = rows[0]!;
   const titles = cells.filter(Boolean);
   const placesOf = (fits: (cell: string) => boolean) => cells.flatMap((cell, i) => (fits(cell) ? [i] : []));
   const isDay = (title: string) => typeof scheduleIn(title)?.weekday === 'number';
   if (cells[0] && titles.length > 2 && titles.every(isDay)) return placesOf(Boolean);
   const width = titles.indexOf(titles[0]!, 1);
   const repeats = width > 1 && titles.every((title, i) => title === titles[i % width]);
-  return repeats && headingOf([cells], 0, null) ? placesOf((cell) => cell === titles[0]) : [];
+  return repeats && headingOf(rows, 0, null) ? placesOf((cell) => cell === titles[0]) : [];
 }

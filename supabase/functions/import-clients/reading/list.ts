@@ -100,12 +100,10 @@ function clientsIn(pieces: Piece[]): Piece[][] {
     lines.filter(([first]) => first!.kind === 'words').length > 4 * Math.max(streets.length, contacts.length);
   const firsts = new Set(places.map((place) => lines[places[0] ? place - 1 : place]![0]));
   const joined = areMost(paragraphs) ? paragraphs : groupsFrom((piece) => firsts.has(piece));
-  const [inLines, inJoined] = [countOfWhole(lines), countOfWhole(joined)];
-  if (joined === paragraphs && inJoined > 1 && inJoined >= inLines) return joined;
+  const inJoined = countOfWhole(joined);
+  if (joined === paragraphs && inJoined > 1 && inJoined >= countOfWhole(lines)) return joined;
   const areWhole = areMost(places.filter(beginsWithWords)) && !areMost(places.filter(hasPhoneBelow));
-  if (areMore || places.length > lines.length * 0.6 || areWhole) return lines;
-  // Better a client in two parts than several in one.
-  return inLines > 2.5 * inJoined ? lines : joined;
+  return areMore || places.length > lines.length * 0.6 || areWhole ? lines : joined;
 }
 
 /** How many have a name, and an address or a way to reach them. */
@@ -188,8 +186,7 @@ function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
   const [first, last] = [isFull.indexOf(true), isFull.lastIndexOf(true)];
   const areMost = isFull.filter(Boolean).length * 2 >= entries.length;
   // "lunch" or "call first"
-  const isRemark = ({ name }: Entry, i: number) =>
-    areMost && !isFull[i] && clients[i]![0]!.kind === 'lower' && /^\p{Ll}/u.test(name);
+  const isRemark = ({ name }: Entry, i: number) => areMost && !isFull[i] && /^\p{Ll}/u.test(name);
   for (const entry of entries.filter(isRemark))
     Object.assign(entry, { name: '', notes: [entry.name, ...entry.notes] });
   const isAbove = (i: number) => isFull[i + 1] && marks[i + 1] === '\n';
