@@ -3,6 +3,7 @@ import { distinct, plain, wordsOf } from '../words.ts';
 import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.ts';
 import { contactsIn, contactsInColumn } from './contacts.ts';
 import { mobilesFirst } from './phoneColumns.ts';
+import { hasStreet } from './pieces.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 import {
   columnOf,
@@ -80,7 +81,9 @@ export const isRunOnHeading = (cells: string[]): boolean =>
 
 /** Whether the cells stand under their titles. A comma too many, or a column mark lost, shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
-  if (!columns.some(({ field }) => NAMING.includes(field) || field === 'street')) return false;
+  // "Name & Address" holds both.
+  const isPlace = ({ field }: Column, i: number) => field === 'street' && !hasStreet(cells[i] ?? '');
+  if (!columns.some((column, i) => NAMING.includes(column.field) || isPlace(column, i))) return false;
   if (cells.length >= columns.length) return !cells.slice(columns.length).some(Boolean);
   return cells.every((cell, i) => {
     const { field } = columns[i]!;

@@ -12,7 +12,7 @@ import { fillSchedule, scheduleIn } from './schedule.ts';
 import type { Meanings } from './titles.ts';
 
 const CAPTION =
-  /^(?:page|pagina) \d|\b(?:(?:sub)?totals?|average)(?:$|.* \d)|\b(?:clients|customers|clientes|run sheet|client list)\b/;
+  /^(?:page|pagina) \d|\b(?:(?:sub)?totals?|average)(?:$| for\b|.* \d)|\b(?:clients|customers|clientes|run sheet|client list)\b/;
 
 /** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
 const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;

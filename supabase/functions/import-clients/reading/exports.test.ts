@@ -239,6 +239,22 @@ Jo Fox,,,NSW,`,
     ],
   ],
   [
+    'names and addresses in one column',
+    `Name & Address,Phone,Frequency
+"Ray Moss
+9 Elm St
+Ware",0412 555 302,weekly
+"Una Reid, 1 Elm St, Ware",0412 555 305,`,
+    [{ ...ray, frequency_days: 7 }, una],
+  ],
+  [
+    'clients under "Bill to"',
+    `Bill to,Site address,Phone
+Ray Moss,"9 Elm St, Ware",0412 555 302
+Una Reid,"1 Elm St, Ware",0412 555 305`,
+    [ray, una],
+  ],
+  [
     'what a report prints around its clients',
     `Aged debts,,,
 As at 30 December 2026,,,
@@ -252,6 +268,7 @@ LATE PAYERS,,,
 ,,,
 One-off,,,
 Una Reid,60.00,0.00,una@example.com
+Total for Una Reid,60.00,0.00,
 Total,148.00,0.00,
 Percentage of total,100%,0%,
 * = pays cash,,,

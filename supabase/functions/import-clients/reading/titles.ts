@@ -33,7 +33,8 @@ const TITLES = [
   ['county', /\bcounty\b/],
   [
     'street',
-    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where|road)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add)(?: \d)?$/,
+    // Whom "Bill to" and "Invoice to" name, or where they live, show their cells.
+    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where|road)$|^(?:ship to|deliver to|line|add)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add) \d$/,
   ],
   [
     'schedule',
