@@ -19,6 +19,7 @@ test.each([
   ['T COLTER Thanks Ann', 'tom'],
   ['A COLTER mums lawn', 'ann, if remembered'],
   ['OSKO MOSS', 'ida, if remembered'],
+  ['OSKO M IDA', 'ida, if remembered'],
   ['IDA MOSS spare key', 'ida, if nobody else owes as much'],
   ['IDA MOSS birthday', ''],
   ['MILL COTTAGE', 'ida'],

@@ -77,17 +77,24 @@ function partsOf(name: string): NamePart[] {
 function wordsFor(name: NamePart[], line: string[]): string[] {
   let left = name;
   /** Each word of the name counts once. */
-  const takes = (fits: (part: NamePart) => boolean) => {
+  const take = (fits: (part: NamePart) => boolean) => {
     const found = left.find(fits);
     if (found) left = left.filter(({ from, to }) => to <= found.from || from >= found.to);
-    return found !== undefined;
+    return found;
   };
-  // Banks cut long names short.
-  const isWhole = (word: string) =>
-    word.length > 1 && takes(({ text }) => text === word || (word.length >= 4 && text.startsWith(word)));
-  const found = line.filter(isWhole);
-  const isShort = (word: string) => !found.includes(word) && takes(({ initials }) => initials === word);
-  return found.length ? [...found, ...line.filter(isShort)] : [];
+  const wholes = line.flatMap((word, at) => {
+    // Banks cut long names short.
+    const isIt = ({ text }: NamePart) => text === word || (word.length >= 4 && text.startsWith(word));
+    const part = word.length > 1 && take(isIt);
+    return part ? { word, at, from: part.from } : [];
+  });
+  const [first] = wholes;
+  if (!first) return [];
+  // "J THOMAS" is Jane Thomas, but not Thomas Jones.
+  const shorts = line.filter((word, at) =>
+    take(({ initials, from }) => initials === word && (at > first.at || from < first.from)),
+  );
+  return [...wholes.map(({ word }) => word), ...shorts];
 }
 
 interface KnownClient {
