@@ -3,7 +3,7 @@ import { payerProofAmong } from './payerProof.ts';
 
 const clients = [
   { id: 'ann', names: ['Ann Colter'] },
-  { id: 'tom', names: ['Tom Colter'] },
+  { id: 'tom', names: ['Tom Colter'], addresses: ['Quarry Rd, Enmore'] },
   { id: 'ana', names: ['Ana Rosa Hart'], addresses: ['7 Quarry Rd, Enmore'] },
   { id: 'ida', names: ['Ida Moss'], addresses: ['Mill Cottage, Great Ayton, TS9 6AB'] },
   { id: 'club', names: ['Rowan Park Bowls Club Inc'] },
@@ -25,6 +25,7 @@ test.each([
   ['MILL COTTAGE', 'ida'],
   ['HART ANAROSA', 'ana'],
   ['OSKO 7 QUARRY RD', 'ana, if nobody else owes as much'],
+  ['QUARRY RD', ''],
   ['ROWAN PARK BC', 'club'],
   ['ROWAN PARK', ''],
   ['QUILLFEATH', 'shop, if remembered'],

@@ -105,8 +105,13 @@ interface KnownClient {
 }
 
 export function payerProofAmong(clients: KnownClient[]): PayerProof {
+  // Where another client has a number, "Mill Lane" is no house.
+  const streets = new Set(
+    clients.flatMap(({ addresses }) => addresses.map((address) => /^\S*\d\S* ([^,]+),/.exec(address)?.[1])),
+  );
   const known = clients.map(({ id, names, phones, addresses }) => {
-    const houses = addresses.flatMap((address) => /^[^\d,]+(?=,)/.exec(address) ?? []);
+    const places = addresses.flatMap((address) => /^[^\d,]+(?=,)/.exec(address) ?? []);
+    const houses = places.filter((place) => !streets.has(place));
     return {
       id,
       names: [...names, ...houses].map(partsOf),
