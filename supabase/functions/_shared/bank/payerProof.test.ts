@@ -20,6 +20,7 @@ test.each([
   ['A COLTER mums lawn', 'ann, if remembered'],
   ['OSKO MOSS', 'ida, if remembered'],
   ['OSKO M IDA', 'ida, if remembered'],
+  ['OSKO A COLT', ''],
   ['IDA MOSS spare key', 'ida, if nobody else owes as much'],
   ['IDA MOSS birthday', ''],
   ['MILL COTTAGE', 'ida'],

@@ -74,8 +74,8 @@ function partsOf(name: string): NamePart[] {
 }
 
 /** The words of a line that stand for those of a name, as "ROWAN" and "BC" do for Rowan Bowls Club. */
-function wordsFor(name: NamePart[], line: string[]): string[] {
-  let left = name;
+function wordsFor(parts: NamePart[], line: string[]): string[] {
+  let left = parts;
   /** Each word of the name counts once. */
   const take = (fits: (part: NamePart) => boolean) => {
     const found = left.find(fits);
@@ -86,15 +86,15 @@ function wordsFor(name: NamePart[], line: string[]): string[] {
     // Banks cut long names short.
     const isIt = ({ text }: NamePart) => text === word || (word.length >= 4 && text.startsWith(word));
     const part = word.length > 1 && take(isIt);
-    return part ? { word, at, from: part.from } : [];
+    return part ? { word, at, part } : [];
   });
-  const [first] = wholes;
-  if (!first) return [];
-  // "J THOMAS" is Jane Thomas, but not Thomas Jones.
-  const shorts = line.filter((word, at) =>
-    take(({ initials, from }) => initials === word && (at > first.at || from < first.from)),
-  );
-  return [...wholes.map(({ word }) => word), ...shorts];
+  const words = wholes.map(({ word }) => word);
+  // "J THOMAS" is Jane Thomas, but neither Thomas Jones nor Jane Thomasson.
+  const name = wholes.find(({ word, part }) => word === part.text || word.length >= 8);
+  if (!name) return words;
+  const isShort = (word: string, at: number) =>
+    take(({ initials, from }) => initials === word && (at > name.at || from < name.part.from));
+  return [...words, ...line.filter(isShort)];
 }
 
 interface KnownClient {
