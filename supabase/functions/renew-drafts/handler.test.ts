@@ -8,6 +8,12 @@ import { aContract, aJob } from '../../../tests/support/records.ts';
 const backend = freshBackend();
 withCardAccount(backend);
 
+/** Until the run has ended: what is asked for meanwhile waits for another one. */
+async function renewDrafts() {
+  await sendRequests(backend.regions.AU);
+  await backgroundWork();
+}
+
 test('a draft follows its visit until it is sent, and goes on billing the work that was added to it', async () => {
   const region = backend.regions.AU;
   const more = aJob({ service_type: 'Mowing', status: 'completed', payment_status: 'no_invoice', price: 0 });
@@ -30,9 +36,7 @@ test('a draft follows its visit until it is sent, and goes on billing the work t
      where id = any ($1)`,
     [[shared.jobId, sent.jobId, draft.jobId]],
   );
-  await sendRequests(region);
-
-  await backgroundWork();
+  await renewDrafts();
 
   expect(await draft.now()).toMatchObject({
     total_amount: 170,
@@ -46,9 +50,12 @@ test('a draft follows its visit until it is sent, and goes on billing the work t
 
   for (const service of ['Hedge trim', 'Mowing']) {
     await region.db.query('update jobs set service_type = $2 where id = $1', [draft.jobId, service]);
-    await sendRequests(region);
-    await expect.poll(draft.now).toMatchObject({ total_amount: 170, items: [{ description: service }, {}] });
-    await expect.poll(draft.now).toMatchObject({ job: { drafted_work: null } });
+    await renewDrafts();
+    expect(await draft.now()).toMatchObject({
+      total_amount: 170,
+      items: [{ description: service }, {}],
+      job: { drafted_work: null },
+    });
   }
 });
 
@@ -67,8 +74,8 @@ test('a draft follows the business into its tax, and loses the card fee once its
   });
   await tellSecrets(region);
   await setBusiness(backend, { is_gst_registered: true });
-  await sendRequests(region);
-  await expect.poll(draft.now).toMatchObject({ gst_amount: 6, net_amount: 66, total_amount: 69 });
+  await renewDrafts();
+  expect(await draft.now()).toMatchObject({ gst_amount: 6, net_amount: 66, total_amount: 69 });
 
   const terms = { priceBasis: 'per_visit', serviceDescription: 'Lawn mowing', startDate: '2025-01-01' };
   const contract = aContract({
@@ -78,6 +85,6 @@ test('a draft follows the business into its tax, and loses the card fee once its
   });
   await backend.insert('contracts', [contract]);
   await region.db.query(`update contracts set status = 'signed' where id = $1`, [contract.id]);
-  await sendRequests(region);
-  await expect.poll(draft.now).toMatchObject({ total_amount: 66, fees_passed: false });
+  await renewDrafts();
+  expect(await draft.now()).toMatchObject({ total_amount: 66, fees_passed: false });
 });
