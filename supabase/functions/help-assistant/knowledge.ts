@@ -45,7 +45,7 @@ const CHANCE = 1;
 const WHOLE = 0.2;
 
 /** A second guide that fits so well beside the best may be the one that was meant: then both are the answer. */
-const NEARLY = 0.65;
+const NEARLY = 0.7;
 /** What fits less isn't what was meant. */
 const LEAST = 0.32;
 
