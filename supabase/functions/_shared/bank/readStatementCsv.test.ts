@@ -71,10 +71,10 @@ DEBIT,09/21/2026,"FUEL STOP 3017",-43.78,DEBIT_CARD,1000.00,,`,
   ],
   [
     'the payer in a column of its own',
-    `Date,Counter Party,Reference,Type,Amount (GBP),Balance (GBP)
-21/09/2026,Fuel Stop,card 3017,ONLINE PAYMENT,-43.78,1000.00
-22/09/2026,K Hale,601,FASTER PAYMENT,165.00,1165.00
-22/09/2026,T Bell,602,FASTER PAYMENT,95.00,1260.00`,
+    `Date,Account,Counter Party,Reference,Type,Amount (GBP),Balance (GBP)
+21/09/2026,Rita's Mowing,Fuel Stop,card 3017,ONLINE PAYMENT,-43.78,1000.00
+22/09/2026,Rita's Mowing,K Hale,601,FASTER PAYMENT,165.00,1165.00
+22/09/2026,Rita's Mowing,T Bell,602,FASTER PAYMENT,95.00,1260.00`,
   ],
   [
     'semicolons, decimal commas and a byte-order mark',
@@ -255,7 +255,7 @@ Card,Type,Date Posted,Amount,Description
   ]);
   expect(sorted[0]?.description.toUpperCase()).toContain('K HALE');
   expect(sorted[1]?.description.toUpperCase()).toContain('BELL');
-  expect(sorted[0]?.description).not.toContain('Sep');
+  expect(sorted[0]?.description).not.toMatch(/Sep|Rita/);
 });
 
 test('whether a comma without quotes belongs to the amount, only the balance tells', () => {

@@ -7,9 +7,8 @@ import { isDate, isMoney, type StatementTable } from './statementTable.ts';
 
 const TEXT_TITLE = /description|narrative|details|particulars|transaction|payee|reference/i;
 /** Columns that say who paid, beside the others. */
-const PAYER_TITLE = /^(?:name|(?:customer|client|payer)(?: name)?|(?:counter|other) ?party|memo|narration)$/i;
-/** Columns that don't say who paid. */
-const VAGUE_TITLE = /type|reference|date|id$/i;
+const PAYER_TITLE =
+  /^(?:name|sender|(?:customer|client|payer)(?: name)?|(?:counter|other) ?party|memo|narration)$/i;
 const OTHER_TITLE = /date|amount|balance|total|status/i;
 
 interface Texts {
@@ -29,15 +28,11 @@ export function textsIn(
     const filled = payments.flatMap((cells) => cells[column] || []);
     return filled.length > 0 && filled.filter((cell) => /[a-z]{3}/i.test(cell)).length >= filled.length / 2;
   };
-  const isTitled = (column: number) => TEXT_TITLE.test(titles[column] ?? '');
-  // Banks call the column of the payer what they like.
-  const isWhole = columns.some((column) => isTitled(column) && !VAGUE_TITLE.test(titles[column]!));
-  const found = columns.filter(
-    (column) =>
-      isTitled(column) ||
-      PAYER_TITLE.test(titles[column] ?? '') ||
-      (!isWhole && !money.columns.includes(column) && isLetters(column)),
-  );
+  const titled = columns.filter((column) => TEXT_TITLE.test(titles[column] ?? ''));
+  const texts = titled.length
+    ? titled
+    : columns.filter((column) => !money.columns.includes(column) && isLetters(column));
+  const found = columns.filter((column) => texts.includes(column) || PAYER_TITLE.test(titles[column] ?? ''));
   // The month of a "Transaction Date" would become part of the payer's name.
   const words = found.filter((column) => !OTHER_TITLE.test(titles[column] ?? ''));
   const descCols = words.length ? words : found;
