@@ -192,7 +192,7 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
     `Date,Type,Description,Amount
 09/01/2026,Deposit,Opening Balance,1043.78
 09/21/2026,Withdrawal POS,FUEL STOP,43.78
-09/22/2026,Deposit Transfer,K HALE,165.00
+09/22/2026,Deposit Transfer,Closing balance for lawns K HALE,165.00
 09/22/2026,Deposit Transfer,BELL,95.00`,
   ],
   [
@@ -201,6 +201,14 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 21/09/2026,Card payment,FUEL STOP,3017,-43.78,1000.00
 22/09/2026,Faster payment,K HALE,601,165.00,1165.00
 22/09/2026,Faster payment,BELL,602,95.00,1260.00`,
+  ],
+  [
+    'an empty “Receipt” beside the columns of money out and in',
+    `Date,Name,Amount,Receipt,Money Out,Money In
+20/09/2026,FUEL STOP,-20.00,,-20.00,
+21/09/2026,FUEL STOP,-43.78,,-43.78,
+22/09/2026,K HALE,165.00,,,165.00
+22/09/2026,BELL,95.00,,,95.00`,
   ],
   [
     'a time before the date, and the client beside the description',
@@ -343,6 +351,14 @@ test.each([
   [
     'a quantity',
     'Invoice,Date,Client Name,Qty,Paid\n4410,22/09/2026,K HALE,1,165.00\n4411,22/09/2026,BELL,1,95.00',
+  ],
+  [
+    'the tax in it',
+    'Date,Payee,Amount,Tax paid,Tax collected\n21/09/2026,FUEL,-44.00,4.00,\n22/09/2026,K HALE,165.00,,15.00\n22/09/2026,BELL,95.00,,8.64',
+  ],
+  [
+    'a balance that skips lines',
+    'Date,Payee,Money,RunningBalance\n22/09/2026,K HALE,165.00,1165.00\n24/09/2026,BELL,95.00,3160.00',
   ],
   ['a serial number', 'No,Date,Payee,Money\n4410,22/09/2026,K HALE,165.00\n4411,22/09/2026,BELL,95.00'],
 ])('%s is no deposit', (_case, text) => {

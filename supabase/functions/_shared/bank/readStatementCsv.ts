@@ -9,9 +9,12 @@ import type { DirectionQuestion } from './types.ts';
 
 const SAMPLES = 3;
 const UNREAD_SHOWN = 20;
-/** The status of money that hasn't moved yet, or never did, or a balance among the payments. */
+/** The status of money that hasn't moved yet, or never did. */
 const NOT_BOOKED =
-  /^(?:pending|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned|(?:opening|closing|beginning|ending) balance.*|balance (?:brought|carried) forward)$/i;
+  /^(?:pending|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
+/** What banks write beside a balance among the payments. Clients write "closing balance for lawns" too. */
+const BALANCE =
+  /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
 
 /** Which amounts are money in. */
 export type CreditDirection = 'positive' | 'negative';
@@ -42,7 +45,7 @@ export function readStatementCsv(
   const columns = Array.from({ length: width }, (_, column) => column);
   const dateCol = dayColumn(table, columns);
   const others = columns.filter((column) => column !== dateCol);
-  const isBooked = (cells: string[]) => !cells.some((cell) => NOT_BOOKED.test(cell));
+  const isBooked = (cells: string[]) => !cells.some((cell) => NOT_BOOKED.test(cell) || BALANCE.test(cell));
   const paymentsIn = (rows: string[][]) =>
     rows.filter(
       (cells) =>

@@ -10,7 +10,7 @@ const IN_TITLE = /credit|deposit|(?:money|paid|payments?) in|received|receipt|^i
 const OUT_MARKER = /^(?:dr?|debit|wdl|withdrawal.*|(?:money|paid) out|out|expense)$/i;
 const IN_MARKER = /^(?:cr?|credit|dep|deposit.*|(?:money|paid) in|in|income)$/i;
 /** Figures that are no payment. */
-const OTHER_TITLE = /\bbal|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
+const OTHER_TITLE = /balance|\bbal\b|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
 const SAMPLE = 60;
 const MOST_FIGURES = 12;
 /** Of the lines. Banks leave one out, or add one. */
@@ -105,10 +105,11 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   if (open) return { ...open, isSure: false };
   if (proofs.length) return null;
 
-  // Beside two columns that fill each other’s gaps, a full one is the balance, also of a list with lines left out.
   const likely = likeliest(titles, used.filter(isFull), filled);
+  // Without titles, a full column beside two that fill each other's gaps is the balance.
+  const arePairsLikely = likely === undefined || !titles.length;
   const reading = readings.find(({ isTold, columns }) =>
-    columns.length > 1 ? isTold || likely === undefined || columns.some(isExact) : columns[0] === likely,
+    columns.length > 1 ? isTold || arePairsLikely : columns[0] === likely,
   );
   return reading ? { ...reading, balanceCol: undefined, isSure: reading.isTold } : null;
 }
@@ -117,7 +118,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
 function separateColumns(titles: string[], sample: Cells[], figures: number[]): Reading[] {
   const isOut = (column: number) => OUT_TITLE.test(titles[column] ?? '');
   const isIn = (column: number) => IN_TITLE.test(titles[column] ?? '');
-  return figures.flatMap((first, at) =>
+  const pairs = figures.flatMap((first, at) =>
     figures.slice(at + 1).flatMap((second) => {
       const amounts = sample.map((cells) => [centsOf(cells[first]), centsOf(cells[second])]);
       const parted = amounts.filter(([a, b]) => !a !== !b);
@@ -132,9 +133,12 @@ function separateColumns(titles: string[], sample: Cells[], figures: number[]): 
         const [paidOut, paidIn] = [centsOf(cells[outCol]), sign * centsOf(cells[inCol])];
         return paidOut && paidIn ? 0 : paidIn || -Math.abs(paidOut);
       };
-      return { columns: [first, second], isTold: isOut(outCol) || isIn(inCol), centsIn };
+      const fit = parted.length + (isNamed ? sample.length : 0);
+      return { columns: [first, second], isTold: isOut(outCol) || isIn(inCol), centsIn, fit };
     }),
   );
+  // An empty column called "Receipt", or the numbers of cheques, can look like one of the two.
+  return pairs.sort((a, b) => b.fit - a.fit);
 }
 
 /** One column for both, with a sign, with a word in another column, or with "CR" on money in alone. */
