@@ -225,8 +225,8 @@ export const GUIDES: Guide[] = [
         es: 'Toca los tres puntos de la tarjeta del trabajo y luego **Enviar mensaje al cliente**. Ahí está listo un mensaje que dice que vas en camino.',
       },
       staff: {
-        en: 'Tap the three dots of the job’s card, then **Message Client** or **Email Client**. With **Send for me**, a text comes from Tavrel’s shared number; to text from your own, choose **Open Messages** instead. Replies to Tavrel’s texts are on the client’s page, under **Messages**: answer there with **Message this client**.',
-        es: 'Toca los tres puntos de la tarjeta del trabajo, luego **Enviar mensaje al cliente** o **Enviar correo al cliente**. Con **Que lo envíe Tavrel**, el mensaje sale del número compartido de Tavrel; para escribir desde el tuyo, elige **Abrir Mensajes**. Las respuestas a los mensajes de Tavrel están en la página del cliente, en **Mensajes**: contesta ahí con **Escribirle a este cliente**.',
+        en: 'Tap the three dots of the job’s card, then **Message Client** or **Email Client**. If **Send for me** is offered, that text comes from Tavrel’s shared number; to text from your own, choose **Open Messages** instead. Replies to Tavrel’s texts are on the client’s page, under **Messages**: answer there with **Message this client**.',
+        es: 'Toca los tres puntos de la tarjeta del trabajo, luego **Enviar mensaje al cliente** o **Enviar correo al cliente**. Si te ofrece **Que lo envíe Tavrel**, el mensaje sale del número compartido de Tavrel; para escribir desde el tuyo, elige **Abrir Mensajes**. Las respuestas a los mensajes de Tavrel están en la página del cliente, en **Mensajes**: contesta ahí con **Escribirle a este cliente**.',
       },
     },
   },
@@ -456,8 +456,8 @@ export const GUIDES: Guide[] = [
     },
     how: {
       owner: {
-        en: 'In **Settings**, open **Bank details and tax**. With your account there and **Show on invoices**, clients can pay by bank transfer. Under **Tax details** you say whether you charge sales tax or GST, and your rate. In the United States, **Getting paid** also has Zelle, Venmo, Cash App, checks and cash.',
-        es: 'En **Ajustes**, abre **Banco e impuestos**. Con tu cuenta ahí y **Mostrar en facturas**, tus clientes pueden pagar por transferencia. En **Datos de impuestos** dices si cobras impuesto sobre ventas o GST, y tu tasa. En Estados Unidos, en **Pagos** también están Zelle, Venmo, Cash App, cheques y efectivo.',
+        en: 'In **Settings**, open **Bank details and tax**. With your account there and **Show on invoices**, clients can pay by bank transfer. Under **Tax details** you say whether you charge sales tax, GST or VAT, and your rate. In the United States, **Getting paid** also has Zelle, Venmo, Cash App, checks and cash.',
+        es: 'En **Ajustes**, abre **Banco e impuestos**. Con tu cuenta ahí y **Mostrar en facturas**, tus clientes pueden pagar por transferencia. En **Datos de impuestos** dices si cobras impuesto sobre ventas, GST o VAT, y tu tasa. En Estados Unidos, en **Pagos** también están Zelle, Venmo, Cash App, cheques y efectivo.',
       },
     },
   },
