@@ -137,7 +137,7 @@ function nameAndContacts<T extends Cell>(cell: T): T[] {
 function namesOf(under: (field: Field) => string[], isCompany: boolean): Pick<Entry, 'name' | 'notes'> {
   const [whole = '', ...contacts] = under('name');
   const [first] = under('firstName');
-  const last = under('lastName').join(' ');
+  const [last = ''] = under('lastName');
   // Beside "Apellidos", "Nombre" is the first name.
   const given = first ?? (last && plain(whole).includes(plain(last)) ? '' : whole);
   const person = given ? `${given} ${last}`.trim() : whole || last;

@@ -248,6 +248,16 @@ Ware",0412 555 302,weekly
     [{ ...ray, frequency_days: 7 }, una],
   ],
   [
+    'the orders of a shop, which it calls "Name"',
+    `Name,Billing Name,Billing Street,Billing City,Billing Phone
+#1001,Ray Moss,9 Elm St,Ware,0412 555 302
+#1002,Una Reid,1 Elm St,Ware,0412 555 305`,
+    [
+      { ...ray, notes: ['Name: #1001'] },
+      { ...una, notes: ['Name: #1002'] },
+    ],
+  ],
+  [
     'clients under "Bill to"',
     `Bill to,Site address,Phone
 Ray Moss,"9 Elm St, Ware",0412 555 302

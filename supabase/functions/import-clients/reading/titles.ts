@@ -42,12 +42,12 @@ const TITLES = [
   ],
   [
     'firstName',
-    /^(?:(?:client|customer|cust|contact) )?(?:(?:first|given|f) ?names?|forenames?|first|init(?:ials?)?)$/,
+    /^(?:(?:client|customer|cust|contact|main|primary|billing|bill to) )?(?:(?:first|given|f) ?names?|forenames?|first|init(?:ials?)?)$/,
   ],
   [
     'lastName',
     // Accounting programs have one column for a company's name or a person's last name.
-    /^(?:(?:client|customer|cust|contact|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l|s) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
+    /^(?:(?:client|customer|cust|contact|main|primary|billing|bill to|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l|s) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
   ],
   [
     'company',
@@ -55,7 +55,7 @@ const TITLES = [
   ],
   [
     'name',
-    /^(?:(?:full|display|client|customer|cust|contact)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner\b|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
+    /^(?:(?:full|display|client|customer|cust|contact|main|primary|billing|bill to)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner\b|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
   ],
   ['unknown', /^/],
 ] as const;

@@ -104,7 +104,6 @@ function partOfAddress(columns: Filled[], i: number): Field | null {
 }
 
 function findName(columns: Filled[]): void {
-  const has = (...fields: Field[]) => columns.some(({ field }) => fields.includes(field));
   /** The seller's name is the same for all. */
   const holdsNames = (column: Filled) =>
     holds(column, isName) && (column.cells.length < 2 || new Set(column.cells).size > 1);
@@ -114,14 +113,7 @@ function findName(columns: Filled[]): void {
     if (column.field === 'name' && isDoubtful && named.some((other) => other !== column))
       column.field = 'unknown';
   }
-  const open = columns.filter(({ field }) => field === 'unknown');
-  if (!has('name', 'firstName', 'lastName')) {
-    for (const column of open) {
-      const { field } = columnOf(column.words.replace(/^(?:main|primary|billing|bill to) /, ''));
-      if (NAMING.includes(field)) column.field = field;
-    }
-  }
-  if (has(...NAMING)) return;
+  if (columns.some(({ field }) => NAMING.includes(field))) return;
   const details = columns.findIndex(({ field }) => ['street', 'phone', 'email'].includes(field));
   const first = columns.slice(0, details < 0 ? 1 : details);
   const name = first.find((column) => column.field === 'unknown' && holdsNames(column));
