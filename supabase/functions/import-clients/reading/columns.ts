@@ -167,9 +167,7 @@ function addDetail(entry: Entry, { field, title, text }: Cell): void {
     const { phones, emails, pieces } = contactsInColumn(text);
     entry.phones.push(...phones);
     entry.emails.push(...emails);
-    const schedule = scheduleIn(pieces.join(' '));
-    if (schedule) fillSchedule(entry, schedule);
-    else if (REMARK.test(pieces.join(' '))) entry.notes.push(note);
+    if (REMARK.test(pieces.join(' '))) entry.notes.push(note);
   } else if (field === 'schedule') {
     // "Frequency (weeks)" holds bare numbers.
     const unit = /^\d+$/.test(text) ? /weeks|wks|days|semanas|dias/.exec(plain(title))?.[0] : '';

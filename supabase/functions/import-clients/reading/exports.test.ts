@@ -79,6 +79,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     { notes: ['Postal Address: 9 Elm St, Dallas 75201'] },
   ],
   [
+    'a unit before the second street',
+    'Name|Postal Address|Unit|Site Street|Site Town',
+    'Elsie Hart|PO Box 9|4|3 Oak Rd|Ware',
+    { address: 'Unit 4, 3 Oak Rd, Ware', phones: [], notes: ['Postal Address: PO Box 9'] },
+  ],
+  [
     'a whole address in each of two columns',
     'Name|Address 1|Address 2|Home Number|Mobile Number',
     `Elsie Hart|3 Oak Rd, Austin TX 78701|9 Elm St, Dallas|${LANDLINE}|${MOBILE}`,

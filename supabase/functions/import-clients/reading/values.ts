@@ -2,7 +2,7 @@ import { isStreet } from './addressColumns.ts';
 import { contactsIn } from './contacts.ts';
 import { isCard } from './pieces.ts';
 import { scheduleIn } from './schedule.ts';
-import { columnOf, NAMING, OF_BILLS, type Column, type Field } from './titles.ts';
+import { NAMING, OF_BILLS, type Column, type Field } from './titles.ts';
 
 // What a column holds shows in its cells as well as in its title: owners call theirs "Ring" or "Punter".
 
@@ -28,10 +28,7 @@ export const isName = (text: string) =>
 export function isBorneOut(titles: Column[], rows: string[][]): boolean {
   if (isCard(rows)) return false;
   const columns = filledBy(rows, titles);
-  const isTrue = (column: Filled) =>
-    column.field === 'schedule'
-      ? holds(column, scheduleIn)
-      : ['phone', 'email'].includes(column.field) && holds(column, isContact);
+  const isTrue = (column: Filled) => ['phone', 'email'].includes(column.field) && holds(column, isContact);
   // Where all others have a number, no client lacks so many.
   const isFigure = (column: Filled) =>
     [/^\D{0,2}[\d.,]+$/, /\d/].some(
