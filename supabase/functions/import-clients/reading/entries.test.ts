@@ -507,10 +507,11 @@ const PASTED: Case[] = [
   ],
   [
     'streets without their kind, also where nobody types capitals',
-    ['ray 210 sycamore 0412 555 302', 'una reid 118 w 3rd'],
+    ['1/ ray 210 sycamore 0412 555 302', '2/ una reid 118 w 3rd', '3/ dom 220 cr 118'],
     [
       { ...ray, name: 'ray', address: '210 sycamore' },
       { name: 'una reid', address: '118 w 3rd' },
+      { name: 'dom', address: '220 cr 118' },
     ],
   ],
   [

@@ -22,14 +22,14 @@ const MARK_OF_WORDS = new RegExp(MARK.source.replace('|,', ''), 'u');
 const EDGES = /^[\s",:/<>–—*_.-]+|[\s",:/<>–—*_-]+$/g;
 /** "Ann lives at 3 Oak Rd" */
 const AT = new RegExp(` (?:(?:lives?|is|vive) )?(?:at|@|in|en) ?(?=${CUT})`, 'g');
-const BULLET = /^(?:[-*•·◦‣⁃>\s\p{So}\p{Sk}\p{Variation_Selector}]|\[[ x]?\]|\d{1,4}[.)-](?![\d-]))+/iu;
+const BULLET = /^(?:[-*•·◦‣⁃>\s\p{So}\p{Sk}\p{Variation_Selector}]|\[[ x]?\]|\d{1,4}[.)/-](?![\d-]))+/iu;
 
 const UNIT = String.raw`(?:(?:unit|apt|apartment|flat|suite|ste|lot|site|apto|depto|u)\.? ?|#)\d+[a-z]?(?:/\d+)?`;
 const NUMBER = String.raw`(?:(?:${UNIT},?[ /])?\d{1,6}[a-z]?(?:[/&-]\d+[a-z]?)*|${UNIT})`;
 const WORD = String.raw`(?:\p{L}[\p{L}.'’-]*|\d+(?:st|nd|rd|th)) `;
 /** Up to its kind or, as in "14 Quail Run", only its start */
 const STREET = new RegExp(
-  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] [\p{L}\d]|\p{L}[\p{L}.'’]{2}))`,
+  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] [\p{L}\d]|[a-z]{2} \d|\p{L}[\p{L}.'’]{2}))`,
   'giu',
 );
 const OTHER_PLACE = String.raw`p\.?o\.? box \d|(?:cnr|corner) |(?:hwy|highway|route|rr|fm) \d|(?:calle|avenida|avda|paseo|camino|carrera|c/)[. ].*\d`;
