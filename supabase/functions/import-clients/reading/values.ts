@@ -26,7 +26,6 @@ export const isName = (text: string) =>
 
 /** Whether the cells below a row are what it calls them: phones under "Mobile", or figures beside "Client". */
 export function isBorneOut(titles: Column[], rows: string[][]): boolean {
-  if (isCard(rows)) return false;
   const columns = filledBy(rows, titles);
   const isTrue = (column: Filled) => ['phone', 'email'].includes(column.field) && holds(column, isContact);
   // Where all others have a number, no client lacks so many.
@@ -38,7 +37,7 @@ export function isBorneOut(titles: Column[], rows: string[][]): boolean {
   const isKnown = ({ field, words }: Column) =>
     NAMING.includes(field) || (field === 'street' && !words.includes(' '));
   const fewest = titles.some(isKnown) ? 1 : 3;
-  return columns.some(isTrue) || columns.filter(isFigure).length >= fewest;
+  return (columns.some(isTrue) || columns.filter(isFigure).length >= fewest) && !isCard(rows);
 }
 
 /** The columns of a heading, as the rows below it show them. */
