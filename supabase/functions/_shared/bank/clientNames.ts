@@ -22,7 +22,10 @@ export const distinctiveNameTokens = (name: Text): string[] =>
     .split(' ')
     .filter((word) => /^[A-Z]{3,}$/.test(word) && !NAME_NOISE_WORDS.has(word));
 
-/** Finds the clients who may be meant by words, as some begin alike. To compare a text with thousands takes too long. */
+/**
+ * Finds the clients who have a word that begins like one of a text. Only they are then compared with the text
+ * closely, as that takes too long for thousands.
+ */
 export function clientsByWord<Client>(clients: Client[], wordsOf: (client: Client) => string[]) {
   const startOf = (word: string) => word.slice(0, 4);
   const byStart = Map.groupBy(

@@ -114,7 +114,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     payerClients,
     isPayer,
     payerExact: exact.filter(isPayer),
-    /** Nobody else has paid, as far as is known. Of equal invoices, clients also write the number of another's. */
+    /** Nothing names another payer. Who owes the same amount may have written the wrong invoice's number. */
     fitsPayer: (invoice: OpenInvoice) =>
       payerClients.length ? isPayer(invoice) : isInText(invoice) || !exact.some(isInText),
 

@@ -227,7 +227,7 @@ function cluesOf(
     isMeant,
     /** It names a client, so the amount alone says nothing of others. */
     hasPayer: payers.length > 0,
-    /** Nobody else has paid, as far as is known. Of equal invoices, clients also write the number of another's. */
+    /** Nothing names another payer. Who owes the same amount may have written the wrong invoice's number. */
     fitsPayer: (invoice: MatchInvoice) =>
       known.length ? isKnown(invoice) : isInText(invoice) || !sameAmount.some(isInText),
     isPaidAlready:

@@ -36,10 +36,10 @@ const EVERYDAY_WORDS = new Set([
   VISIT WEEK FORTNIGHT MONTH JAN JANUARY FEB FEBRUARY MAR MARCH APR APRIL MAY JUN JUNE JUL JULY AUG AUGUST SEP SEPT SEPTEMBER
   OCT OCTOBER NOV NOVEMBER DEC DECEMBER`.split(/\s+/),
 ]);
-/** Clients also send money that pays no invoice, as friends, employers or shops. */
+/** Clients are also friends, employers or shops, and send money for other things than our work. */
 const OTHER_CAUSES = new Set(
-  `BIRTHDAY BOND BONUS CLAIM DINNER DONATION GIFT HOLIDAY LOAN LUNCH NOTE PARTY PENSION RAFFLE RENT SALARY TICKET TICKETS WAGE
-  WAGES WARRANTY WEDDING`.split(/\s+/),
+  `BIRTHDAY BONUS CLAIM DINNER DONATION GIFT LOAN LUNCH PENSION RAFFLE RENT SALARY TICKET TICKETS
+  WAGE WAGES WARRANTY WEDDING`.split(/\s+/),
 );
 /** Such a payer may be a client too, but pays for another. */
 const FOR_FAMILY = /\b(?:mum|mom|dad|nan)s?\b/i;
