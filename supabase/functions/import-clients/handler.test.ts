@@ -24,6 +24,8 @@ const clients = async () =>
 const names = async () => (await clients()).map(({ name }) => name);
 
 beforeAll(() => agreeToModel(backend, 'owner'));
+// The stand-in model refuses pasted lists, and the rules read them.
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
 beforeEach(async () => {
   backend.faults.reset();
   await sql(`truncate clients, import_sessions cascade;
@@ -80,11 +82,6 @@ function setSetting(name: string, value: string) {
   const before = settings[name] ?? '';
   settings[name] = value;
   onTestFinished(() => void (settings[name] = before));
-}
-
-function expectWarnings() {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  onTestFinished(() => warn.mockRestore());
 }
 
 test('a pasted list, a file and a photo become clients, and the undo leaves no trace', async () => {
@@ -297,7 +294,6 @@ describe('reading', () => {
   });
 
   test("a source that can't be read is named, in the member's language, and fails the whole read", async () => {
-    expectWarnings();
     const list = pasted('Name,Phone', 'Elsie Hart,');
     expect(await extract(list, photo(Buffer.from('no picture')))).toMatchObject({
       code: 'import_unknown_file',
@@ -372,7 +368,6 @@ describe('reading', () => {
   });
 
   test('addresses that went unanswered are looked up by the check, which outdates the list on screen', async () => {
-    expectWarnings();
     const outage = backend.faults.next(
       GEOCODE,
       { status: 200, body: { status: 'OVER_QUERY_LIMIT', results: [] } },
@@ -414,7 +409,6 @@ describe('reading', () => {
     await expect(first.match(inParts)).rejects.toThrow();
 
     // An outage ends the look-ups, and is paid for by nobody.
-    expectWarnings();
     const outage = backend.faults.next(GEOCODE, { status: 500, body: {} }, { times: Infinity });
     const placed = ({ groups }: { groups: ImportGroup[] }) =>
       groups.filter((group) => !group.no_address).length;
@@ -453,7 +447,6 @@ describe('the check with a model', () => {
     ['["same", "same"]', 'rules', inDoubt],
     ['I cannot help with that.', 'rules', inDoubt],
   ])('that answers %j', async (answer, match, expected) => {
-    expectWarnings();
     setSetting('MATCHING_MODEL', 'stand-in');
     await stored({ name: 'Zed Young', address_text: '30 Elm St' });
     const session = await read(list);
