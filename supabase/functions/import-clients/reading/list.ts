@@ -2,7 +2,8 @@ import type { VisitPattern } from '../wire.ts';
 import { isStreetKind, STREET_KIND } from '../addresses.ts';
 import { emptyEntry, hasContact, type Entry } from '../records.ts';
 import { plain } from '../words.ts';
-import { CUT, hasStreet, isStreet, piecesOf, SUITS, type Piece } from './pieces.ts';
+import { isStreet } from './addressColumns.ts';
+import { CUT, hasStreet, piecesOf, SUITS, type Piece } from './pieces.ts';
 import { fillSchedule } from './schedule.ts';
 
 // A list without titles. Its owner writes each client the same way, so what most say at a place, the others do too.

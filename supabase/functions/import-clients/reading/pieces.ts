@@ -69,7 +69,6 @@ const withStreetsApart = (text: string, isLower = false) =>
     return isLower || /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word) ? CUT + all : all;
   });
 export const hasStreet = (text: string): boolean => withStreetsApart(text).indexOf(CUT) > 0;
-export const isStreet = (text: string): boolean => withStreetsApart(text).startsWith(CUT);
 
 export function piecesOf(rows: string[][]): Piece[] {
   const pieces: Piece[] = [];
