@@ -188,7 +188,7 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 22/09/2026,BELL,95.00,740.00 OD`,
   ],
   [
-    'kinds of payment in more words, and the balance at first among the deposits',
+    '“Deposit Transfer” in place of “Deposit”, and an opening balance that is called one',
     `Date,Type,Description,Amount
 09/01/2026,Deposit,Opening Balance,1043.78
 09/21/2026,Withdrawal POS,FUEL STOP,43.78

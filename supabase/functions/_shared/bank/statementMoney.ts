@@ -59,7 +59,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
 
   const isFull = (column: number) => filled(column).length >= sample.length * MOST;
   const isExact = (column: number) => hasDecimals(filled(column));
-  // Numbers of invoices and the like grow too.
+  // Numbers of invoices grow too, but have no cents where the amounts do.
   const growing = used.filter((column) => isFull(column) && (isExact(column) || !used.some(isExact)));
   const balances = growing.flatMap((balanceCol) => {
     const isMarked = markers.includes(balanceCol + 1);
