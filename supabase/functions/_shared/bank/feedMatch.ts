@@ -37,7 +37,7 @@ export async function matchLines(banks: Banks, settles: boolean): Promise<FeedSt
   const sure = Object.entries(verdicts).filter(([, { settle }]) => settle);
   if (sure.length) {
     await settleSure(banks, state, sure);
-    state = await readFeed(banks);
+    state = await readFeed(banks, state);
     verdicts = classify(banks, state, false);
   }
   await Promise.all([keep(banks, state, verdicts), noteReversed(banks, state)]);

@@ -118,7 +118,8 @@ export interface FeedState {
   currency: string;
 }
 
-export async function readFeed(banks: Banks): Promise<FeedState> {
+/** With what was read `before`, its clients aren't read again: to go through thousands takes long. */
+export async function readFeed(banks: Banks, before?: FeedState): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
   const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
@@ -139,7 +140,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       .overrideTypes<{ amount_cents: number; credited_on: string; is_advised: boolean }[], { merge: false }>()
       .throwOnError(),
     handPayments(server, owner, since),
-    namedClients(server, owner.id),
+    before ?? namedClients(server, owner.id),
   ]);
   return {
     connections,
@@ -151,7 +152,8 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       ...advisedDeposits(credits.data),
     ],
     byHand,
-    ...named,
+    clientsIn: named.clientsIn,
+    provesPayer: named.provesPayer,
     owner: {
       fullName: owner.full_name,
       businessName: owner.business_name,
