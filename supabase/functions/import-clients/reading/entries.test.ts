@@ -575,20 +575,30 @@ const PASTED: Case[] = [
   ],
   [
     'streets above their houses',
-    ['OAK RD\nNo. 3 Elsie Hart 0412 555 301\n9 - Ray Moss 0412 555 302\n12 The Reids $40\n', 'Elm St:\n1, 5'],
+    [
+      'OAK RD\nNo. 3 Elsie Hart 0412 555 301\n9 - Ray Moss 0412 555 302\n12 The Reids $40\n',
+      'Elm St:\n1, 5\n',
+      '14 Hillcrest - Dom',
+    ],
     [
       { ...elsie, address: '3 OAK RD' },
       { ...ray, address: '9 OAK RD' },
       { name: 'The Reids', address: '12 OAK RD', notes: ['$40'] },
       { name: '1 Elm St', address: '1 Elm St' },
       { name: '5 Elm St', address: '5 Elm St' },
+      { name: 'Dom', address: '14 Hillcrest' },
     ],
   ],
   [
     'a client that is called like a street',
-    ['Regency Court\n5 The Green, Ware\n0412 555 301\n', 'Ray Moss\n9 The Green, Ware\n0412 555 302'],
+    [
+      'Regency Court\n5 The Green, Ware\n0412 555 301\n',
+      'Elm Place\n7 E 7th St\n',
+      'Ray Moss\n9 The Green, Ware\n0412 555 302',
+    ],
     [
       { ...elsie, name: 'Regency Court', address: '5 The Green, Ware' },
+      { name: 'Elm Place', address: '7 E 7th St' },
       { ...ray, address: '9 The Green, Ware' },
     ],
   ],

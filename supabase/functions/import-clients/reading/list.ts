@@ -42,9 +42,8 @@ function withNamesWhole(source: string[][]): string[][] {
   return rows.map(([first, last, ...rest]) => [whole(first, last), ...rest]);
 }
 
-const STREET = `\\p{L}[^\\d,]* (?:${STREET_KIND})`;
-const STREET_ALONE = new RegExp(`^${STREET}\\W*$`, 'iu');
-const WITH_STREET = new RegExp(`^\\S+ ${STREET}\\b`, 'iu');
+const STREET_ALONE = new RegExp(`^\\p{L}[^\\d,]* (?:${STREET_KIND})\\W*$`, 'iu');
+const WITH_STREET = new RegExp(`^\\S+ \\p{L}[^,]* (?:${STREET_KIND})\\b`, 'iu');
 const HOUSE = /^(?:no\.? ?)?(\d{1,4}[a-z]?)\b(?!.?\d)[ .:–-]*/i;
 
 /** Gives each house the street that stands above it: "Oak Road", then "3 Ann" and "5, 7, 12". */
@@ -56,6 +55,7 @@ function withStreets(rows: string[][]): string[][] {
   });
   let street = '';
   return rows.flatMap((cells, i) => {
+    if (!cells.some(Boolean)) street = '';
     // "Regency Court" may be a client, with the address and a town or a phone below.
     const isAbove = kinds[i] === 'street' && kinds[i + 1] === 'house' && kinds[i + 2] !== 'other';
     if (isAbove) street = cells.join('').replace(/\W+$/, '');
