@@ -515,6 +515,16 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'remarks with numbers, and a name alone, where nobody types capitals',
+    ['ray moss 9 oak rd 2 dogs', 'mum', 'una reid 1 elm st 60 cash', 'dom 5 elm st every 2 weeks'],
+    [
+      { name: 'ray moss', address: '9 oak rd', notes: ['2 dogs'] },
+      { name: 'mum' },
+      { name: 'una reid', address: '1 elm st', notes: ['60 cash'] },
+      { name: 'dom', address: '5 elm st', frequency_days: 14 },
+    ],
+  ],
+  [
     'a line for each, though few have a street or a number',
     ['Elsie Hart', 'Ray Moss', '0412 555 305 Una Reid', 'Dom', 'Zed Young', 'Vic Ward'],
     [

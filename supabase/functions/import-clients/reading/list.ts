@@ -186,8 +186,10 @@ function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
   const isFull = entries.map((entry) => isClient(entry) && hasContact(entry));
   const [first, last] = [isFull.indexOf(true), isFull.lastIndexOf(true)];
   const areMost = isFull.filter(Boolean).length * 2 >= entries.length;
+  const hasCapitals = entries.some(({ name }) => /^\p{Lu}/u.test(name));
   // "lunch" or "call first"
-  const isRemark = ({ name }: Entry, i: number) => areMost && !isFull[i] && /^\p{Ll}/u.test(name);
+  const isRemark = ({ name }: Entry, i: number) =>
+    areMost && hasCapitals && !isFull[i] && /^\p{Ll}/u.test(name);
   for (const entry of entries.filter(isRemark))
     Object.assign(entry, { name: '', notes: [entry.name, ...entry.notes] });
   const isAbove = (i: number) => isFull[i + 1] && marks[i + 1] === '\n';

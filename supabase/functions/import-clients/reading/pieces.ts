@@ -29,7 +29,7 @@ const NUMBER = String.raw`(?:(?:${UNIT},?[ /])?\d{1,6}[a-z]?(?:[/&-]\d+[a-z]?)*|
 const WORD = String.raw`(?:\p{L}[\p{L}.'’-]*|\d+(?:st|nd|rd|th)) `;
 /** Up to its kind or, as in "14 Quail Run", only its start */
 const STREET = new RegExp(
-  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] [\p{L}\d]|[a-z]{2} \d|\p{L}[\p{L}.'’]{2}))`,
+  String.raw`(?<=^|[\s(${CUT}])${NUMBER} (?:((?:${WORD}){1,4}?(?:${STREET_KIND})\b\.?|[nsew] \d+ [nsew]\b)|([nsew] [\p{L}\d]|[a-z]{2} \d|\p{L}[\p{L}.'’]{2,}))`,
   'giu',
 );
 const OTHER_PLACE = String.raw`p\.?o\.? box \d|(?:cnr|corner) |(?:hwy|highway|route|rr|fm) \d|(?:calle|avenida|avda|paseo|camino|carrera|c/)[. ].*\d`;
@@ -66,7 +66,9 @@ export const SUITS = new Map<string, { name: number; address: number }>(
 const withStreetsApart = (text: string, isLower = false) =>
   text.replace(STREET, (all: string, street: string, word: string) => {
     if (street) return CUT + all + CUT;
-    return isLower || /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word) ? CUT + all : all;
+    // "9 hillcrest", but not "2 dogs" or "45 weekly".
+    const isNamed = isLower ? !/(?:s|ly)$/.test(word) : /^(?:\p{Lu}|rue|bou|av\.|ch\.)/u.test(word);
+    return isNamed ? CUT + all : all;
   });
 export const hasStreet = (text: string): boolean => withStreetsApart(text).indexOf(CUT) > 0;
 
@@ -80,11 +82,13 @@ export function piecesOf(rows: string[][]): Piece[] {
   for (const cells of rows) {
     // Who types no capitals types none for names.
     const isLower = !hasCapitals || /^[^\p{Lu}]*\d[^\p{Lu}]*$/u.test(cells.join(' '));
+    // Behind "9 elm st", "60 cash" is no second street.
+    const mayLackKind = !hasCapitals && !withStreetsApart(cells.join(' ')).includes(CUT);
     for (const cell of cells.slice(isLabelled && isTitle(cells[0]!) ? 1 : 0).filter(Boolean)) {
       const text = mark.startsWith('\n') ? cell.replace(BULLET, '') : cell;
       if (!mark.startsWith('\n')) mark = '|';
       const contacts = withContactsApart(isDated && dayOf(cell) ? text.replace(' ', CUT) : text, CUT);
-      const parts = withStreetsApart(contacts.replace(PHONE_LABEL, ''), !hasCapitals)
+      const parts = withStreetsApart(contacts.replace(PHONE_LABEL, ''), mayLackKind)
         .replace(AT, '')
         .replace(LAST_POSTCODE, CUT)
         .replace(ASIDE, CUT)
@@ -95,7 +99,7 @@ export function piecesOf(rows: string[][]): Piece[] {
           if (!mark || !(mark.startsWith('\n') || part === CUT)) mark = part.trim();
         } else if (/[\p{L}\d]/u.test(bare) && !(parts[i + 1] === ':' && isTitle(bare))) {
           const schedule = scheduleIn(bare);
-          const looks = withStreetsApart(bare, !hasCapitals);
+          const looks = withStreetsApart(bare, mayLackKind);
           const [kind] = KINDS.find(([name, fits]) => fits.test(looks) && !(isLower && name === 'lower'))!;
           pieces.push({ text: bare, mark, kind: schedule ? 'schedule' : kind, schedule });
           mark = '';
