@@ -142,7 +142,11 @@ function namesOf(under: (field: Field) => string[], isCompany: boolean): Pick<En
   const given = first ?? (last && plain(whole).includes(plain(last)) ? '' : whole);
   const person = given ? `${given} ${last}`.trim() : whole || last;
   const [companies, title] = [under('company'), first && whole ? whole : ''];
-  const names = [...(isCompany ? companies : []), title, person, ...companies, ...contacts].filter(Boolean);
+  // Somebody else may get the bill.
+  const payer = [...under('firstName').slice(1), ...under('lastName').slice(1)].join(' ');
+  const names = [...(isCompany ? companies : []), title, person, ...companies, ...contacts, payer].filter(
+    Boolean,
+  );
   const [name = '', ...notes] = distinct(names, (text) => wordsOf(text).toSorted().join(' '));
   return { name, notes };
 }

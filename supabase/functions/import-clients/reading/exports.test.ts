@@ -271,6 +271,19 @@ Una Reid,"1 Elm St, Ware",0412 555 305`,
     [ray, una],
   ],
   [
+    'addresses under "Bill to", and others who get the bill',
+    `First name,Last name,Billing first name,Billing last name,Bill to,Ship to,Phone
+Ray,Moss,Ray,Moss,"9 Elm St, Ware","9 Elm St, Ware",0412 555 302
+Una,Reid,Vic,Ward,"3 Oak Rd, Ware","1 Elm St, Ware",0412 555 305`,
+    [ray, { ...una, notes: ['Vic Ward', 'Bill to: 3 Oak Rd, Ware'] }],
+  ],
+  [
+    'addresses alone, with how often the crew comes',
+    `Job address,Price,Freq
+"9 Elm St, Ware",$40,weekly`,
+    [{ name: '9 Elm St, Ware', address: '9 Elm St, Ware', notes: ['Price: $40'], frequency_days: 7 }],
+  ],
+  [
     'what a report prints around its clients',
     `Aged debts,,,
 As at 30 December 2026,,,

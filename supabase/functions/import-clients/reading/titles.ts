@@ -33,7 +33,6 @@ const TITLES = [
   ['county', /\bcounty\b/],
   [
     'street',
-    // Whom "Bill to" and "Invoice to" name, or where they live, show their cells.
     /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where|road)$|^(?:ship to|deliver to|line|add)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add) \d$/,
   ],
   [
@@ -55,7 +54,7 @@ const TITLES = [
   ],
   [
     'name',
-    /^(?:(?:full|display|client|customer|cust|contact|main|primary|billing|bill to)s? ?)*(?:names?|clients?|customers?|contact|who)$|^owner\b|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
+    /^(?:(?:full|display|client|customer|cust|contact|main|primary|billing|bill to)s? ?)*(?:names?|clients?|customers?|contact|who)$|^(?:bill|invoice|sold) to$|^owner\b|^customer job$|^(?:nombres?(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
   ],
   ['unknown', /^/],
 ] as const;

@@ -27,7 +27,10 @@ export const isName = (text: string) =>
 /** Whether the cells below a row are what it calls them: phones under "Mobile", or figures beside "Client". */
 export function isBorneOut(titles: Column[], rows: string[][]): boolean {
   const columns = filledBy(rows, titles);
-  const isTrue = (column: Filled) => ['phone', 'email'].includes(column.field) && holds(column, isContact);
+  const isTrue = (column: Filled) =>
+    column.field === 'schedule'
+      ? holds(column, scheduleIn)
+      : ['phone', 'email'].includes(column.field) && holds(column, isContact);
   // Where all others have a number, no client lacks so many.
   const isFigure = (column: Filled) =>
     [/^\D{0,2}[\d.,]+$/, /\d/].some(
@@ -65,6 +68,9 @@ export function asFilled(titles: Column[], rows: string[][]): Column[] {
 const IN_ADDRESS: Field[] = ['street', 'houseNumber', 'unit', 'town', 'state', 'postcode'];
 
 function findAddress(columns: Filled[]): void {
+  // "Bill to" may name the client, or say where to send the bill.
+  for (const column of columns)
+    if (column.words.endsWith(' to') && holds(column, isStreet)) column.field = 'street';
   const street = columns.find((column) => column.field === 'unknown' && holds(column, isStreet));
   if (street && !columns.some(({ field }) => field === 'street'))
     Object.assign(street, { field: 'street', words: 'street' });
