@@ -618,6 +618,11 @@ const PASTED: Case[] = [
     [{ ...elsie, notes: ['ring first'] }, ray],
   ],
   [
+    'the phone between each name and address, with no line between clients',
+    ['Elsie Hart\n0412 555 301\n3 Oak Rd', 'Dom\n5 Elm St', 'Ray Moss\n0412 555 302\n9 Oak Rd'],
+    [elsie, { name: 'Dom', address: '5 Elm St' }, ray],
+  ],
+  [
     'a phone that didn’t fit on its line, and nothing but a postcode',
     ['Elsie Hart 3 Oak Rd\n0412 555 301', 'Una Reid 1 Elm St 0412 555 305', 'Dom SG12 9AA 0412 555 306'],
     [

@@ -96,14 +96,17 @@ function clientsIn(pieces: Piece[]): Piece[][] {
   const places = streets.length ? streets : contacts;
   const areMost = (found: unknown[]) => found.length * 2 > places.length;
   const beginsWithWords = (place: number) => !/street|contact/.test(lines[place]![0]!.kind);
-  const hasPhoneBelow = (place: number) => lines[place + 1]?.every(({ kind }) => kind === 'contact');
+  const isContact = (line: number) => lines[line]?.every(({ kind }) => kind === 'contact');
   const areMore =
     lines.filter(([first]) => first!.kind === 'words').length > 4 * Math.max(streets.length, contacts.length);
-  const firsts = new Set(places.map((place) => lines[places[0] ? place - 1 : place]![0]));
+  // The phone may stand between the name and the street.
+  const linesAbove = (place: number) => Math.min(places[0]!, isContact(place - 1) ? 2 : 1);
+  const firsts = new Set(places.map((place) => lines[place - linesAbove(place)]![0]));
   const joined = areMost(paragraphs) ? paragraphs : groupsFrom((piece) => firsts.has(piece));
   const inJoined = countOfWhole(joined);
   if (joined === paragraphs && inJoined > 1 && inJoined >= countOfWhole(lines)) return joined;
-  const areWhole = areMost(places.filter(beginsWithWords)) && !areMost(places.filter(hasPhoneBelow));
+  const areWhole =
+    areMost(places.filter(beginsWithWords)) && !areMost(places.filter((place) => isContact(place + 1)));
   return areMore || places.length > lines.length * 0.6 || areWhole ? lines : joined;
 }
 
