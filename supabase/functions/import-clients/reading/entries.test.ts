@@ -614,13 +614,25 @@ const PASTED: Case[] = [
   ],
   [
     'the phone below its client, and remarks below that',
-    ['Elsie Hart 3 Oak Rd\n0412 555 301\n- ring first', 'Ray Moss @ 9 Oak Rd\n0412 555 302'],
-    [{ ...elsie, notes: ['ring first'] }, ray],
+    [
+      'Elsie Hart 3 Oak Rd\n0412 555 301\n- ring first',
+      'Dom\n0412 555 306',
+      'Ray Moss @ 9 Oak Rd\n0412 555 302',
+    ],
+    [{ ...elsie, notes: ['ring first'] }, { name: 'Dom', phones: ['0412555306'] }, ray],
   ],
   [
     'the phone between each name and address, with no line between clients',
-    ['Elsie Hart\n0412 555 301\n3 Oak Rd', 'Dom\n5 Elm St', 'Ray Moss\n0412 555 302\n9 Oak Rd'],
-    [elsie, { name: 'Dom', address: '5 Elm St' }, ray],
+    [
+      'Elsie Hart\n0412 555 301\nelsie@example.com\nUnit 4, 3 Oak Rd',
+      'Dom\nUnit 2, 5 Elm St',
+      'Ray Moss\n0412 555 302\n9 Oak Rd',
+    ],
+    [
+      { ...elsie, address: 'Unit 4, 3 Oak Rd', emails: ['elsie@example.com'] },
+      { name: 'Dom', address: 'Unit 2, 5 Elm St' },
+      ray,
+    ],
   ],
   [
     'a phone that didn’t fit on its line, and nothing but a postcode',

@@ -95,19 +95,22 @@ function clientsIn(pieces: Piece[]): Piece[][] {
   const [streets, contacts] = [placesOf('street'), placesOf('contact')];
   const places = streets.length ? streets : contacts;
   const areMost = (found: unknown[]) => found.length * 2 > places.length;
-  const beginsWithWords = (place: number) => !/street|contact/.test(lines[place]![0]!.kind);
+  const beginsWithWords = (place: number) => !/street|contact|area/.test(lines[place]![0]!.kind);
   const isContact = (line: number) => lines[line]?.every(({ kind }) => kind === 'contact');
   const areMore =
     lines.filter(([first]) => first!.kind === 'words').length > 4 * Math.max(streets.length, contacts.length);
-  // The phone may stand between the name and the street.
-  const linesAbove = (place: number) => Math.min(places[0]!, isContact(place - 1) ? 2 : 1);
-  const firsts = new Set(places.map((place) => lines[place - linesAbove(place)]![0]));
+  /** A client begins above the street, and above phones between, but no further up than the first does. */
+  const firstOf = (place: number) => {
+    let line = place;
+    while (line > place - places[0]! && (line === place || isContact(line))) line -= 1;
+    return lines[line]![0];
+  };
+  const firsts = new Set(places.map(firstOf));
   const joined = areMost(paragraphs) ? paragraphs : groupsFrom((piece) => firsts.has(piece));
   const inJoined = countOfWhole(joined);
   if (joined === paragraphs && inJoined > 1 && inJoined >= countOfWhole(lines)) return joined;
-  const areWhole =
-    areMost(places.filter(beginsWithWords)) && !areMost(places.filter((place) => isContact(place + 1)));
-  return areMore || places.length > lines.length * 0.6 || areWhole ? lines : joined;
+  const areWhole = places.length > lines.length * 0.6 || areMost(places.filter(beginsWithWords));
+  return areMore || areWhole ? lines : joined;
 }
 
 /** How many have a name, and an address or a way to reach them. */
@@ -188,7 +191,7 @@ function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
   const isClient = ({ name, address, emails }: Entry) => name || /\p{L}/u.test(address) || emails.length > 0;
   const isFull = entries.map((entry) => isClient(entry) && hasContact(entry));
   const [first, last] = [isFull.indexOf(true), isFull.lastIndexOf(true)];
-  const areMost = isFull.filter(Boolean).length * 2 >= entries.length;
+  const areMost = isFull.filter(Boolean).length * 2 >= entries.filter(isClient).length;
   const hasCapitals = entries.some(({ name }) => /^\p{Lu}/u.test(name));
   // "lunch" or "call first"
   const isRemark = ({ name }: Entry, i: number) =>
