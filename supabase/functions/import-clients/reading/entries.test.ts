@@ -516,11 +516,11 @@ const PASTED: Case[] = [
   ],
   [
     'remarks with numbers, and a name alone, where nobody types capitals',
-    ['ray moss 9 oak rd 2 dogs', 'mum', 'una reid 1 elm st 60 cash', 'dom 5 elm st every 2 weeks'],
+    ['ray moss 9 oak rd 2 dogs', 'mum', 'una reid 1 elm st 45 weekly', 'dom 5 elm st every 2 weeks'],
     [
       { name: 'ray moss', address: '9 oak rd', notes: ['2 dogs'] },
       { name: 'mum' },
-      { name: 'una reid', address: '1 elm st', notes: ['60 cash'] },
+      { name: 'una reid', address: '1 elm st', notes: ['45 weekly'] },
       { name: 'dom', address: '5 elm st', frequency_days: 14 },
     ],
   ],

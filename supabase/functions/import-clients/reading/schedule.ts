@@ -24,8 +24,9 @@ const FREQUENCIES: [RegExp, number][] = [
   [/\b(?:monthly|month|mensual(?:mente)?|mes)\b/, 28],
   [/\b(?:weekly|wkly|week|semanal(?:mente)?|semana)\b/, 7],
 ];
+/** But not "45 weekly", which is a price. */
 const COUNTED =
-  /\b([1-9]\d{0,2}) ?(?:(days?|dias?|d)|(weekly|weeks?|wkly|wks?|semanas?|w)|monthly|months?|mes(?:es)?)\b/;
+  /\b(?!(?:[2-9]|\d\d)\d ?(?:week|month)ly)([1-9]\d{0,2}) ?(?:(days?|dias?|d)|(weekly|weeks?|wkly|wks?|semanas?|w)|monthly|months?|mes(?:es)?)\b/;
 const NUMBER_WORDS: Record<string, string> = {
   two: '2',
   three: '3',
