@@ -53,13 +53,18 @@ async function pickAddress(text: string): Promise<void> {
   await sheetsSettled(phone);
 }
 
-/** The list grows as it is scrolled, so the way to its end leads through all rows. */
+/** The list grows as it is scrolled, so the way to its end, where the client stands, leads through all rows. */
 async function scrollTo(client: string, timeout?: number): Promise<void> {
   await phone.waitForFunction(
     (name) => {
-      const list = document.querySelector('[data-testid=client-list]')!;
+      const list = document.querySelector<HTMLElement>('[data-testid=client-list]')!;
+      const isThere =
+        list.scrollTop + list.clientHeight >= list.scrollHeight - 1 && list.textContent.includes(name);
+      const frames = isThere ? Number(list.dataset.frames ?? 0) + 1 : 0;
+      list.dataset.frames = String(frames);
       list.scrollTop = list.scrollHeight;
-      return list.textContent.includes(name);
+      // It guesses its length until it has drawn the rows near the end, and can then go on.
+      return frames > 30;
     },
     client,
     { timeout },
