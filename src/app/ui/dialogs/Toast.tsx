@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, Animated, Platform, StyleSheet, Text, View } from 'react-native';
+import { getAppState, onAppStateChange } from '@/platform/appState';
 import { Overlay, tellOverModal } from '@/platform/layers';
 import { boldText, Radius, Shadows, useThemedStyles, type ThemePalette } from '../theme';
 import { __registerToastHost, type ToastRequest } from '@/core/dialogs';
@@ -15,7 +16,10 @@ export function ToastLayer() {
     const fade = (toValue: number, duration: number) =>
       Animated.timing(opacity, { toValue, duration, useNativeDriver });
 
-    const leave = __registerToastHost((next) => {
+    /** What came while the phone was in a pocket, by its message. */
+    const unseen = new Map<string, ToastRequest>();
+
+    function show(next: ToastRequest): void {
       if (tellOverModal(next.message)) return;
       clearTimeout(hiding.current);
       opacity.stopAnimation();
@@ -26,9 +30,25 @@ export function ToastLayer() {
         () => fade(0, 220).start(({ finished }) => finished && setRequest(undefined)),
         next.duration,
       );
+    }
+
+    const leave = __registerToastHost((next) => {
+      if (getAppState() === 'background') unseen.set(next.message, next);
+      else show(next);
+    });
+    const stopWatching = onAppStateChange((state) => {
+      if (state === 'background' || !unseen.size) return;
+      const all = [...unseen.values()];
+      unseen.clear();
+      show({
+        message: all.map(({ message }) => message).join('\n\n'),
+        variant: all.find(({ variant }) => variant === 'error')?.variant ?? all[0]!.variant,
+        duration: all.reduce((sum, { duration }) => sum + duration, 0),
+      });
     });
     return () => {
       leave();
+      stopWatching();
       clearTimeout(hiding.current);
     };
   }, [opacity]);

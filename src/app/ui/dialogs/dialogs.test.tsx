@@ -150,3 +150,22 @@ test('a toast takes the place of the last one, for its own full time', () => {
   expect(reported).not.toHaveBeenCalled();
   vi.useRealTimers();
 });
+
+test('what is told while the phone is in a pocket waits until somebody looks', () => {
+  vi.useFakeTimers();
+  const seen = vi.spyOn(document, 'visibilityState', 'get');
+  const turn = (state: DocumentVisibilityState) =>
+    act(() => {
+      seen.mockReturnValue(state);
+      document.dispatchEvent(new Event('visibilitychange'));
+    });
+  render(<DialogProvider>The day's run</DialogProvider>);
+  turn('hidden');
+  act(() => toastError("Peter's Done was refused"));
+  act(() => toast('Sent'));
+  act(() => void vi.advanceTimersByTime(60_000));
+  turn('visible');
+  expect(screen.getByRole('alert').textContent).toBe("Peter's Done was refused\n\nSent");
+  seen.mockRestore();
+  vi.useRealTimers();
+});
