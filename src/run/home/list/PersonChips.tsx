@@ -17,7 +17,7 @@ interface Props {
 export function PersonChips({ scope, view, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (view !== 'run' || !scope.data.crewIds.size) return null;
-  const { all, members, unassigned } = chipCounts(scheduledJobs(scope), scope.data.operatorMap);
+  const { all, members, unassigned } = chipCounts(scheduledJobs(scope), scope.data.operatorMap, scope.filter);
 
   function chip(person: PersonFilter, name: string, label: string) {
     const isActive = person === scope.filter;
@@ -51,7 +51,9 @@ export function PersonChips({ scope, view, onPick }: Props) {
     >
       {chip(undefined, '', t('home.allCount', { count: all }))}
       {members.map(({ id, name, count }) => chip(id, name, `${memberNameOf(name)} (${count})`))}
-      {unassigned ? chip(null, t('home.unassigned'), `${t('home.unassigned')} (${unassigned})`) : null}
+      {unassigned || scope.filter === null
+        ? chip(null, t('home.unassigned'), `${t('home.unassigned')} (${unassigned})`)
+        : null}
     </ScrollView>
   );
 }

@@ -17,8 +17,8 @@ const jobs = [
   aHomeJob(),
 ];
 
-test('a helped job counts in both chips, and a member with only a skipped job has none', () => {
-  expect(chipCounts(jobs, names)).toMatchObject({
+test('a helped job counts in both chips, and a member with only a skipped job has none unless they are chosen', () => {
+  expect(chipCounts(jobs, names, undefined)).toMatchObject({
     all: 6,
     members: [
       { id: 'sam', count: 3 },
@@ -26,6 +26,7 @@ test('a helped job counts in both chips, and a member with only a skipped job ha
     ],
     unassigned: 1,
   });
+  expect(chipCounts(jobs, names, 'ana').members).toContainEqual({ id: 'ana', name: 'Ana Desk', count: 0 });
 });
 
 test('the team’s progress goes by assignee; prepaid work and site visits earn nothing', () => {

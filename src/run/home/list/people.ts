@@ -12,13 +12,18 @@ export type PickPerson = (filter: PersonFilter, name: string) => void;
 export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
-/** How many of a day's jobs each chip stands for. A helped job counts for both who do it. */
-export function chipCounts(dayJobs: readonly HomeJob[], names: Names) {
+/**
+ * How many of a day's jobs each chip stands for. A helped job counts for both who do it. Whoever is chosen keeps their chip:
+ * without it, an empty run would seem to be everybody's.
+ */
+export function chipCounts(dayJobs: readonly HomeJob[], names: Names, chosen: PersonFilter) {
   const booked = dayJobs.filter(isStillBooked);
   const countOf = (filter: PersonFilter) => booked.filter((job) => isInFilter(job, filter)).length;
   return {
     all: booked.length,
-    members: [...names].map(([id, name]) => ({ id, name, count: countOf(id) })).filter(({ count }) => count),
+    members: [...names]
+      .map(([id, name]) => ({ id, name, count: countOf(id) }))
+      .filter(({ id, count }) => count || id === chosen),
     unassigned: countOf(null),
   };
 }
