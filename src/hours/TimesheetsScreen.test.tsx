@@ -125,6 +125,18 @@ test('a shift that an arrival began of which the phone told late asks to be chec
   await screen.findByRole('button', { name: /^Tue 7 Jan.*12:00.*Auto(?! · check)/ });
 });
 
+test('a shift whose end is corrected is paid for the time that it reads, though it began some seconds past seven', async () => {
+  await clocked(TUESDAY, '07:00:40', '14:02:10');
+  open();
+  await findAndPress(/^Tue 7 Jan/);
+  await type(/^Clock Out/, '1330');
+  await findAndPress('Save');
+  await screen.findByRole('button', { name: /^Tue 7 Jan.*7:00.*1:30/ });
+  expect(await sql('select clock_out - clock_in as time from time_entries')).toMatchObject([
+    { time: { hours: 6, minutes: 30 } },
+  ]);
+});
+
 test('a correction whose answer was lost shows behind the form', async () => {
   await clocked(TUESDAY, '07:00', '15:00');
   open();

@@ -31,7 +31,8 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
     const changes = {
       ...times,
       ...(isEndChanged && { auto_clock_out: false }),
-      ...(Object.keys(times).length && { source: 'manual' as const }),
+      // With the seconds of its former start, a shift that reads 07:00 to 13:30 would be paid a minute less.
+      ...(Object.keys(times).length && { clock_in: shift.clock_in, source: 'manual' as const }),
     };
     const together: Together<'time_entries'> = {
       columns: [
