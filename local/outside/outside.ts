@@ -31,7 +31,7 @@ const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
   push: pushService,
   chat: chatService,
   cards: cardService,
-  roads: () => roadService,
+  roads: roadService,
   model: () => modelService,
 };
 

@@ -5,6 +5,8 @@ const METRES_A_DEGREE = 111_195;
 const METRES_A_SECOND = 11;
 const CORNERS = 2;
 const MOST_DRIVES = 1000;
+const MOST_STOPS = 1000;
+const QUESTIONS_A_SECOND = 5;
 
 const Location = z.object({ location: z.tuple([z.number(), z.number()]) });
 const MatrixQuestion = z.object({
@@ -13,36 +15,50 @@ const MatrixQuestion = z.object({
   targets: z.array(Location).min(1),
 });
 
-/** Here all streets lead north or east, so that roads look unlike straight lines. */
-export const roadService: Service = async (request) => {
-  const { pathname, searchParams } = new URL(request.url);
-  if (pathname === '/roads/v1/routematrix') return matrix(await request.json());
-  if (pathname === '/roads/v1/routing') return route(searchParams);
-  return refuse(404, 'Not Found');
-};
+/** Here all streets lead north or east, so that roads look unlike straight lines. Each key has its own limit. */
+export function roadService(): Service {
+  let taken: number[] = [];
+  return async (request) => {
+    const now = performance.now();
+    taken = taken.filter((at) => at > now - 1000);
+    if (taken.length >= QUESTIONS_A_SECOND) return refuse(429, 'Quota exceeded');
+    taken.push(now);
+
+    const { pathname, searchParams } = new URL(request.url);
+    if (pathname === '/roads/v1/routematrix') return matrix(await request.json());
+    if (pathname === '/roads/v1/routing') return route(searchParams);
+    return refuse(404, 'Not Found');
+  };
+}
 
 function route(query: URLSearchParams): Response {
-  const ends = (query.get('waypoints') ?? '').split('|').map((end) => end.split(',').map(Number));
-  const areSound = ends.every(([lat, lng]) => Math.abs(lat!) <= 90 && Math.abs(lng!) <= 180);
-  if (ends.length !== 2 || !areSound) return refuse(400, '"waypoints" must be "lat,lon|lat,lon"');
+  const stops = (query.get('waypoints') ?? '')
+    .split('|')
+    .map((stop) => stop.split(',').map(Number) as [number, number]);
+  const areSound = stops.every(([lat, lng]) => Math.abs(lat) <= 90 && Math.abs(lng) <= 180);
+  if (stops.length < 2 || stops.length > MOST_STOPS || !areSound)
+    return refuse(400, '"waypoints" must be "lat,lon|lat,lon"');
   if (query.get('mode') !== 'drive') return refuse(400, '"mode" must be "drive"');
 
-  const [[lat, lng], [toLat, toLng]] = ends as [[number, number], [number, number]];
-  const line = Array.from({ length: 2 * CORNERS + 1 }, (_, corner) => [
-    rounded(lng + ((toLng - lng) * Math.ceil(corner / 2)) / CORNERS),
-    rounded(lat + ((toLat - lat) * Math.floor(corner / 2)) / CORNERS),
-  ]);
+  const ends = stops.slice(1).map((to, index) => [stops[index]!, to] as const);
+  const legs = ends.map(([[lat, lng], [toLat, toLng]]) => drive([lng, lat], [toLng, toLat]));
   return Response.json({
     type: 'FeatureCollection',
     features: [
       {
         type: 'Feature',
-        properties: { mode: 'drive', units: 'metric', ...drive([lng, lat], [toLng, toLat]) },
-        geometry: { type: 'MultiLineString', coordinates: [line] },
+        properties: { mode: 'drive', units: 'metric', legs },
+        geometry: { type: 'MultiLineString', coordinates: ends.map(lineOf) },
       },
     ],
   });
 }
+
+const lineOf = ([[lat, lng], [toLat, toLng]]: readonly [[number, number], [number, number]]) =>
+  Array.from({ length: 2 * CORNERS + 1 }, (_, corner) => [
+    rounded(lng + ((toLng - lng) * Math.ceil(corner / 2)) / CORNERS),
+    rounded(lat + ((toLat - lat) * Math.floor(corner / 2)) / CORNERS),
+  ]);
 
 function matrix(body: unknown): Response {
   const { success, data } = MatrixQuestion.safeParse(body);

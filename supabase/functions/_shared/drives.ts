@@ -9,7 +9,6 @@ import {
   keyOf,
   knownSince,
   type Leg,
-  lookUp,
   nameOf,
   type Place,
   PROVIDER,
@@ -17,6 +16,8 @@ import {
 
 /** The provider answers no more at once. */
 const MOST_DRIVES = 1000;
+/** The app waits 9 seconds. */
+const LONGEST_MS = 8000;
 /** So many new drives a month one business has looked up: five times those of 40 crews whose every day is new. */
 const DRIVES_A_MONTH = 300_000;
 
@@ -51,20 +52,23 @@ export async function drivesBetween(
 
   const requests = missingBlocks(places, drives);
   const isCapped = requests.length > 0 && !(await mayLookUp(requests, business_id, server));
-  await lookUp(
-    isCapped ? [] : requests,
-    (block) => askProvider(block, env),
-    async (answers) => {
-      // What is known may have its line too, which the map would lose.
-      const found = answers.filter((drive) => !drives.has(keyOf(drive)));
-      const fields = { provider: PROVIDER, line: null, fetched_at: new Date().toISOString() };
-      await server
-        .from('road_legs')
-        .upsert(found.map((drive) => ({ business_id, ...drive, ...fields })))
-        .throwOnError();
-      for (const drive of found) drives.set(keyOf(drive), drive);
-    },
+  const signal = AbortSignal.timeout(LONGEST_MS);
+  const answers = await Promise.allSettled(
+    isCapped ? [] : requests.map((block) => askProvider(block, env, signal)),
   );
+  // What is known may have its line too, which the map would lose.
+  const found = answers
+    .flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
+    .filter((drive) => !drives.has(keyOf(drive)));
+  const fields = { provider: PROVIDER, line: null, fetched_at: new Date().toISOString() };
+  if (found.length)
+    await server
+      .from('road_legs')
+      .upsert(found.map((drive) => ({ business_id, ...drive, ...fields })))
+      .throwOnError();
+  const failed = answers.find((answer) => answer.status === 'rejected');
+  if (failed) throw failed.reason;
+  for (const drive of found) drives.set(keyOf(drive), drive);
 
   const table = (field: 'metres' | 'seconds') =>
     names.map((from_point) =>
@@ -140,16 +144,19 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
     if (most === 0) break;
     fresh.push(...old.splice(gaps.indexOf(most), 1));
   }
+  // A day whose places are all new takes one question, not another for its last place.
+  if (fresh.length && old.length === 1) fresh.push(...old.splice(0));
   return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
 }
 
-async function askProvider({ from, to }: Block, env: Env): Promise<Drive[]> {
+async function askProvider({ from, to }: Block, env: Env, signal: AbortSignal): Promise<Drive[]> {
   const located = (names: string[]) =>
     names.map((name) => ({ location: name.split(',').map(Number).reverse() }));
   const url = `${env('ROADS_URL')}/v1/routematrix?apiKey=${env('ROADS_KEY') ?? ''}`;
   const response = await askPatiently(url, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
+    signal,
     body: JSON.stringify({ mode: 'drive', sources: located(from), targets: located(to) }),
   });
   if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);

@@ -17,9 +17,8 @@ export interface Leg {
 }
 
 export const PROVIDER = 'geoapify';
-/** Its smaller plans take five requests a second, and turn away what comes sooner. */
-const AT_ONCE = 5;
-const MOST_TRIES = 4;
+/** The app waits 20 seconds for distances, and 25 for the roads of a map. */
+const LONGEST_MS = 18_000;
 const KNOWN_FOR_DAYS = 90;
 /** For so many runs a day one business has new roads looked up. Each change of a run's order is one. */
 const RUNS_A_DAY = 2000;
@@ -27,8 +26,8 @@ const RUNS_A_DAY = 2000;
 const Answer = z.object({
   features: z.tuple([
     z.object({
-      properties: z.object({ distance: z.number(), time: z.number() }),
-      geometry: z.object({ coordinates: z.tuple([z.array(z.tuple([z.number(), z.number()]))]) }),
+      properties: z.object({ legs: z.array(z.object({ distance: z.number(), time: z.number() })) }),
+      geometry: z.object({ coordinates: z.array(z.array(z.tuple([z.number(), z.number()]))) }),
     }),
   ]),
 });
@@ -54,19 +53,20 @@ export async function roadsAlong(
   const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !roads.has(keyOf(leg)));
 
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
-  if (wanted.length)
+  if (wanted.length) {
     await limit(server, { kind: 'road_run', subject: business_id, most: RUNS_A_DAY, minutes: 24 * 60 });
-  await lookUp(
-    wanted,
-    (leg) => askProvider(leg, env),
-    async (found) => {
-      await server
-        .from('road_legs')
-        .upsert(found.map((road) => ({ business_id, ...road })))
-        .throwOnError();
-      for (const road of found) roads.set(keyOf(road), road);
-    },
-  );
+    // Where known roads lie between, one leg more joins the others, so that a single question does.
+    const stops = wanted
+      .flatMap(({ from_point, to_point }) => [from_point, to_point])
+      .filter((stop, index, all) => stop !== all[index - 1]);
+    for (const road of await askProvider(stops, env, AbortSignal.timeout(LONGEST_MS)))
+      roads.set(keyOf(road), road);
+    const found = wanted.flatMap((leg) => roads.get(keyOf(leg)) ?? []);
+    await server
+      .from('road_legs')
+      .upsert(found.map((road) => ({ business_id, ...road })))
+      .throwOnError();
+  }
   return legs.map(
     (leg) =>
       roads.get(keyOf(leg)) ?? {
@@ -75,20 +75,6 @@ export async function roadsAlong(
         fetched_at: null,
       },
   );
-}
-
-/** Asks a few questions at a time. If one fails, the answers to the others are kept before this throws. */
-export async function lookUp<Question, Found>(
-  questions: readonly Question[],
-  ask: (question: Question) => Promise<Found[]>,
-  keep: (found: Found[]) => Promise<void>,
-): Promise<void> {
-  for (let asked = 0; asked < questions.length; asked += AT_ONCE) {
-    const answers = await Promise.allSettled(questions.slice(asked, asked + AT_ONCE).map(ask));
-    await keep(answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])));
-    const failed = answers.find((answer) => answer.status === 'rejected');
-    if (failed) throw failed.reason;
-  }
 }
 
 async function knownRoads(
@@ -108,26 +94,36 @@ async function knownRoads(
   return new Map((data as (Leg & Road)[]).map((road) => [keyOf(road), road]));
 }
 
-async function askProvider(leg: Leg, env: Env) {
-  const waypoints = `${leg.from_point}|${leg.to_point}`;
-  const query = new URLSearchParams({ waypoints, mode: 'drive', apiKey: env('ROADS_KEY') ?? '' });
-  const response = await askPatiently(`${env('ROADS_URL')}/v1/routing?${query}`);
-  // So it says that no road leads there.
-  if (response.status === 400) return [];
+/** The roads from each stop to the next. One question takes 1000 stops, far more than a run has. */
+async function askProvider(stops: string[], env: Env, signal: AbortSignal): Promise<(Leg & Road)[]> {
+  const query = new URLSearchParams({
+    waypoints: stops.join('|'),
+    mode: 'drive',
+    apiKey: env('ROADS_KEY') ?? '',
+  });
+  const response = await askPatiently(`${env('ROADS_URL')}/v1/routing?${query}`, { signal });
+  // So it says that one of the roads doesn't exist. The others are found without it.
+  if (response.status === 400) {
+    if (stops.length === 2) return [];
+    const middle = Math.floor(stops.length / 2);
+    const before = await askProvider(stops.slice(0, middle + 1), env, signal);
+    return [...before, ...(await askProvider(stops.slice(middle), env, signal))];
+  }
   if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
 
   const { properties, geometry } = Answer.parse(await response.json()).features[0];
-  if (!isPlausible(leg, properties.distance)) return [];
-  return [
-    {
+  return properties.legs.flatMap(({ distance, time }, index) => {
+    const leg: Leg = { from_point: stops[index]!, to_point: stops[index + 1]! };
+    if (!isPlausible(leg, distance)) return [];
+    return {
       ...leg,
       provider: PROVIDER,
-      metres: Math.round(properties.distance),
-      seconds: Math.round(properties.time),
-      line: geometry.coordinates[0].map(([lng, lat]): Place => ({ lat, lng })),
+      metres: Math.round(distance),
+      seconds: Math.round(time),
+      line: geometry.coordinates[index]!.map(([lng, lat]): Place => ({ lat, lng })),
       fetched_at: new Date().toISOString(),
-    },
-  ];
+    };
+  });
 }
 
 /** About 500 m */
@@ -142,12 +138,20 @@ export function isPlausible({ from_point, to_point }: Leg, metres: number): bool
   return metres > 0 || (metres === 0 && isNear);
 }
 
-export async function askPatiently(url: string, question: RequestInit = {}): Promise<Response> {
-  for (let tries = 1; ; tries += 1) {
-    const response = await fetch(url, { ...question, signal: AbortSignal.timeout(10_000) });
-    if (response.status !== 429 || tries === MOST_TRIES) return response;
+/**
+ * The provider's smaller plans take five questions a second, and turn away what comes sooner. Who is turned away asks
+ * again until `signal` ends it, after pauses of different lengths: else all would come back at the same moment.
+ */
+export async function askPatiently(
+  url: string,
+  question: RequestInit & { signal: AbortSignal },
+): Promise<Response> {
+  for (;;) {
+    const response = await fetch(url, question);
+    if (response.status !== 429) return response;
     await response.body?.cancel();
-    await sleep(1000);
+    await sleep(500 + 1000 * Math.random(), undefined, { signal: question.signal }).catch(() => {});
+    if (question.signal.aborted) return response;
   }
 }
 

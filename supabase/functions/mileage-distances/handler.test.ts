@@ -34,7 +34,7 @@ test('each road is looked up once, and says since when it is known', async () =>
   const fetchedAt = (answer: typeof first) => Date.parse(answer.legs[0].fetched_at);
   const again = await ask([home, park], 'office');
   expect(fetchedAt(again)).toBe(fetchedAt(first));
-  expect(backend.faults.requests(ROADS)).toHaveLength(2);
+  expect(backend.faults.requests(ROADS)).toHaveLength(1);
 });
 
 test('a place that no road reaches leaves the others their distances', async () => {

@@ -13,6 +13,7 @@ const [home, park, shop] = [
   { lat: -27.5, lng: 153 },
 ];
 const ROADS = { path: '/roads/v1/routing' };
+const MATRIX = { path: '/roads/v1/routematrix' };
 const timesAsked = () => backend.faults.requests(ROADS).length;
 
 interface Question {
@@ -26,7 +27,7 @@ const drivesBetween = (...points: object[]) => invoke('crew', { points });
 const invoke = (who: PersonName | 'nobody', body: object) =>
   callFunction(backend, who, 'road-distances', body);
 
-test('each leg of a run has its road, which is looked up once', async () => {
+test('the roads of a run are looked up once, with one question', async () => {
   const points = [home, park, park, shop, home];
   const answer = await ask({ points });
   expect(answer).toMatchObject({ success: true, enabled: true });
@@ -36,29 +37,45 @@ test('each leg of a run has its road, which is looked up once', async () => {
     [park, shop],
     [shop, home],
   ]);
-  expect(timesAsked()).toBe(3);
+  expect(timesAsked()).toBe(1);
 
   expect(await ask({ points, who: 'office' })).toEqual(answer);
-  expect(timesAsked()).toBe(3);
+  expect(timesAsked()).toBe(1);
   await backend.regions.AU.db.query(`update road_legs set fetched_at = now() - interval '91 days'`);
   expect(await ask({ points })).toEqual(answer);
-  expect(timesAsked()).toBe(6);
+  expect(timesAsked()).toBe(2);
 
   // Where other businesses work is nobody's concern. They could tell by what is answered without being looked up.
   expect(await ask({ points, who: 'stranger' })).toEqual(answer);
-  expect(timesAsked()).toBe(9);
+  expect(timesAsked()).toBe(3);
+});
+
+test('one question also does where known roads lie between new ones, and where one is driven twice', async () => {
+  await ask({ points: [home, park] });
+  backend.faults.reset();
+  const [mill, farm] = [
+    { lat: -27.6, lng: 153 },
+    { lat: -27.7, lng: 153.1 },
+  ];
+  const points = [mill, home, park, farm, mill, farm, mill, home, shop];
+  const { legs } = await ask({ points });
+  expect(legs.map((leg: object[]) => [leg[0], leg.at(-1)])).toEqual(
+    points.slice(1).map((to, index) => [points[index], to]),
+  );
+  expect(timesAsked()).toBe(1);
 });
 
 test('a place that no road reaches leaves the others their roads', async () => {
   const island = { lat: -27.4, lng: 153.4 };
-  backend.faults.next(ROADS, { status: 400 }, { times: 2 });
+  // The provider refuses the run, its first half, and each of the two roads in it.
+  backend.faults.next(ROADS, { status: 400 }, { times: 4 });
   const { legs } = await ask({ points: [home, island, home, { lat: -27.3, lng: 153 }] });
   expect(legs.map((leg: object[]) => leg.length > 1)).toEqual([false, false, true]);
 });
 
 test.each([0, -4072])('a road of %i metres to a place far off is not known, nor kept', async (distance) => {
   const line = { coordinates: [[[0, 0]]] };
-  const body = { features: [{ properties: { distance, time: 1 }, geometry: line }] };
+  const body = { features: [{ properties: { legs: [{ distance, time: 1 }] }, geometry: line }] };
   const [here, there] = [home, { lat: -27.6, lng: 153 + distance / 100_000 }];
   backend.faults.next(ROADS, { status: 200, body });
   expect((await ask({ points: [here, there], mode: 'legs' })).legs).toEqual([{ metres: null }]);
@@ -67,7 +84,6 @@ test.each([0, -4072])('a road of %i metres to a place far off is not known, nor 
 });
 
 test('the way from each place to each other is looked up once', async () => {
-  const MATRIX = { path: '/roads/v1/routematrix' };
   const [mill, farm, pond] = [20, 20.01, 20.02].map((lat) => ({ lat, lng: 150 }));
   const { durations, distances, meta, success } = await drivesBetween(mill!, farm!, mill!);
   expect(success).toBe(true);
@@ -108,6 +124,16 @@ test('a long day takes more than one request to the provider', async () => {
   expect((await drivesBetween(...day)).meta.cached_elements).toBe(33 * 32);
 });
 
+test('when one of these requests fails there is no answer, but what the others found isn’t looked up again', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  backend.faults.next(MATRIX, { status: 503 }, { nth: 2 });
+  const day = Array.from({ length: 33 }, (_, index) => ({ lat: 11, lng: 150 + index / 100 }));
+  expect(await drivesBetween(...day)).toMatchObject({ success: false });
+  const { meta } = await drivesBetween(...day);
+  expect(meta.known_pairs).toBe(33 * 32);
+  expect(meta.cached_elements).toBeGreaterThan(0);
+});
+
 test('a member has only so many new drives a month', async () => {
   const [here, there, elsewhere] = [30, 31, 32].map((lat) => ({ lat, lng: 150 }));
   const known = await drivesBetween(here!, there!);
@@ -130,25 +156,14 @@ test('the length of each leg', async () => {
   expect(legs).toEqual([{ metres: 0 }, { metres: 4072 }]);
 });
 
-test('when the provider fails for one road there is no answer, but the others aren’t looked up again', async () => {
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-  backend.faults.next(ROADS, { status: 503 }, { nth: 2 });
-  const points = [21, 22, 23, 24].map((lat) => ({ lat, lng: 153 }));
-  expect(await ask({ points })).toMatchObject({ success: false });
-  expect(timesAsked()).toBe(3);
-  expect((await ask({ points })).legs).toHaveLength(3);
-  expect(timesAsked()).toBe(4);
-});
-
-test('what the provider turns away, as too much is asked for in a second, is asked for again', async () => {
-  const points = [41, 42, 43].map((lat) => ({ lat, lng: 153 }));
+test('while more people ask than the provider takes in a second, all get their roads', async () => {
   await backend.regions.AU.db.query('truncate rate_hits');
-  backend.faults.next({ path: '/roads/v1/routematrix' }, { status: 429 });
-  expect((await drivesBetween(...points)).meta.known_pairs).toBe(6);
-  backend.faults.next(ROADS, { status: 429 }, { nth: 2 });
-  const { legs } = await ask({ points });
-  expect(legs.map((leg: object[]) => leg.length > 1)).toEqual([true, true]);
-  expect(timesAsked()).toBe(3);
+  const runs = Array.from({ length: 16 }, (_, lng) => [41, 42, 43].map((lat) => ({ lat, lng })));
+  const answers = await Promise.all(
+    runs.map((points, index) => (index % 2 ? drivesBetween(...points) : ask({ points }))),
+  );
+  expect(answers.filter(({ success }) => !success)).toEqual([]);
+  expect(backend.faults.requests().map(({ status }) => status)).toContain(429);
 });
 
 test('a project may have no provider', async () => {
@@ -168,11 +183,12 @@ test('a project may have no provider', async () => {
 });
 
 test('a run has no more points than the app draws, and each road both its ends', async () => {
-  const coordinates = [Array.from({ length: 9001 }, (_, index) => [153, index / 1000])];
-  const body = { features: [{ properties: { distance: 1, time: 1 }, geometry: { coordinates } }] };
-  backend.faults.next(ROADS, { status: 200, body }, { times: 2 });
-  const { legs } = await ask({ points: [1, 2, 3].map((lat) => ({ lat, lng: 1 })) });
-  expect(legs.map((leg: object[]) => [leg.length, leg[0], leg.at(-1)])).toEqual(
+  const line = Array.from({ length: 9001 }, (_, index) => [153, index / 1000]);
+  const legs = Array(2).fill({ distance: 1, time: 1 });
+  const body = { features: [{ properties: { legs }, geometry: { coordinates: [line, line] } }] };
+  backend.faults.next(ROADS, { status: 200, body });
+  const answer = await ask({ points: [1, 2, 3].map((lat) => ({ lat, lng: 1 })) });
+  expect(answer.legs.map((leg: object[]) => [leg.length, leg[0], leg.at(-1)])).toEqual(
     Array(2).fill([3000, { lat: 0, lng: 153 }, { lat: 9, lng: 153 }]),
   );
 });
