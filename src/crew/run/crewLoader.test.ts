@@ -94,7 +94,7 @@ test('a tap during a load outlasts that load’s older answer', async () => {
   expect(run.store.findJob(id)).toMatchObject(patch);
 });
 
-test('without a network the run is there with its clients, the shift and the PIN', async () => {
+test('without a network the run is there with its clients, the shift and the PIN, and so is that of the next day', async () => {
   await setPin('f'.repeat(64));
   await phone.book('Abe');
   await phone.book('Tomorrow', { scheduled_date: TUESDAY });
@@ -112,6 +112,9 @@ test('without a network the run is there with its clients, the shift and the PIN
     entry: { scheduled_date: MONDAY, clock_out: null },
     jobs: [{ address: 'Abe’s place' }],
   });
+
+  run.view(TUESDAY);
+  await until(() => expect(run.listed()).toEqual(['Tomorrow pending']));
 });
 
 test('a PIN that can’t be read is still asked for', async () => {

@@ -18,7 +18,7 @@ import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
 import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
 import type { ShiftClock } from './clock/shiftClock';
 import { isWorkedBy } from './crewJob';
-import { keepPinHash, readCrewDay, readKeptPinHash, type Which } from './crewRunData';
+import { keepPinHash, lastDayRead, readCrewDay, readKeptPinHash, type Which } from './crewRunData';
 import type { CrewStore } from './crewStore';
 
 /** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
@@ -87,7 +87,11 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     const waitingBefore = await waitingClockChangesOf(day);
     const answer = await readCrewDay(which);
     const covers = (job: CachedJob) => isWorkedBy(job, memberId);
-    const jobs = await mergeServerJobs<CachedJob>(answer.rows, { start: day, end: day, covers }, epoch);
+    const jobs = await mergeServerJobs<CachedJob>(
+      answer.rows,
+      { start: day, end: lastDayRead(day), covers },
+      epoch,
+    );
     const copy = await getLocalTimeEntry(memberId, day);
     const entry = shiftToShow(answer.entry, copy, [...waitingBefore, ...(await waitingClockChangesOf(day))]);
     // A PIN that can't be read must not turn into a plain question: whoever holds the phone could answer it.

@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { ownedOrHelping } from '../ownedOrHelping';
@@ -7,6 +8,9 @@ import { readShift } from './clock/shiftData';
 
 const PLACE_MS = 15_000;
 const READS_MS = 20_000;
+
+/** The next morning may begin without a signal, also after a weekend: so each load brings the days up to this one. */
+export const lastDayRead = (day: string): string => getBusinessDateOffset(day, 3);
 
 /** Whose run of which day. */
 export interface Which {
@@ -47,7 +51,8 @@ const readJobs = ({ businessId, memberId, day }: Which) =>
       .select('*, clients(id, name, email, phone, lat, lng, address_text, use_whatsapp, notes)')
       .eq('user_id', businessId)
       .or(ownedOrHelping(memberId))
-      .eq('scheduled_date', day)
+      .gte('scheduled_date', day)
+      .lte('scheduled_date', lastDayRead(day))
       .not('archived', 'is', true)
       .order('sort_order'),
     READS_MS,
