@@ -18,6 +18,7 @@ export async function planBestSpots(businessId: string, jobs: readonly Job[]): P
   ]);
   const toPlace = jobs.map((job) => ({
     job,
+    id: job.id,
     lat: job.lat,
     lng: job.lng,
     duration_minutes: job.duration_minutes,

@@ -114,11 +114,23 @@ describe('the best spots', () => {
     expect((await spots([ada])).moves).toMatchObject([{ toDate: day(offset) }]);
   });
 
+  test.each([
+    ['two days before the next visit is too soon', 8, [], 2],
+    ['and still better than the day before it', 7, ['off', 'off', 'off', 'off', 400, 400, 'off'], 5],
+  ] as const)('%s', async (_case, next, week, offset) => {
+    await setWeek(...week);
+    const rained = await book('Mary', { frequency: 'weekly' }, kmNorth(0));
+    await book('Mary', { ...on(next), frequency: 'weekly', client_id: rained.clientId });
+    await book('Gil', on(2), kmNorth(0.8));
+    await book('Hana', on(6), kmNorth(0.3));
+    expect((await spots([rained])).moves).toMatchObject([{ toDate: day(offset) }]);
+  });
+
   test('a client gets one visit a day, on the earliest days that are free of them', async () => {
     const first = await book('Ada');
     const second = await book('Ada', { client_id: first.clientId });
     await book('Ada', { ...on(1), client_id: first.clientId, status: 'completed' });
-    expect(places((await spots([first, second])).moves)).toEqual(['Ada to 2 as 1', 'Ada to 3 as 1']);
+    expect(places((await spots([first, second])).moves)).toEqual(['Ada to 4 as 1', 'Ada to 5 as 1']);
   });
 
   test('a job stays when it is on its best day already, or its fixed time is taken', async () => {

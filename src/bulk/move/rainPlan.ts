@@ -1,11 +1,11 @@
 import { jobMinutes, totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
-import { getBusinessDateOffset, getIsoDateInTz, isoDayWeekday } from '@/core/businessDay';
+import { daysFrom, getBusinessDateOffset, getIsoDateInTz, isoDayWeekday } from '@/core/businessDay';
 import { nameOfWeekday } from '@/i18n/dates';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { calculateOrvaneBonus, getOrvaneOverflowMins, getOrvaneTightRadius } from '@/scheduling/clusters';
 import type { MapPoint } from '@/scheduling/mapPoint';
-import { getDistanceKm, type MaybePlaced } from '@/scheduling/travel';
+import { getDistanceKm, type MaybePlaced, SAME_ADDRESS_KM } from '@/scheduling/travel';
 import { type BookedJob, loadBookedBetween } from './moveData';
 import type { WorkdaySchedule } from './types';
 import { scheduleOn } from './workdays';
@@ -18,8 +18,13 @@ const TRAVEL_MINUTES = 10;
 const UNKNOWN_KM = 50;
 const EMPTY_DAY_KM = 10;
 const PREFERRED_DAY_KM = -20;
+/** So soon before or after a client's other visit there is hardly any work. */
+const DAYS_APART = 3;
+/** For each day that lacks. No place is as far, so such a day is taken only where no other has room. */
+const TOO_CLOSE_KM = 50_000;
 
 interface Stop extends MaybePlaced {
+  id: string;
   client_id?: string | null;
 }
 
@@ -56,16 +61,21 @@ export async function calculateRainPlan<Placed extends RainJob>(
   { tzid, homePos }: { tzid?: string | null; homePos?: MapPoint | null } = {},
 ): Promise<RainPlan<Placed>> {
   const today = getIsoDateInTz(tzid || getDeviceTimezone(), new Date());
-  const dates = Array.from({ length: WINDOW_DAYS }, (_, index) => getBusinessDateOffset(today, index + 1));
+  const margin = DAYS_APART - 1;
+  const dates = daysFrom(getBusinessDateOffset(today, 1 - margin), WINDOW_DAYS + 2 * margin);
   const booked = await loadBookedBetween(businessId, dates[0]!, dates.at(-1)!);
-  const days = dates.map((date) => dayAsBooked<Placed>(date, scheduleOn(date, schedules), booked));
+  const around = dates.map((date) => dayAsBooked<Placed>(date, scheduleOn(date, schedules), booked));
+  const days = around.slice(margin, -margin);
+  const moved = new Set(jobs.map(({ id }) => id));
   const home = homePos ?? DEFAULT_HOME;
 
   // Far jobs choose first: they have the most to gain from a neighbour.
   const kmFromHome = (job: RainJob) => kmBetween(home, placeOf(job)) ?? 0;
   const leftovers: Placed[] = [];
   for (const job of [...jobs].sort((a, b) => kmFromHome(b) - kmFromHome(a))) {
-    const scores = days.map((day) => scoreOf(job, day, home));
+    const scores = days.map(
+      (day) => scoreOf(job, day, home) + TOO_CLOSE_KM * daysLacking(job, day, around, moved),
+    );
     const best = Math.min(...scores);
     if (best === Infinity) {
       leftovers.push(job);
@@ -95,7 +105,8 @@ function dayAsBooked<Placed>(
     bookedMinutes,
     freeMinutes: isInactive ? 0 : Math.max(dayMinutes - bookedMinutes, 0),
     jobsToMove: [],
-    existingJobsRaw: existing.map(({ property_id, lat, lng, clients, client_id }) => ({
+    existingJobsRaw: existing.map(({ id, property_id, lat, lng, clients, client_id }) => ({
+      id,
       lat: (property_id ? lat : null) ?? clients?.lat ?? null,
       lng: (property_id ? lng : null) ?? clients?.lng ?? null,
       client_id,
@@ -118,6 +129,24 @@ function scoreOf(job: RainJob, day: RainPlanDay, home: MapPoint): number {
   const preference = job.preferred_day_of_week === isoDayWeekday(day.date) ? PREFERRED_DAY_KM : 0;
   if (!others.length) return (kmBetween(home, place) ?? UNKNOWN_KM) + EMPTY_DAY_KM + preference;
   return (nearestKm === Infinity ? UNKNOWN_KM : nearestKm + calculateOrvaneBonus(nearestKm)) + preference;
+}
+
+/** How many days are missing between that day and the client's visits at the same place that aren't `moved`. */
+function daysLacking(
+  job: RainJob,
+  day: RainPlanDay,
+  around: readonly RainPlanDay[],
+  moved: ReadonlySet<string>,
+): number {
+  const isSameWork = (other: Stop) =>
+    !!job.client_id &&
+    other.client_id === job.client_id &&
+    !moved.has(other.id) &&
+    (kmBetween(placeOf(job), placeOf(other)) ?? 0) < SAME_ADDRESS_KM;
+  const gaps = around.flatMap(({ existingJobsRaw }, index) =>
+    existingJobsRaw.some(isSameWork) ? Math.abs(index - around.indexOf(day)) : [],
+  );
+  return Math.max(0, DAYS_APART - Math.min(...gaps));
 }
 
 const minutesNeeded = (job: RainJob): number => jobMinutes(job.duration_minutes) + TRAVEL_MINUTES;
