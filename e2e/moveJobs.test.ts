@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
@@ -35,6 +36,15 @@ async function move(...clients: string[]) {
   await tap('Next');
   await sees(phone, /^Where should/);
 }
+
+/** How much of it is in view: 1 is all. */
+const shownShare = (part: Locator) =>
+  part.evaluate(
+    (element) =>
+      new Promise((resolve) => {
+        new IntersectionObserver(([seen]) => resolve(seen!.intersectionRatio)).observe(element);
+      }),
+  );
 
 async function expectNoSwap() {
   expect(await phone.getByText('Swap with another day').count()).toBe(0);
@@ -111,6 +121,22 @@ test('a weekly client gets a new day from now on', async () => {
   await clientsOn(7).toBe('');
 });
 
+test('who comes to the day of their next visit is there twice, unless that moves on too', async () => {
+  await move('Cal');
+  await tap(/^Pick a day/);
+  await pickDay(7);
+  const every = phone.getByRole('radio', { name: /^Move every visit from now on/ });
+  await expect.poll(() => shownShare(every)).toBe(1);
+  await tap('Next');
+  const warning = `Two visits on ${shortDay(7)}: Cal.`;
+  await sees(phone, warning);
+  await tap('Where');
+  await every.tap();
+  await tap('Next');
+  await sees(phone, 'Undo will not be offered');
+  expect(await phone.getByText(warning).count()).toBe(0);
+});
+
 test('two days trade their jobs', async () => {
   await move();
   await tap(/^Swap with another day/);
@@ -131,13 +157,6 @@ test.each([/^Bulk reschedule/, 'Assign jobs'])(
     await phone.setViewportSize({ width: 375, height: 667 });
     await planTheDay(phone, action);
     await phone.getByRole('checkbox').first().waitFor();
-    const shownShare = () =>
-      button(sheet(phone), 'Next').evaluate(
-        (next) =>
-          new Promise((resolve) => {
-            new IntersectionObserver(([seen]) => resolve(seen!.intersectionRatio)).observe(next);
-          }),
-      );
-    await expect.poll(shownShare).toBe(1);
+    await expect.poll(() => shownShare(button(sheet(phone), 'Next'))).toBe(1);
   },
 );

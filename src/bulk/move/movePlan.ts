@@ -68,6 +68,15 @@ export const planPickDay = (
   every: boolean,
 ): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, every);
 
+/** The jobs that come to a day on which their client has a visit already, which doesn't move on with its series. */
+export const doubledOn = (moves: readonly PlannedMove[], pending: readonly Job[]): Job[] =>
+  moves
+    .filter(({ scope }) => scope === 'this_one')
+    .map(({ job }) => job)
+    .filter(({ clientId, property_id }) =>
+      pending.some((there) => clientId && there.clientId === clientId && there.property_id === property_id),
+    );
+
 /** Why these moves can't be made: a season's schedule is changed from its own visit only. */
 export const pickDayError = (moves: readonly PlannedMove[]): string | null =>
   moves.some(({ job, scope }) => scope === 'all_following' && job.seasonal_plan_id)

@@ -8,6 +8,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
 import { chosenPlanOf } from '../flow/state';
+import { doubledOn } from '../movePlan';
 import { caveatsOf, nameOf, namesLine } from '../summaries';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { Bullets } from './Bullets';
@@ -34,6 +35,7 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
         date: days.target,
       });
   const names = namesLine(choice === 'pickDay' ? moves.map(({ job }) => job) : flow.affectedJobs);
+  const doubled = choice === 'pickDay' && dest ? doubledOn(moves, dest.pending) : [];
   const someMoveAlone = flow.every && moves.some(({ job, scope }) => job.frequency && scope === 'this_one');
 
   return (
@@ -66,6 +68,12 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
         <Text style={texts.body}>{tPlural('phaseM1.swapDetail', dest.pending.length, days)}</Text>
       ) : null}
       {names && choice !== 'bestSpots' ? <Text style={texts.label}>{names}</Text> : null}
+      {doubled.length ? (
+        <Notice
+          tone="warning"
+          text={t('phaseM1.twiceThere', { date: days.target, names: namesLine(doubled) })}
+        />
+      ) : null}
       {flow.plan?.days.map(({ date }) => (
         <Bullets
           key={date}

@@ -45,12 +45,13 @@ export function WhereStep({ flow }: { flow: MoveJobsFlowState }) {
         <Text style={texts.hint}>{t('phaseM1.swapNeedsAll')}</Text>
       ) : null}
       {needsDay(flow.choice) ? (
-        // The calendar appears below the choices, where most phones' screens have ended.
+        // The calendar, and what the picked day asks, appear where most phones' screens have ended.
         <View
           key={flow.choice}
           style={styles.picker}
           onLayout={({ nativeEvent }) => {
-            if (!flow.target) scroller.current?.scrollTo({ y: nativeEvent.layout.y });
+            if (flow.target) scroller.current?.scrollToEnd();
+            else scroller.current?.scrollTo({ y: nativeEvent.layout.y });
           }}
         >
           <DayPicker flow={flow} />

@@ -95,6 +95,7 @@ export const phaseM1 = {
   },
   title: 'Move jobs',
   tomorrow: 'Tomorrow',
+  twiceThere: 'Two visits on {date}: {names}.',
   undoAfter: 'You can undo this straight after.',
   undone: {
     one: '{count} job moved back.',

@@ -98,6 +98,7 @@ export const phaseM1: Translation<typeof english> = {
   },
   title: 'Mover trabajos',
   tomorrow: 'Mañana',
+  twiceThere: 'Dos visitas el {date}: {names}.',
   undoAfter: 'Puedes deshacerlo enseguida.',
   undone: {
     one: '{count} trabajo volvió a su día.',
