@@ -81,8 +81,14 @@ test('receipts are read with the same categories', () => {
   expect(READ_FROM_RECEIPTS).toEqual(EXPENSE_CATEGORY_KEYS);
 });
 
-test('an accepted receipt that tells of no tax has some where the form would say so', async () => {
-  await setBusiness(backend, { is_gst_registered: true });
+test.each([
+  ['AU', 'gst'],
+  ['NZ', 'gst'],
+  ['GB', 'gst_free'],
+  ['CA', 'gst_free'],
+] as const)('in %s, an accepted receipt has tax where the form would say so', async (country, insurance) => {
+  expect(defaultGstCodeForCategory('insurance', country)).toBe(insurance);
+  await setBusiness(backend, { is_gst_registered: true, country });
   const receipt = { needs_review: true, gst_included: false, gst_code: null, gst_amount: null };
   await backend.insert(
     'expenses',
@@ -92,5 +98,7 @@ test('an accepted receipt that tells of no tax has some where the form would say
     'update expenses set needs_review = false where needs_review returning category, gst_included',
   );
   const taxed = rows.filter(({ gst_included }) => gst_included).map(({ category }) => category);
-  expect(taxed).toEqual(EXPENSE_CATEGORY_KEYS.filter((key) => defaultGstCodeForCategory(key) === 'gst'));
+  expect(taxed).toEqual(
+    EXPENSE_CATEGORY_KEYS.filter((key) => defaultGstCodeForCategory(key, country) === 'gst'),
+  );
 });

@@ -253,8 +253,13 @@ const UNUSUAL_GST_CODES = new Map<string | null | undefined, GstCode>([
   ['licences', 'gst_free'],
 ]);
 
-export const defaultGstCodeForCategory = (key: string | null | undefined): GstCode =>
-  UNUSUAL_GST_CODES.get(key) ?? 'gst';
+/** Insurance bears no VAT in Britain and no GST in Canada, unlike in Australia and New Zealand. */
+const UNTAXED_INSURANCE: (string | null | undefined)[] = ['GB', 'CA'];
+
+export const defaultGstCodeForCategory = (key: string | null | undefined, country?: string | null): GstCode =>
+  key === 'insurance' && UNTAXED_INSURANCE.includes(country)
+    ? 'gst_free'
+    : (UNUSUAL_GST_CODES.get(key) ?? 'gst');
 
 export const defaultIsCapital = (key: string | null | undefined): boolean => key === 'equipment';
 

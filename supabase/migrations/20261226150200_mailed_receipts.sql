@@ -74,7 +74,8 @@ create function private.tax_accepted_receipt() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   new.gst_included := coalesce(new.category, '') not in ('wages', 'interest', 'bank_fees', 'licences')
-    and exists (select from public.profiles where id = new.user_id and is_gst_registered and country <> 'US');
+    and exists (select from public.profiles where id = new.user_id and is_gst_registered and country <> 'US'
+      and (new.category is distinct from 'insurance' or country not in ('GB', 'CA')));
   return new;
 end $$;
 create trigger expenses_tax_of_accepted before update on expenses for each row

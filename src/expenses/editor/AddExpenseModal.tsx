@@ -166,7 +166,7 @@ function CurrentStep({ editor, profile, country, taxLabel }: StepProps) {
           rate={taxRate}
           currencySymbol={getCurrencySymbol(country)}
           initial={{
-            code: firstTaxCode(form),
+            code: firstTaxCode(form, country),
             gstAmount: form.taxAmount,
             isCapital: form.isCapital ?? defaultIsCapital(form.category),
           }}

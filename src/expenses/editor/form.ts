@@ -53,8 +53,11 @@ function storedTaxCode(expense: Expense | null): GstCode | null {
 }
 
 /** Where the tax step begins: the category says what the receipt didn't. */
-export function firstTaxCode({ taxCode, isTaxIncluded, category }: ExpenseForm): GstCode {
-  const usual = defaultGstCodeForCategory(category);
+export function firstTaxCode(
+  { taxCode, isTaxIncluded, category }: ExpenseForm,
+  country: string | null,
+): GstCode {
+  const usual = defaultGstCodeForCategory(category, country);
   if (taxCode || isTaxIncluded) return taxCode ?? 'gst';
   return isTaxIncluded === false && usual === 'gst' ? 'gst_free' : usual;
 }
