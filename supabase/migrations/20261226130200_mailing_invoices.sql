@@ -144,7 +144,8 @@ begin
     instructions := null;
   end;
   return business.stripe_onboarded and business.stripe_account_id <> '' and not business.online_payments_disabled
-    or case when business.bank_bsb ~ '\S' and business.bank_account ~ '\S' then business.show_bank_on_invoices
+    or case when business.bank_account ~ '\S' and (business.country = 'NZ' or business.bank_bsb ~ '\S')
+        then business.show_bank_on_invoices
       else business.country = 'AU' and business.pay_id ~ '\S' end
     or jsonb_path_exists(instructions, 'strict $ ? (@.cash.on == true || @.check.on == true
       || @.zelle.on == true && @.zelle.to like_regex "\\S" || @.venmo.on == true && @.venmo.handle like_regex "\\S"

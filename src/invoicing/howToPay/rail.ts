@@ -1,6 +1,11 @@
 import type { Row } from '@/core/database';
+import { getCachedCountry } from '@/core/identity';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { hasCardAccount, transferDetails } from '../../../supabase/functions/_shared/invoices/capability';
+import {
+  hasCardAccount,
+  isAccountComplete,
+  transferDetails,
+} from '../../../supabase/functions/_shared/invoices/capability';
 import {
   hasUsableInstructions,
   parsePaymentInstructions,
@@ -47,7 +52,7 @@ export function invoicePaymentRail(profile: Partial<Row<'profiles'>>, owner: boo
 
 /** A transfer needs no bank name. */
 export const isBankComplete = ({ branch, account, payId }: BankDetails): boolean =>
-  !!payId || (!!branch.trim() && !!account.trim());
+  !!payId || isAccountComplete({ country: getCachedCountry(), bank_bsb: branch, bank_account: account });
 
 export const railSaysHowToPay = ({ stripe, bank, howToPay }: PaymentRail): boolean =>
   stripe || isBankComplete(bank) || hasUsableInstructions(howToPay);

@@ -4,14 +4,14 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
+import { isAccountComplete, takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
 import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 
 /** The account to which clients transfer money, and whether invoices name it. */
 export function BankDetails(form: FormProps) {
   const { profile, setProfile } = form;
   const { country } = profile;
-  const isComplete = !!profile.bank_bsb && !!profile.bank_account;
+  const isComplete = isAccountComplete(profile);
   // A PayID alone is always shown: it has no other use.
   const isShown = takesTransfers(profile);
   const accountForm: FormProps = {

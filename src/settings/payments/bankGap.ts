@@ -14,7 +14,7 @@ export interface BankGap {
 export function bankGapOf(profile: ProfileForm): BankGap | null {
   if (takesTransfers(profile)) return null;
   return {
-    routing: !profile.bank_bsb.trim(),
+    routing: !profile.bank_bsb.trim() && profile.country !== 'NZ',
     account: !profile.bank_account.trim(),
     showOff: !profile.show_bank_on_invoices,
   };

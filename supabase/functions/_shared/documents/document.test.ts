@@ -165,6 +165,13 @@ test('a PayID alone is a way to pay', () => {
   ]);
 });
 
+test('an account in New Zealand needs no branch beside it', () => {
+  const business = { ...BANK, bank_bsb: null, bank_account: '12-3456-0123456-00', country: 'NZ' };
+  expect(written({}, business).sections[0]?.paragraphs).toEqual([
+    'Bank account\nAccount number: 12-3456-0123456-00\nReference: INV-1203',
+  ]);
+});
+
 test("the client's usual way to pay comes first, and hidden bank details stay hidden", () => {
   const payment_instructions = {
     zelle: { on: true, to: '5551234567' },
@@ -212,4 +219,6 @@ test("a season's offer names its visits, its bills and its terms", () => {
     'The last bill is only $166.66.',
     'Dogs stay inside.',
   ]);
+  const canadian = written({ type: 'quote', quote_meta }, { country: 'CA' });
+  expect(canadian.sections[0]!.paragraphs[1]).toBe('The first visit begins at about 2:05 p.m.');
 });

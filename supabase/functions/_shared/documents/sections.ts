@@ -4,6 +4,7 @@ import { getInvoicingCapability, transferDetails } from '../invoices/capability.
 import { howToPayLines, howToPayTextLines } from '../invoices/instructions.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
+import { withStop } from '../sentences.ts';
 import type { DocumentRecords } from './records.ts';
 import type { Section } from './wire.ts';
 import { present, trimmed, type Words } from './words.ts';
@@ -38,7 +39,7 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
   return present([
     `${visits === 1 ? '1 visit' : `${visits} visits (${terms.frequency.toLowerCase()})`} from ${day(terms.start_date)}` +
       (terms.end_date ? ` until ${day(terms.end_date)}.` : '.'),
-    terms.start_time && `The first visit begins at about ${time(terms.start_time)}.`,
+    terms.start_time && withStop(`The first visit begins at about ${time(terms.start_time)}`, '.'),
     bills === 1
       ? `One bill of ${money(fromCents(last))}, on ${firstBill}.`
       : `${bills} monthly bills of ${money(fromCents(monthly))}, the first on ${firstBill}.`,
@@ -53,7 +54,9 @@ function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Wo
   const transfer = present([
     'Bank account',
     hasAccount && trimmed(business.bank_name),
-    hasAccount && `${country ? BRANCH_LABELS[country] : 'Branch'}: ${trimmed(business.bank_bsb)}`,
+    hasAccount &&
+      trimmed(business.bank_bsb) &&
+      `${country ? BRANCH_LABELS[country] : 'Branch'}: ${trimmed(business.bank_bsb)}`,
     hasAccount && `Account number: ${trimmed(business.bank_account)}`,
     payId && `PayID: ${payId}`,
     invoice.invoice_number !== null && `Reference: INV-${invoice.invoice_number}`,

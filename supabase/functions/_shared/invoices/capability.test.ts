@@ -26,6 +26,7 @@ test.each([
   ['no account', { ...card, stripe_account_id: '' }, 'none'],
   ['online payments switched off', { ...card, ...bank, online_payments_disabled: true }, 'bank'],
   ['bank details without a branch', { ...bank, bank_bsb: ' ' }, 'none'],
+  ['an account in New Zealand, which names its branch', { ...bank, bank_bsb: null, country: 'NZ' }, 'bank'],
   ['bank details that invoices do not show', { ...bank, show_bank_on_invoices: false }, 'none'],
   ['a PayID alone', { pay_id: 'jess@field.example', bank_bsb: '064-000' }, 'bank'],
   ['a PayID outside Australia', { pay_id: 'jess@field.example', country: 'NZ' }, 'none'],

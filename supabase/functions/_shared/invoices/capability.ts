@@ -47,9 +47,13 @@ export const hasBegunCards = (account: {
   return !!stripe_account_id && !(Array.isArray(due) && due.includes('business_type'));
 };
 
+/** Whether money can be sent to this account. In New Zealand its number begins with the bank and the branch. */
+export const isAccountComplete = ({ country, bank_bsb, bank_account }: Partial<TransferSettings>): boolean =>
+  !!bank_account?.trim() && (country === 'NZ' || !!bank_bsb?.trim());
+
 /** What a client needs for a bank transfer, as far as invoices name it. */
 export function transferDetails(settings: Partial<TransferSettings>): { hasAccount: boolean; payId: string } {
-  const isComplete = !!settings.bank_bsb?.trim() && !!settings.bank_account?.trim();
+  const isComplete = isAccountComplete(settings);
   const hasAccount = isComplete && settings.show_bank_on_invoices === true;
   // Owners can keep their account off invoices once it is complete, and then the PayID too.
   const hasPayId = settings.country === 'AU' && (hasAccount || !isComplete);
