@@ -1,5 +1,12 @@
-export { firstNameOf } from '../../supabase/functions/_shared/names';
+import { firstNameOf } from '../../supabase/functions/_shared/names';
 
-/** How the run calls a member: "Sam" of "Sam Reed", "Mia" of "Mia's Mowing", but all of "Crew 1". */
-export const memberNameOf = (name?: string | null): string =>
-  (name ?? '').trim().split(/(?:['’]s)?\s+(?!\d)/)[0]!;
+export { firstNameOf };
+
+/**
+ * How the run calls a member: "Sam" of "Sam Reed", but all of "Crew 1". Owners who have given no name go by their
+ * business: "Mia" of "Mia's Mowing", and all of "The Lawn Guys".
+ */
+export function memberNameOf(name?: string | null): string {
+  const whole = (name ?? '').trim();
+  return /^\S+ \d+/.exec(whole)?.[0] ?? (firstNameOf(whole).replace(/['’]s .*/, '') || whole);
+}
