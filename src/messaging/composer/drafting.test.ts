@@ -57,17 +57,21 @@ test('a crew member tells the time of the visit in their run, as the owner would
   expect(store.get().body).toMatch(/ on \w+ \d+ \w+ \(~9:3\d am\)/);
 });
 
-test.each(['fern@lawns.example', null])(
-  'an e-mail is previewed as it will go, and asks for answers only if they arrive: %s',
-  async (email) => {
+test.each([
+  ['fern@lawns.example', 'We are closed on Friday.', 'Hi Ada,'],
+  [null, 'Hi everyone,\n\nwe are closed on Friday.', 'Hi everyone,'],
+])(
+  'an e-mail is previewed as it will go, asks for answers only if they arrive, and greets once: %s',
+  async (email, body, greeting) => {
     await phone.query('update profiles set email = $1', email);
-    const { name } = await phone.client({ name: 'Ada (green letterbox)' });
+    const { name } = await phone.client({ name: 'Ada Fern (green letterbox)' });
     const store = await phone.open({ defaultAudience: 'all' });
-    store.set({ body: 'We are closed on Friday.' });
+    store.set({ body });
     const business = { business_name: 'Fern & Co', full_name: null, email };
-    const mail = ownWordsNotice({ client_name: name!, business }, 'We are closed on Friday.', '…');
+    const mail = ownWordsNotice({ client_name: name!, business }, body, '…');
     expect(emailPreview(store.get())).toBe(mail.body);
     expect(mail.body.includes('just reply')).toBe(!!email);
+    expect(mail.body.match(/^Hi .*/gm)).toEqual([greeting]);
   },
 );
 

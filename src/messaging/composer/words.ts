@@ -1,7 +1,8 @@
 import { clockTime, shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
-import { withoutRemark } from '../../../supabase/functions/_shared/names';
+import { firstNameOf } from '@/i18n/names';
+import { hasGreeting } from '../../../supabase/functions/_shared/sentences';
 import { firstSelectedBooking } from '../notify/emailRules';
 import { HOURS_BEFORE, type PlanSummary, type SendLaterOption } from '../notify/sendLater';
 import type { ComposerClient, ComposerJob, Draft } from './types';
@@ -40,12 +41,13 @@ export function bookingPreview(draft: Draft): string {
 
 export function emailPreview(draft: Draft): string {
   const letter = t('phase6.emailPreview', {
-    name: withoutRemark(draft.reachable[0]?.name ?? '') || t('phase6.there'),
+    name: firstNameOf(draft.reachable[0]?.name) || t('phase6.there'),
     body: draft.body.trim(),
     business: senderName(draft),
     questions: draft.canAnswerMails ? `${t('phase6.emailQuestions')}\n\n` : '',
   });
-  return draft.postalLine ? `${letter}\n\n${draft.postalLine}` : letter;
+  const shown = hasGreeting(draft.body) ? letter.replace(/^.*\n\n/, '') : letter;
+  return draft.postalLine ? `${shown}\n\n${draft.postalLine}` : shown;
 }
 
 /** The visits for which booking e-mails are about to go, a line each. */

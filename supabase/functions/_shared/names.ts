@@ -18,17 +18,21 @@ export function inSpokenOrder(name: string): string {
   return family && given && !COMPANY.test(given) && !TITLE.test(given) ? `${given} ${family}` : name;
 }
 
+/** The Spanish title, which stands before first names: "Don José", but not "Don Carter" */
+const DON =
+  'don(?= (?:\\S+[oé]|juan|luis|carlos|miguel|manuel|rafael|javier|jorge|jose|jesús|ramón|chuy)(?: |$))';
 /** Before a family name, or before the name of a place or a firm. Initials are greeted with the name behind them too. */
 const TITLED = new RegExp(
-  `^(?:(?:${
-    'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|don|doña|sir|lady|lord|father|sister|brother|' +
-    'pastor|deacon|bishop|rabbi|imam|capt|captain|major|maj|col|colonel|general|brigadier|sergeant|sgt|judge|' +
-    'coach|aunt|aunty|auntie|uncle|familia|famille|the|el|la|los|las|le|st|saint|san|santa|van|von|de'
+  `^(?:(?:${DON}|${
+    'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|doña|sir|lady|lord|father|sister|brother|' +
+    'pastor|deacon|bishop|rabbi|imam|capt|captain|major|maj|col|colonel|general|brigadier|sergeant|sgt|lt|judge|' +
+    'dame|coach|aunt|aunty|auntie|uncle|granny|nanny|comadre|compadre|familia|famille|' +
+    'the|el|la|los|las|le|st|saint|san|santa|van|von|de'
   }|\\d\\S*|\\p{L})\\.? |\\p{L}\\.\\p{L}(?:[. ]|$))`,
   'iu',
 );
-/** "the nurse", "Village hall" */
-const DESCRIPTION = /^\S+(?: \p{Ll}+)*$/u;
+/** "the nurse", "Village hall", "Unit 4", but not "Hart family" */
+const DESCRIPTION = /^(?!\p{Lu}\S* family$)\S+(?: (?:[\p{Ll}-]+|\d\S*))*$/u;
 /** In the singular, as their plurals count too */
 const ORGANISATIONS = new Set(
   (
@@ -45,23 +49,28 @@ const ORGANISATIONS = new Set(
     'management development construction roofing landscaping cleaning plumbing electrical mechanic motor auto automotive ' +
     'tyre tire garage transport freight logistic storage warehouse engineering manufacturing industry enterprise trading ' +
     'supply hardware furniture flooring florist printing design media marketing software technology security laundry ' +
-    'laundromat launderette road street avenue tienda taller iglesia escuela restaurante taquería salón oficina family'
+    'laundromat launderette road rd street avenue lot apt b&b dairy café cellar wine antique vacuum optical osteopath ' +
+    'chiropractor newsagent chippy rsl kinder crown lion plough hound anchor arms lady neighbour neighbor ' +
+    'tienda taller iglesia escuela restaurante taquería panadería salón oficina family'
   ).split(' '),
 );
 /** These end family names too, unless two words stand before them: "Emma Hall", but "Upper Creek Hall". */
 const PLACES = new Set(
-  'hall house church chapel temple park farm lodge bar pub court cottage garden room marina'.split(' '),
+  'hall house church chapel temple park farm lodge bar pub court cottage garden flower room marina'.split(
+    ' ',
+  ),
 );
 
 function isOrganisation(name: string): boolean {
   const words = name.split(/[\s,.]+/).filter(Boolean);
   const last = words.at(-1) ?? '';
   const isIn = (set: Set<string>, word: string) =>
-    set.has(word.toLowerCase()) || set.has(word.toLowerCase().replace(/s$/, ''));
+    set.has(word.toLowerCase()) || set.has(word.toLowerCase().replace(/ies$/, 'y').replace(/s$/, ''));
   return (
     COMPANY.test(name) ||
+    name.includes(' of ') ||
     words.some((word) => isIn(ORGANISATIONS, word)) ||
-    (isIn(PLACES, last) && (words.length > 2 || /^\p{Ll}/u.test(last)))
+    (isIn(PLACES, last) && last !== 'Marina' && (words.length !== 2 || /^\p{Ll}/u.test(last)))
   );
 }
 
@@ -70,7 +79,7 @@ function isOrganisation(name: string): boolean {
  * Empty without a name, also for "the nurse", "Village hall" and "Ada's mum".
  */
 export function firstNameOf(name?: string | null): string {
-  const spoken = inSpokenOrder(withoutRemark(name ?? '')).replace(/ (?:@|at|from) .*/i, '');
+  const spoken = inSpokenOrder(withoutRemark(name ?? '')).replace(/ (?:@|at|from|with|w\/) .*/i, '');
   const isPlace = isOrganisation(spoken) || /^(?:the|el|la|los|las) /i.test(spoken);
   if ((isPlace && DESCRIPTION.test(spoken)) || /['’]s \p{Ll}/u.test(spoken)) return '';
   if (isPlace || /['’]s /.test(spoken)) return spoken;
@@ -79,8 +88,7 @@ export function firstNameOf(name?: string | null): string {
 }
 
 /** What an owner notes behind a name, such as "(green letterbox)", is not for its client. */
-export const withoutRemark = (name: string): string =>
-  name.replace(/\s*\([^()]*\)/g, '').trim() || name.trim();
+const withoutRemark = (name: string): string => name.replace(/\s*\([^()]*\)/g, '').trim() || name.trim();
 
 /** The dots of a domain or of an IP address */
 const LINKING = /:\/\/|(\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;

@@ -12,3 +12,9 @@ export const fill = (text: string, params: MessageParams): string =>
 
 /** For sentences that were put together without placeholders. */
 export const withSingleStops = (text: string): string => text.replace(/([^.])\.\.(?!\.)/g, '$1.');
+
+const GREETING =
+  /^\s*(?:hi|hiya|hello|hey|dear|greetings|good (?:morning|afternoon|evening|day)|g['’]day|kia ora|hola|buenos d[ií]as|buenas tardes)(?![\p{L}-])/iu;
+
+/** Whether a message greets its readers itself, as one should that may also go as a text. */
+export const hasGreeting = (message: string): boolean => GREETING.test(message);

@@ -31,7 +31,7 @@ test('each address gets the words once, as plain text', async () => {
   await sendQueuedMails(backend);
 
   expect(ada.mails()).toHaveLength(1);
-  expect(ada.mails()[0]!.body).toMatch(/^Hi Ada Fern,\n\nClosed <b>Monday<\/b>\nSorry\n\nThank you,\n/);
+  expect(ada.mails()[0]!.body).toMatch(/^Hi Ada,\n\nClosed <b>Monday<\/b>\nSorry\n\nThank you,\n/);
   expect(ada.mails()[0]!.html).toContain('Closed &#60;b&#62;Monday&#60;/b&#62;<br>Sorry');
   await expect
     .poll(() => Promise.all([ada.noted(), gone.noted(), without.noted()]), { timeout: 30_000 })

@@ -103,7 +103,7 @@ export const phase6: Translation<typeof english> = {
   textPrepared: 'Mensaje preparado',
   textProgress: '{current} de {total} mensajes preparados. La entrega no está confirmada.',
   textsFromTavrel: 'Mensajes desde Tavrel',
-  there: 'qué tal',
+  there: english.there,
   timeUnconfirmed: 'por confirmar',
   title: 'Escribir a clientes',
   today: 'Ruta de hoy',

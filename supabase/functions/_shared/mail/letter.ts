@@ -1,4 +1,5 @@
-import { withoutRemark } from '../names.ts';
+import { firstNameOf } from '../names.ts';
+import { FALLBACK_WORDS } from '../templates/standard.ts';
 
 // The plain text and the HTML of a mail, made side by side so that both say the same.
 
@@ -73,4 +74,4 @@ export function letterPaper(letter: string, sender: string, logoUrl: string | nu
   );
 }
 
-export const greeting = (name: string): Block => paragraph(name ? `Hi ${withoutRemark(name)},` : 'Hi,');
+export const greeting = (name: string): Block => paragraph(`Hi ${firstNameOf(name) || FALLBACK_WORDS.name},`);

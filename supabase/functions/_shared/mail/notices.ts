@@ -3,6 +3,7 @@ import { businessNameOf } from '../documents/records.ts';
 import { present, trimmed, wordsOf } from '../documents/words.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { isArrivalOver } from '../sendTime.ts';
+import { hasGreeting } from '../sentences.ts';
 import { greeting } from './letter.ts';
 import { postalLineOf } from './wire.ts';
 
@@ -86,7 +87,7 @@ export function ownWordsNotice(
 
 const signed = ({ client_name, business }: Parties, paragraphs: string[], phone?: string | null): string =>
   present([
-    greeting(client_name.trim()).text,
+    !hasGreeting(paragraphs[0]!) && greeting(client_name).text,
     ...paragraphs,
     present(['Thank you,', businessNameOf(business), trimmed(phone)]).join('\n'),
     // Apple hides the address of some owners, and then answers reach nobody.
