@@ -158,6 +158,14 @@ TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
 2026-09-21,HOSTING,USD,30.00,AUD,-43.78,0.00,1000.00`,
   ],
   [
+    'what the bank charges in a column of its own',
+    `Type,Started Date,Description,Amount,Fee,Balance
+CARD,2026-09-21,FUEL STOP,-43.78,0.00,1000.00
+TOPUP,2026-09-22,K HALE,165.00,0.00,1165.00
+CHARGE,2026-09-22,PLAN,0.00,7.99,1157.01
+TOPUP,2026-09-22,BELL,95.00,0.00,1252.01`,
+  ],
+  [
     'commas in texts without quotes',
     `Date,Transaction Type,Description,Debit,Credit,Check Number,Account Running Balance
 2026-09-22,CREDIT,BELL,,95.00,,1260.00
@@ -326,24 +334,44 @@ test.each([
   expect(readStatementCsv(text, clues('DMY'), 'negative')).toMatchObject({ credits: [{ amount: 40 }] });
 });
 
-const LINES = ['T CARR,75.00', 'K HALE,165.00', 'BELL,95.00'];
-const dated = (...days: string[]) => LINES.map((line, at) => `${days[at]},${line}`).join('\n');
-
 test.each([
   [
     'the file’s own period',
-    `Period 01/09/2026 - 30/09/2026\n${dated('09/02/2026', '09/03/2026', '09/10/2026')}`,
+    ['Period 09/01/2026 - 09/30/2026', '09/02/2026', '09/03/2026', '09/10/2026'],
+    ['2026-09-02', '2026-09-03', '2026-09-10'],
   ],
-  ['the day of the upload', dated('09/02/2026', '09/03/2026', '09/11/2026')],
-  ['days that are close together', dated('09/02/2026', '09/03/2026', '09/10/2026')],
-])('%s tells the month from the day', (_case, text) => {
-  expect(readStatementCsv(text, clues('DMY'), 'positive')).toMatchObject({
-    credits: [{}, { date: /^2026-09-0/ }, {}],
-  });
+  [
+    'the day of the upload',
+    ['', '09/02/2026', '09/03/2026', '09/11/2026'],
+    ['2026-09-02', '2026-09-03', '2026-09-11'],
+  ],
+  [
+    'the country, also where the bank is closed until tomorrow',
+    ['', '01/10/2026', '02/10/2026', '06/10/2026'],
+    ['2026-10-01', '2026-10-02', '2026-10-06'],
+  ],
+  [
+    'the country, also where one payer pays each month',
+    ['', '11/07/2026', '11/08/2026', '11/09/2026'],
+    ['2026-07-11', '2026-08-11', '2026-09-11'],
+  ],
+  [
+    'a year that comes first',
+    ['', '26/09/26', '26/09/28', '26/10/02'],
+    ['2026-09-26', '2026-09-28', '2026-10-02'],
+  ],
+])('%s tells the month from the day', (_case, [above, ...days], expected) => {
+  const lines = ['T CARR,75.00', 'K HALE,165.00', 'BELL,95.00'].map((line, at) => `${days[at]},${line}`);
+  const read = readStatementCsv([above, ...lines].join('\n'), clues('DMY'), 'positive');
+  expect(read && 'credits' in read && read.credits.map(({ date }) => date)).toEqual(expected);
 });
 
 test.each([
   ['a fee', 'Date,Customer,Fee,Paid\n22/09/2026,K HALE,3.50,165.00\n22/09/2026,BELL,2.10,95.00'],
+  [
+    'a charge without a payment',
+    'Date,Payee,Amount,Fee\n22/09/2026,K HALE,165.00,0.00\n22/09/2026,PLAN,0.00,7.99\n22/09/2026,BELL,95.00,0.00',
+  ],
   [
     'a failed payment',
     'Date,Customer,Amount,Transaction status\n22/09/2026,T CARR,75.00,Failed\n22/09/2026,T CARR,75.00,Rejected\n22/09/2026,K HALE,165.00,Paid\n22/09/2026,BELL,95.00,Paid',
@@ -364,6 +392,7 @@ test.each([
 ])('%s is no deposit', (_case, text) => {
   expect(readStatementCsv(text, clues('DMY'), 'positive')).toMatchObject({
     credits: [{ amount: 165 }, { amount: 95 }],
+    invalid: 0,
   });
 });
 

@@ -1,7 +1,7 @@
 import { Refusal } from '../answer.ts';
 import { fromCents } from '../money.ts';
-import { parseDateCell, type ParsedStatement, type StatementLine, textOf } from './statementCsv.ts';
-import { type DateClues, dateOrderOf, dayColumn } from './statementDates.ts';
+import { parseMoney, type ParsedStatement, type StatementLine, textOf } from './statementCsv.ts';
+import { type DateClues, dateOrderOf, dayColumn, dayOf } from './statementDates.ts';
 import { moneyIn } from './statementMoney.ts';
 import { isDate, tableIn } from './statementTable.ts';
 import { textsIn, withWholeTexts } from './statementTexts.ts';
@@ -11,7 +11,7 @@ const SAMPLES = 3;
 const UNREAD_SHOWN = 20;
 /** The status of money that hasn't moved yet, or never did. */
 const NOT_BOOKED =
-  /^(?:pending|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
+  /^(?:pending|waiting|processing|scheduled|upcoming|on hold|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
 /** What banks write beside a balance among the payments. Clients write "closing balance for lawns" too. */
 const BALANCE =
   /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
@@ -72,7 +72,7 @@ export function readStatementCsv(
   const sign = answer === 'negative' && !money.isSure ? -1 : 1;
   const lines = rows.map((cells) => ({
     cells,
-    date: parseDateCell(cells[dateCol] ?? '', order),
+    date: dayOf(cells[dateCol] ?? '', order),
     cents: sign * money.centsIn(cells),
     description: textOf(cells, texts.descCols),
   }));
@@ -90,8 +90,9 @@ export function readStatementCsv(
         ...(texts.idCol !== undefined && { id: cells[texts.idCol] }),
       }));
   const withdrawals = linesOf(-1);
+  const isNothing = (cells: string[]) => money.columns.every((column) => parseMoney(cells[column]) === 0);
   const unread = lines
-    .filter(({ cells, date, cents }) => !(date && cents) && isBooked(cells))
+    .filter(({ cells, date, cents }) => !(date && cents) && isBooked(cells) && !isNothing(cells))
     .map(({ cells }) => cells.filter(Boolean).join(' '))
     .filter(Boolean);
   return {

@@ -1,4 +1,4 @@
-import { daysBetween } from '../businessDay.ts';
+import { daysAfter, daysBetween } from '../businessDay.ts';
 import { type DateOrder, parseDateCell } from './statementCsv.ts';
 import { isDate, type StatementTable } from './statementTable.ts';
 
@@ -21,26 +21,30 @@ export function dayColumn({ titles, rows }: StatementTable, columns: number[]): 
   return [...titled, ...columns].find((column) => days[column]! >= least)!;
 }
 
+/** Banks date what comes at a weekend on the day on which they open again. */
+const DATED_AHEAD = 5;
+const YEAR = 366;
+
+/** "26/12/03" is 3 December in files that are read as "YMD". */
+export const dayOf = (cell: string, order: DateOrder): string | null =>
+  parseDateCell(order === 'YMD' ? `20${cell}` : cell, order);
+
 /**
- * Whether "09/10" is in October or in September. The file's own period may tell, the day of the upload, or that
- * one of both readings is of a few days and the other of many months.
+ * Whether "09/10" is in October or in September. The file's own period may tell, or the day of the upload. Without such a
+ * sign the country's order holds.
  */
 export function dateOrderOf(cells: string[], above: string, { preferredOrder, today }: DateClues): DateOrder {
-  const readAs = (order: DateOrder) => {
-    const read = (cell: string) => parseDateCell(cell, order) ?? '';
+  const isRecent = (day: string | null) => day !== null && Math.abs(daysBetween(day, today)) < YEAR;
+  const areRecent = (order: DateOrder) => cells.every((cell) => isRecent(dayOf(cell, order)));
+  if (areRecent('YMD') && !areRecent('DMY')) return 'YMD';
+
+  const faultsAs = (order: DateOrder) => {
+    const read = (cell: string) => dayOf(cell, order) ?? '';
     const period = (above.match(DATES) ?? []).map(read).sort();
     const [from, to] = period.length > 1 ? [period[0]!, period.at(-1)!] : ['', today];
-    const days = cells.map(read);
-    const misfits = [...period, ...days].filter((day) => !day || day < from || day > to);
-    const sorted = [...days].sort();
-    const last = sorted.at(-1)!;
-    return { faults: misfits.length, last, length: daysBetween(sorted[0]!, last) };
+    const last = daysAfter(to, DATED_AHEAD);
+    return [...period, ...cells.map(read)].filter((day) => !day || day < from || day > last).length;
   };
   const other = preferredOrder === 'MDY' ? 'DMY' : 'MDY';
-  const [usual, turned] = [readAs(preferredOrder), readAs(other)];
-  const isLikelier =
-    turned.faults === usual.faults
-      ? turned.length < usual.length && turned.last > usual.last
-      : turned.faults < usual.faults;
-  return isLikelier ? other : preferredOrder;
+  return faultsAs(other) < faultsAs(preferredOrder) ? other : preferredOrder;
 }

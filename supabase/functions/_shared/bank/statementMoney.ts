@@ -52,12 +52,15 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
     .filter((column) => filled(column).some(centsOf))
     .sort((a, b) => likelihoodOf(titles[b]) - likelihoodOf(titles[a]));
   if (used.length > MOST_FIGURES) return null;
+  const isFull = (column: number) => filled(column).length >= sample.length * MOST;
+  // A line without one holds only what the bank charged.
+  const amountCol = used.find((column) => likelihoodOf(titles[column]) > 0 && isFull(column));
+  const hasAmount = (cells: Cells) => amountCol === undefined || centsOf(cells[amountCol]) !== 0;
 
-  const pairs = separateColumns(titles, sample, figures);
+  const pairs = separateColumns(titles, sample.filter(hasAmount), figures);
   const singles = used.flatMap((column) => singleColumn(column, filled(column), sample, markers));
   const readings = [...pairs, ...singles].sort((a, b) => Number(b.isTold) - Number(a.isTold));
 
-  const isFull = (column: number) => filled(column).length >= sample.length * MOST;
   const isExact = (column: number) => hasDecimals(filled(column));
   // Numbers of invoices grow too, but have no cents where the amounts do.
   const growing = used.filter((column) => isFull(column) && (isExact(column) || !used.some(isExact)));
@@ -71,7 +74,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
         balanceCol,
         changes: sample.map((cells, at) => {
           const before = sample[at - step];
-          return before ? balanceIn(cells) - balanceIn(before) : 0;
+          return before && hasAmount(cells) ? balanceIn(cells) - balanceIn(before) : 0;
         }),
       })),
     );
