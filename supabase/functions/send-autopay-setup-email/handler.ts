@@ -103,7 +103,7 @@ function invitation(client: Client, { url, card_url, max_amount_cents, business 
   const blocks = present([
     greeting(addresseeOf(client)),
     paragraph(
-      `${name} has invited you to set up AutoPay. Set it up once, and each visit or monthly bill is paid automatically afterwards.`,
+      `${name} has invited you to set up AutoPay. Set it up once, and they can charge your card or bank account after each visit or monthly bill. When an invoice asks you to pay, please pay it yourself.`,
     ),
     most && paragraph(`No single payment will be more than ${most}.`),
     button('Set up AutoPay', url),

@@ -194,7 +194,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
       },
       custom_text: {
         submit: {
-          message: `${merchant.business_name ?? 'The business'} may charge you ${WHEN_CHARGED}, up to ${amountText(most, merchant)} at a time.`,
+          message: `${merchant.business_name ?? 'The business'} may charge you ${WHEN_CHARGED}, up to ${amountText(most, merchant)} at a time. When an invoice asks you to pay, please pay it yourself.`,
         },
       },
       success_url: `${autopayPageUrl(env, 'saved', !!link.clients.has_portal)}&t=${linkId}`,

@@ -6,7 +6,8 @@ import type { VisitToTell } from './notices.ts';
 export async function autopayOffer(post: Post, clientId: string): Promise<string | null> {
   const url = await setupLinkToOffer(post, clientId);
   return (
-    url && `Set up AutoPay once, and each visit or monthly bill is paid automatically afterwards: ${url}`
+    url &&
+    `Set up AutoPay once, and we can charge your card or bank account after each visit or monthly bill: ${url}`
   );
 }
 
