@@ -26,8 +26,8 @@ const TITLED = new RegExp(
   `^(?:(?:${DON}|${
     'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|doña|sir|lady|lord|father|sister|brother|' +
     'pastor|deacon|bishop|rabbi|imam|capt|captain|major|maj|col|colonel|general|brigadier|sergeant|sgt|lt|judge|' +
-    'dame|coach|aunt|aunty|auntie|uncle|granny|nanny|comadre|compadre|familia|famille|' +
-    'the|el|la|los|las|le|st|saint|san|santa|van|von|de'
+    'dame|coach|aunt|aunty|auntie|uncle|granny|nanny|nana|tía|tío|comadre|compadre|familia|famille|' +
+    'the|te|el|la|los|las|le|hnos|casa|st|saint|san|santa|van|von|de'
   }|\\d\\S*|\\p{L})\\.? |\\p{L}\\.\\p{L}(?:[. ]|$))`,
   'iu',
 );
@@ -51,15 +51,13 @@ const ORGANISATIONS = new Set(
     'supply hardware furniture flooring florist printing design media marketing software technology security laundry ' +
     'laundromat launderette road rd street avenue lot apt b&b dairy café cellar wine antique vacuum optical osteopath ' +
     'chiropractor newsagent chippy rsl kinder crown lion plough hound anchor arms lady neighbour neighbor ' +
+    'tower plaza mall townhome townhouse bank station ranch farm lodge cottage room bar pub church chapel temple marae ' +
+    'cemetery care nursing retirement residence household heights corporate learning servo towing pools airbnb ' +
     'tienda taller iglesia escuela restaurante taquería panadería salón oficina family'
   ).split(' '),
 );
 /** These end family names too, unless two words stand before them: "Emma Hall", but "Upper Creek Hall". */
-const PLACES = new Set(
-  'hall house church chapel temple park farm lodge bar pub court cottage garden flower room marina'.split(
-    ' ',
-  ),
-);
+const PLACES = new Set('hall house park court garden flower marina'.split(' '));
 
 function isOrganisation(name: string): boolean {
   const words = name.split(/[\s,.]+/).filter(Boolean);
@@ -70,7 +68,7 @@ function isOrganisation(name: string): boolean {
     COMPANY.test(name) ||
     name.includes(' of ') ||
     words.some((word) => isIn(ORGANISATIONS, word)) ||
-    (isIn(PLACES, last) && last !== 'Marina' && (words.length !== 2 || /^\p{Ll}/u.test(last)))
+    (isIn(PLACES, last) && (words.length > 2 || /^\p{Ll}/u.test(last)))
   );
 }
 
@@ -87,8 +85,9 @@ export function firstNameOf(name?: string | null): string {
   return TITLED.test(person) ? person : person.split(/,?\s+|,$/)[0]!;
 }
 
-/** What an owner notes behind a name, such as "(green letterbox)", is not for its client. */
-const withoutRemark = (name: string): string => name.replace(/\s*\([^()]*\)/g, '').trim() || name.trim();
+/** What an owner notes behind a name, such as "(green letterbox)" or " - rental", is not for its client. */
+const withoutRemark = (name: string): string =>
+  name.replace(/\s*\([^()]*\)| - \p{Ll}.*/gu, '').trim() || name.trim();
 
 /** The dots of a domain or of an IP address */
 const LINKING = /:\/\/|(\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
