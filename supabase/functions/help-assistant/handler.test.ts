@@ -43,6 +43,10 @@ const namesIn = (answer: string | null) => answer?.match(/(?<=^\*\*).+(?=\*\*$)/
 test.each([
   ['en', 'How do I add a new client?', ['New clients']],
   ['en', 'how do i add a new cleint', ['New clients']],
+  ['en', 'add client', ['New clients']],
+  ['en', 'add job', ['Booking jobs, and how often they repeat']],
+  ['en', 'how do i invoice', ['Sending invoices']],
+  ['en', 'how do i turn on text reminders', ['Messages to many clients, and reminders of visits']],
   ['en', 'Customer quit for good', ['Changing or archiving a client']],
   ['en', 'How do I fix an invoice I already sent?', ['An invoice that was sent']],
   ['en', 'When do I get my money from card payments?', ['Payouts, refunds and disputes']],
@@ -51,6 +55,7 @@ test.each([
   ['en', 'What is Find slot?', ['Booking jobs, and how often they repeat']], // a button's name
   ['en', 'What is the weather like?', []],
   ['en', 'Is there a dark mode?', []],
+  ['en', 'dark mode', []],
   ['en', 'Tell me a joke', []],
   ['en', 'Who wins the grand final?', []], // no typo of "brand"
   ['es', '¿Cómo importo mis clientes?', ['Clientes nuevos']],

@@ -23,8 +23,15 @@ function wordsOf(text: string, language: Language): string[] {
   return words.map((word) => word.replace(ENDING[language], ''));
 }
 
-/** "new client" says more than its words do apart. */
-const pairsOf = (words: string[]): string[] => words.slice(1).map((word, place) => `${words[place]} ${word}`);
+/** Between the words of a pair they say nothing. */
+const ARTICLES = new Set(['a', 'an', 'the', 'my', 'un', 'una', 'mi', 'mis']);
+
+/** "new client" says more than its words do apart, and so does "add client" for "add a client". */
+const pairsOf = (words: string[]): string[] =>
+  words.flatMap((word, place) => {
+    const next = words.slice(place + 1, place + 3);
+    return next.slice(0, ARTICLES.has(next[0] ?? '') ? 2 : 1).map((other) => `${word} ${other}`);
+  });
 
 /** Whether a letter too many, too few, another one or two that changed places make one word of the other. */
 function isTypo(one: string, other: string): boolean {
@@ -39,15 +46,17 @@ function isTypo(one: string, other: string): boolean {
 // What they count, for each guide that has them: the less, the more other guides have them too.
 const WORD = 1;
 const PAIR = 0.5;
-/** What stands only once among all phrases may do so by chance, and counts half. */
-const CHANCE = 1;
+/** What stands only once among all phrases may do so by chance, and counts a third. */
+const CHANCE = 2;
 /** For each word of a phrase that stands whole in the question */
 const WHOLE = 0.2;
 
 /** A second guide that fits so well beside the best may be the one that was meant: then both are the answer. */
 const NEARLY = 0.7;
-/** What fits less isn't what was meant. */
-const LEAST = 0.32;
+/** What fits less isn't what was meant. It is asked for each word, but hardly for "how do I", which most guides have. */
+const LEAST = 0.36;
+/** A word that no guide has, as in "change the colour", asks for more. */
+const UNKNOWN = 1.5;
 
 /** What there is to say about the subject of a question; null when it is about none. */
 export function knownAnswer(question: string, language: Language, role: Role): string | null {
@@ -88,6 +97,10 @@ export function knownAnswer(question: string, language: Language, role: Role): s
   const [best, next] = guides
     .map(({ answer, phrases }, place) => ({ answer, fit: fitOf(place, phrases) }))
     .toSorted((one, other) => other.fit - one.fit);
-  if (!words.length || best!.fit < LEAST * Math.sqrt(new Set(words).size)) return null;
+  const rarities = [...new Set(words)].map((word) => {
+    const found = counts.get(word)?.filter((count) => count > 0);
+    return found ? 1 - found.length / guides.length : UNKNOWN;
+  });
+  if (!words.length || best!.fit < LEAST * Math.hypot(...rarities)) return null;
   return next!.fit < NEARLY * best!.fit ? best!.answer : `${best!.answer}\n\n${next!.answer}`;
 }
