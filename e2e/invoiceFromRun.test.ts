@@ -65,6 +65,7 @@ test('the first invoice asks about tax, keeps hidden bank details, and tells of 
 
   await button(wizard, 'Book Them In').tap();
   await button(phone, 'Client: Lee').waitFor();
+  expect(await phone.getByRole('textbox', { name: 'Duration' }).inputValue()).toBe('30');
 });
 
 test('a first invoice leads to the timing of its reminders, and from there back home', async () => {

@@ -36,6 +36,8 @@ export interface QuoteToBook {
   id: string;
   items: PricedLine[];
   notes?: string | null;
+  /** How long its work takes, if that was said when it was written. */
+  minutes?: number | null;
   status: InvoiceStatus;
   accepted_at: string | null;
   /** The one of the client's further addresses for which it was written. */
@@ -66,6 +68,7 @@ export interface QuickAddProps {
   initialQuote?: QuoteToBook;
   /** The same work once more. */
   initialLines?: PricedLine[];
+  initialMinutes?: number | null;
   /** One-off work that is billed on this invoice. */
   extraForInvoice?: { id: string; invoice_number: number | null };
   /** A new seasonal agreement. */

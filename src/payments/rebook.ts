@@ -11,6 +11,8 @@ export interface RebookRequest {
   /** Where the work was done; null is the client's own address. */
   propertyId: string | null;
   lines: PricedLine[];
+  /** How long the job takes, if there was one. */
+  minutes?: number | null;
 }
 
 /** The work of an invoice, to be booked once more. Its booking wizard is open while there is a `rebookFor`. */

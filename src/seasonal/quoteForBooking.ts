@@ -17,13 +17,14 @@ export function quoteForBooking(quote: Quote, country?: string | null): QuoteToB
   const { id, status, accepted_at, invoice_note } = quote;
   const items = linesToBook(quote, country);
   if (!items.length) return null;
-  const { property_id: propertyId } = Object(quote.quote_meta);
+  const { property_id: propertyId, duration_minutes: minutes } = Object(quote.quote_meta);
   const booking = {
     id,
     status,
     accepted_at,
     ...(invoice_note && { notes: invoice_note }),
     ...(typeof propertyId === 'string' && { propertyId }),
+    ...(typeof minutes === 'number' && { minutes }),
   };
   if (!isSeasonOffer(quote)) return { ...booking, items };
 

@@ -18,7 +18,7 @@ export async function findFirstStep(w: Wizard, crewLoaded: Promise<void>): Promi
 
   const service = await quotedService(initialQuote);
   if (!service?.duration_minutes || service.duration_minutes < 0) return {};
-  const duration = String(service.duration_minutes);
+  const duration = String(initialQuote.minutes ?? service.duration_minutes);
   if (initialQuote.seasonalTerms) return { duration, step: await whoOrWhen() };
   if (service.is_one_off) return { duration, isOneOff: true, frequency: null, step: 'date' };
   return { duration, defaultFrequency: normalizeFrequency(service.default_frequency), step: 'frequency' };

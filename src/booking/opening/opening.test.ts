@@ -383,6 +383,7 @@ describe('where it opens', () => {
       quoted('Fence', { propertyId: 'shop' }),
       { selectedLocationId: 'shop' },
     ],
+    ['quoted work whose length was said', quoted('Fence', { minutes: 90 }), { step: 'date', duration: '90' }],
     ['quoted work of unknown length', quoted('Odd job'), { step: 'service', serviceName: 'Odd job' }],
     ['a quote that is not accepted', quoted('Fence', { accepted_at: null }), { selectedQuoteId: null }],
     [
@@ -399,8 +400,8 @@ describe('where it opens', () => {
     ],
     [
       'the same lines again',
-      { initialClient: rae, initialLines: [{ description: 'Edges', price: 20 }] },
-      { step: 'service', serviceName: 'Edges' },
+      { initialClient: rae, initialLines: [{ description: 'Edges', price: 20 }], initialMinutes: 25 },
+      { step: 'service', serviceName: 'Edges', duration: '25' },
     ],
     [
       'a note',

@@ -75,17 +75,18 @@ const ofExtraWork = ({ invoice_number: number }: NonNullable<QuickAddProps['extr
   notes: number ? t('quickAdd.extraWorkForInvoice', { number }) : t('quickAdd.extraWorkForExistingInvoice'),
 });
 
-function ofWork({ initialQuote: quote, initialLines = [] }: QuickAddProps): Filling {
-  if (!quote?.items.length) return ofLines(initialLines);
+function ofWork({ initialQuote: quote, initialLines = [], initialMinutes }: QuickAddProps): Filling {
+  if (!quote?.items.length) return ofLines(initialLines, initialMinutes);
   return {
-    ...ofLines(quote.items),
+    ...ofLines(quote.items, quote.minutes),
     selectedQuoteId: quote.seasonalTerms || canBookQuote(quote) ? quote.id : null,
     ...(quote.notes && { notes: quote.notes }),
     ...(quote.seasonalTerms && ofSeason(quote.seasonalTerms)),
   };
 }
 
-const ofLines = (items: QuoteToBook['items']): Filling => ({
+const ofLines = (items: QuoteToBook['items'], minutes?: number | null): Filling => ({
+  duration: minutes ? String(minutes) : '',
   serviceName: items[0]?.description ?? '',
   lines: invoiceItemsToLineItems(items),
 });

@@ -4,6 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
+import { requiredJobLength } from '@/jobs/fields/lengths';
 import { settleSeason, settleTax } from '@/invoicing/setupGate/beforeOffer';
 import { settleOffer } from '@/payments/quotes/settleOffer';
 import type { QuoteValidity } from '@/payments/quoteValidity';
@@ -62,11 +63,12 @@ async function loadParties(w: Wizard, clientId: string): Promise<QuoteParties> {
 }
 
 async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteValidity | null) {
-  const { newQuoteId, bookingId, serviceName, lines, notes } = w.store.get();
+  const { newQuoteId, bookingId, serviceName, lines, duration, notes } = w.store.get();
   const { profile, client } = parties;
   const offer = offersSeason(w) ? seasonOffer(w, parties) : plainQuote(serviceName, lines, parties);
   if (isPlaceUnread(w)) await readChosenPlace(w);
   const place = selectedProperty(w);
+  const minutes = requiredJobLength(duration);
   const draft = {
     id: newQuoteId,
     user_id: profile.id,
@@ -78,8 +80,14 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
     client_email_snapshot: client.invoice_email || client.email || null,
     invoice_note: notes.trim() || null,
     ...offer,
-    // Once it is accepted, its work would else be booked at the client's main address.
-    ...(place && { quote_meta: { ...offer.quote_meta, property_id: place.id } }),
+    // Once it is accepted, its work would else be booked at the client's main address, and its length asked again.
+    ...((place || minutes) && {
+      quote_meta: {
+        ...offer.quote_meta,
+        ...(place && { property_id: place.id }),
+        ...(minutes && { duration_minutes: minutes }),
+      },
+    }),
   };
   showStatus(w, 'quickAdd.savingQuote');
   const quote = await saveDraft(draft, validity);

@@ -112,13 +112,14 @@ describe('delivery', () => {
     expect(opened).toEqual([]);
   });
 
-  test('work at a further address of the client is booked there once it is accepted', async () => {
+  test('what was said of its place and its length is booked once it is accepted', async () => {
     const shop = { id: crypto.randomUUID(), client_id: uma.id, address_text: '9 Main St' };
     const resumedProperty = { ...shop, label: 'Shop', lat: null, lng: null, archived: false };
-    await handleQuoteDelivery(quoting({ resumedProperty, selectedLocationId: shop.id }), 'update_only');
+    const said = { resumedProperty, selectedLocationId: shop.id, duration: '45' };
+    await handleQuoteDelivery(quoting(said), 'update_only');
     const [quote] = await quotes();
     expect(isSeasonOffer(quote!)).toBe(false);
-    expect(quoteForBooking(quote!)).toMatchObject({ propertyId: shop.id });
+    expect(quoteForBooking(quote!)).toMatchObject({ propertyId: shop.id, minutes: 45 });
   });
 
   test('a text carries the link, and the quote is marked before the composer opens', async () => {

@@ -11,6 +11,7 @@ import type { Wizard } from '../types';
 function daySearchOf(w: Wizard): DaySearch {
   const { client, homePos, routeDirection, dayStart } = w.store.get();
   return {
+    clientId: client?.id,
     clientLocation: client && { ...bookingLocation(w), preferred_day_of_week: client.preferred_day_of_week },
     duration: firstVisitMinutes(w),
     homePos,

@@ -144,7 +144,9 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     const name = items[0]?.description;
     if (name === undefined) return;
     setService(name);
-    const minutes = services?.find(({ service_name }) => service_name === name)?.duration_minutes;
+    const minutes =
+      Object(quote.quote_meta).duration_minutes ??
+      services?.find(({ service_name }) => service_name === name)?.duration_minutes;
     if (minutes && minutes > 0) setDuration(String(minutes));
     setLines(items);
     const placeId = placeIdOf(quote);

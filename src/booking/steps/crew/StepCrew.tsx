@@ -24,12 +24,13 @@ export interface StepCrewProps extends DaySearch {
 
 /** Who does the job: each member with the day that suits them best. */
 export function StepCrew(props: StepCrewProps) {
-  const { operators, homePos, routeDirection, jobId, dayStartTime, selectedCrewId, onSelect } = props;
+  const { clientId, operators, homePos, routeDirection, jobId, dayStartTime, selectedCrewId, onSelect } =
+    props;
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const ownChoice = useRef<string>(undefined);
   const { rows, isLoading, hasFailed, retry } = useCrewScores(
-    { job: jobToPlace(props), operators, homePos, routeDirection, jobId, dayStartTime },
+    { clientId, job: jobToPlace(props), operators, homePos, routeDirection, jobId, dayStartTime },
     ([best]) => {
       const hasUserChosen = ownChoice.current && ownChoice.current !== selectedCrewId;
       if (!best || hasUserChosen) return;

@@ -4,7 +4,7 @@ import { DataError, withTimeout } from '@/core/net';
 import { findBestPerOperator, type JobToPlace, type OperatorBestDay } from '@/scheduling/bestDays';
 import { fetchJobsByDate, fetchWorkWeek } from '@/scheduling/quickAddWorkload';
 import type { CrewOption } from '../../types';
-import type { DaySearch } from '../workload/jobToPlace';
+import { type DaySearch, daysWithoutVisit } from '../workload/jobToPlace';
 
 const DAYS = 7;
 
@@ -15,7 +15,7 @@ export interface CrewQuestion extends Omit<DaySearch, 'clientLocation' | 'durati
 
 /** Each member's best of the seven days from today, the best member first. */
 export async function scoreCrew(question: CrewQuestion): Promise<OperatorBestDay[]> {
-  const { job, operators, homePos, dayStartTime, jobId, routeDirection } = question;
+  const { clientId, job, operators, homePos, dayStartTime, jobId, routeDirection } = question;
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('No business');
   const today = getBusinessToday();
@@ -29,7 +29,7 @@ export async function scoreCrew(question: CrewQuestion): Promise<OperatorBestDay
     days.map((day) => [day, jobsByDate[day]?.map((booked) => ({ ...booked, fixed_start_time: null }))]),
   );
   return findBestPerOperator(
-    days,
+    daysWithoutVisit(days, jobsByDate, clientId),
     runs,
     job,
     operators,

@@ -18,6 +18,7 @@ const HOME = { lat: -27.4, lng: 153 };
 const SITE = { lat: -27.45, lng: 153 };
 // Today is a Wednesday. The crew member works at the site on Friday, and one Sunday holds a job.
 const [TODAY, FRIDAY] = ['2025-03-26', '2025-03-28'];
+const neighbour = aClient({ name: 'Rae Moss', address_text: '3 Fig St', ...SITE });
 const setDate = vi.fn();
 
 function Host(props: Partial<StepDateProps>) {
@@ -46,7 +47,6 @@ const isOff = async (name: string | RegExp) => (await button(name)).hasAttribute
 const loaded = () => waitFor(() => expect(screen.queryAllByRole('progressbar')).toEqual([]));
 
 beforeAll(async () => {
-  const neighbour = aClient({ name: 'Rae Moss', address_text: '3 Fig St', ...SITE });
   const onFriday = { client_id: neighbour.id, scheduled_date: FRIDAY, assigned_to: crew.id };
   await backend.insert('clients', [neighbour]);
   await backend.insert('jobs', [
@@ -86,6 +86,18 @@ test('on today it takes the best day by itself, and again in each week that is t
   expect(await isOff('Next')).toBe(true);
   await waitFor(() => expect(setDate).toHaveBeenLastCalledWith('2025-04-02'));
 });
+
+test.each([
+  ['on any run', undefined],
+  ["on a colleague's", [{ userId: owner.id, displayName: 'Sam' }]],
+])(
+  'a day on which the client’s work was done %s isn’t suggested for more of it',
+  async (_case, operators) => {
+    render(<Host clientId={neighbour.id} operators={operators} />);
+    await waitFor(() => expect(setDate.mock.calls).toEqual([[TODAY]]));
+    expect(screen.queryByRole('button', { name: /Same address/ })).toBeNull();
+  },
+);
 
 test('for a chosen member, the work of the others is no reason', async () => {
   const onOperatorRecommended = vi.fn();

@@ -6,7 +6,7 @@ import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { type BestDay, findBestDays, findBestDaysMultiOperator } from '@/scheduling/bestDays';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
-import { jobToPlace } from '../workload/jobToPlace';
+import { daysWithoutVisit, jobToPlace } from '../workload/jobToPlace';
 import { useMonthWorkload, useQuickAddWorkload } from '../workload/useQuickAddWorkload';
 import type { StepDateProps } from './types';
 import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks';
@@ -80,6 +80,7 @@ function useBestDays(
 ): BestDay[] {
   const asked = useSameValue({
     job: { ...jobToPlace(props), fixed_start_time: props.fixedStartTime },
+    clientId: props.clientId,
     operators: props.operators,
     home: props.homePos,
     dayStart: props.dayStartTime,
@@ -90,13 +91,14 @@ function useBestDays(
     language: useLanguage(),
   });
   return useMemo(() => {
-    const { job, operators, home, dayStart, jobId, routeDirection, tzid } = asked;
+    const { job, clientId, operators, home, dayStart, jobId, routeDirection, tzid } = asked;
     if (!workload || !routeDirection) return [];
     const { jobsByDate, capacity, inactiveDows } = workload;
+    const open = daysWithoutVisit(days, jobsByDate, clientId);
     const options = { availableOnly: true, ignoreDayWeight: isLaterWeek, routeDirection };
     const rest = [home, dayStart, jobId, capacity, tzid, inactiveDows, null, options] as const;
     return operators?.length
-      ? findBestDaysMultiOperator(days, jobsByDate, job, operators, ...rest)
-      : findBestDays(days, jobsByDate, job, ...rest);
+      ? findBestDaysMultiOperator(open, jobsByDate, job, operators, ...rest)
+      : findBestDays(open, jobsByDate, job, ...rest);
   }, [asked, days, workload, isLaterWeek]);
 }

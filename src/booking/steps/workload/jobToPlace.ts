@@ -1,5 +1,6 @@
 import { USUAL_MINUTES } from '../../../../supabase/functions/_shared/jobMinutes';
 import type { JobToPlace } from '@/scheduling/bestDays';
+import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import type { RouteDirection } from '@/scheduling/route';
 import type { MaybePlaced } from '@/scheduling/travel';
 
@@ -8,6 +9,7 @@ type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
 
 /** What the crew and the date step know of the job for which they look for a day. All of it counts by value. */
 export interface DaySearch {
+  clientId?: string | null;
   clientLocation?: ClientLocation | null;
   /** In minutes. */
   duration?: number;
@@ -19,6 +21,20 @@ export interface DaySearch {
   jobId?: string | null;
   dayStartTime?: string;
 }
+
+/** A client whose work was done on a day needs no more of it then, however near the crew is. */
+export const daysWithoutVisit = (
+  days: readonly string[],
+  jobsByDate: QuickAddWorkload['jobsByDate'],
+  clientId?: string | null,
+): string[] =>
+  days.filter(
+    (day) =>
+      !clientId ||
+      !jobsByDate[day]?.some(
+        (job) => job.clientId === clientId && job.status === 'completed' && !job.quote_visit_id,
+      ),
+  );
 
 export function jobToPlace({ clientLocation, duration = USUAL_MINUTES }: DaySearch): JobToPlace {
   const { lat, lng, preferred_day_of_week } = clientLocation ?? {};

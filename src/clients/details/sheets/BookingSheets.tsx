@@ -53,6 +53,7 @@ export function BookingSheets({ page }: { page: Page }) {
         initialClient={rebookFor?.client}
         initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
+        initialMinutes={rebookFor?.minutes}
       />
       <SeasonalSheet
         visible={!!agreement}

@@ -169,8 +169,12 @@ function Done({ wizard }: Props) {
     next();
   }
   const propertyId = activeJob?.property_id ?? null;
+  const minutes = activeJob?.duration_minutes;
   const rebook =
-    onRebook && client && lines.length > 0 && (() => onRebook({ clientId: client.id, propertyId, lines }));
+    onRebook &&
+    client &&
+    lines.length > 0 &&
+    (() => onRebook({ clientId: client.id, propertyId, lines, minutes }));
 
   return (
     <StepDone

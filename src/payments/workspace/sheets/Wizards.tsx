@@ -65,6 +65,7 @@ export function Wizards({ workspace }: { workspace: Workspace }) {
         initialClient={rebookFor?.client}
         initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
+        initialMinutes={rebookFor?.minutes}
         onSuccess={andReload(closeRebook)}
         onClose={closeRebook}
       />

@@ -71,6 +71,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
         initialClient={rebookFor?.client}
         initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
+        initialMinutes={rebookFor?.minutes}
         dayStartTime={data.startTime}
         onSuccess={() => {
           closeRebook();
