@@ -127,6 +127,14 @@ test('who comes to the day of their next visit is there twice, unless that moves
   await pickDay(7);
   const every = phone.getByRole('radio', { name: /^Move every visit from now on/ });
   await expect.poll(() => shownShare(every)).toBe(1);
+
+  // Months of four to six weeks: the arrow stays under the thumb.
+  const later = button(sheet(phone), 'Next month');
+  await later.tap();
+  const place = await later.boundingBox();
+  for (let month = 0; month < 5; month += 1) await later.tap();
+  expect(await later.boundingBox()).toEqual(place);
+
   await tap('Next');
   const warning = `Two visits on ${shortDay(7)}: Cal.`;
   await sees(phone, warning);

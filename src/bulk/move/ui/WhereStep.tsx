@@ -17,6 +17,7 @@ import { DayPicker } from './DayPicker';
 
 export function WhereStep({ flow }: { flow: MoveJobsFlowState }) {
   const scroller = useRef<ScrollViewInstance>(null);
+  const scrolledFor = useRef<typeof flow.dest>(null);
   const texts = useTextStyles();
   const { warning } = useTheme();
   const cards = choiceCards(flow.pushPlan?.firstDate ?? flow.pushDay, flow.today, warning);
@@ -50,8 +51,10 @@ export function WhereStep({ flow }: { flow: MoveJobsFlowState }) {
           key={flow.choice}
           style={styles.picker}
           onLayout={({ nativeEvent }) => {
-            if (flow.target) scroller.current?.scrollToEnd();
-            else scroller.current?.scrollTo({ y: nativeEvent.layout.y });
+            if (!flow.target) scroller.current?.scrollTo({ y: nativeEvent.layout.y });
+            // Once for each day: the calendar stays where it is while its months are leafed through.
+            else if (flow.dest !== scrolledFor.current) scroller.current?.scrollToEnd();
+            scrolledFor.current = flow.dest;
           }}
         >
           <DayPicker flow={flow} />
