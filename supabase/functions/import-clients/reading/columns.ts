@@ -3,7 +3,7 @@ import { emptyEntry, type Entry } from '../records.ts';
 import { distinct, plain, wordsOf } from '../words.ts';
 import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.ts';
 import { contactsIn, contactsInColumn } from './contacts.ts';
-import { mobilesFirst } from './phoneColumns.ts';
+import { bestContactsFirst } from './phoneColumns.ts';
 import { hasStreet } from './pieces.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 import {
@@ -16,7 +16,7 @@ import {
   type Field,
   type Meanings,
 } from './titles.ts';
-import { asFilled, isBorneOut, isContact, isName } from './values.ts';
+import { asFilled, isBorneOut, isContact, isName, isVacant } from './values.ts';
 
 /** Each row is held against all of them. The widest exports of accounts have nearly 300. */
 const MOST_COLUMNS = 400;
@@ -93,6 +93,9 @@ export const isRunOnHeading = (cells: string[]): boolean =>
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
   // "Name & Address" holds both.
   const isPlace = ({ field }: Column, i: number) => field === 'street' && !hasStreet(cells[i] ?? '');
+  // "Contact info" may hold the address too.
+  const holdsAll = (cell: string, i: number) => columns[i]?.field === 'phone' && hasStreet(cell);
+  if (!columns.some(({ field }) => field === 'street') && cells.some(holdsAll)) return false;
   if (!columns.some((column, i) => NAMING.includes(column.field) || isPlace(column, i))) return false;
   if (cells.length >= columns.length) return !cells.slice(columns.length).some(Boolean);
   return cells.every((cell, i) => {
@@ -109,9 +112,10 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
 const SOMEBODY = /\b(?:person|contacto?|client|customer|tenant|nombre)\b/;
 
 export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
+  const isAreaCode = (column?: Column) => column?.field === 'phone' && column.words.endsWith('area code');
   const filled = columns.slice(0, cells.length).flatMap((column, i) => {
-    const text = cells[i]!;
-    if (!text) return [];
+    const text = (isAreaCode(columns[i - 1]) ? cells[i - 1] : '') + cells[i]!;
+    if (!cells[i] || isAreaCode(column)) return [];
     if (column.field === 'name') return nameAndContacts({ ...column, text });
     return { ...column, text };
   });
@@ -128,14 +132,14 @@ export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
   const { address, notes } = addressesIn(filled, [entry.name, ...entry.notes]);
   entry.address = address;
   entry.notes.push(...notes);
-  for (const cell of mobilesFirst(filled)) addDetail(entry, cell);
+  for (const cell of bestContactsFirst(filled)) addDetail(entry, cell);
   return entry;
 }
 
 /** "Contact" is a person in one list, and a phone or an email address in the next. */
 function nameAndContacts<T extends Cell>(cell: T): T[] {
   const { phones, emails, pieces } = contactsIn(cell.text);
-  if (!phones.length && !emails.length) return [cell];
+  if (!phones.length && !emails.length) return [isVacant(cell.text) ? { ...cell, field: 'other' } : cell];
   const name = pieces.join(' ').replace(/^[\s,;/-]+|[\s,;/-]+$/g, '');
   return [
     ...(name ? [{ ...cell, text: name }] : []),
@@ -169,7 +173,7 @@ const UNSET =
 const LABEL_OF_ALL = /\* myContacts ::: | ::: \* myContacts/;
 
 /** Beside a phone number: "wife", "(Jo)" or "a/h", but not "ph". */
-const REMARK = /[\p{L}\d]{3}|\(\p{L}{2}|\p{L}\/\p{L}/u;
+const REMARK = /\d|\p{L}{3}|\(\p{L}{2}|\p{L}\/\p{L}/u;
 
 /** What can't be read as its column says goes into the notes, so that nothing is lost. */
 function addDetail(entry: Entry, { field, title, text }: Cell): void {

@@ -37,6 +37,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     { notes: ['Address 2: PO Box 12, Dallas TX', 'Work Fax: 5125550109'] },
   ],
   [
+    'the parts of a phone number in columns of their own',
+    'Name|PhoneCountryCode|PhoneAreaCode|PhoneNumber|MobileAreaCode|MobileNumber|SAAddressLine1|SACity|SARegion|SAPostalCode',
+    'Elsie Hart|1|512|555-0100|512|555-0101|3 Oak Rd|Austin|TX|78701',
+    {},
+  ],
+  [
     'two values in each cell',
     'Name|Phone 1 - Value|Address 1 - Street|Address 1 - City|Address 1 - Region|Address 1 - Postal Code',
     `Elsie Hart|${MOBILE} ::: ${LANDLINE}|3 Oak Rd ::: 9 Elm St|Austin ::: Dallas|TX ::: TX|78701 :::`,
@@ -370,6 +376,45 @@ Mill Lane Nursing Home,Jo Fox,Mill Lane,Otley,Leeds
         notes: ['Site contact: Jo Fox'],
       },
       { ...una, phones: [] },
+    ],
+  ],
+  [
+    'the tenant of each property, beside whoever owns it and whoever gets the bill',
+    `Property,Landlord,Landlord Mobile,Tenant(s),Tenant Mobile,Bill To
+"9 Elm St, Ware",Jo Fox,0412 555 309,Ray Moss,0412 555 302,Hill Realty
+"1 Elm St, Ware",Jo Fox,0412 555 309,Una Reid,0412 555 305,Hill Realty
+"3 Elm St, Ware",Jo Fox,,vacant,,`,
+    [
+      { ...ray, phones: ['0412555302', '0412555309'], notes: ['Landlord: Jo Fox', 'Bill To: Hill Realty'] },
+      { ...una, phones: ['0412555305', '0412555309'], notes: ['Landlord: Jo Fox', 'Bill To: Hill Realty'] },
+      {
+        name: '3 Elm St, Ware',
+        address: '3 Elm St, Ware',
+        notes: ['Landlord: Jo Fox', 'Tenant(s): vacant'],
+      },
+    ],
+  ],
+  [
+    'one title over first and last names',
+    `Name,,Phone
+Ray,Moss,0412 555 302
+Una,Reid,0412 555 305`,
+    [
+      { ...ray, address: '' },
+      { ...una, address: '' },
+    ],
+  ],
+  [
+    'all ways to reach a client in one cell',
+    `Client,Contact info,Price
+Ray Moss,"0412 555 302
+ray@example.com
+9 Elm St, Ware",$40
+Una Reid,"0412 555 305
+1 Elm St, Ware",$50`,
+    [
+      { ...ray, emails: ['ray@example.com'], notes: ['$40'] },
+      { ...una, notes: ['$50'] },
     ],
   ],
   [

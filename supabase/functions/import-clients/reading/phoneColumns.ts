@@ -1,8 +1,9 @@
 import { plain } from '../words.ts';
-import { columnOf, type Cell } from './titles.ts';
+import { columnOf, NAMING, type Cell } from './titles.ts';
 
 const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|i phone|iphone|movil|celular|whatsapp)\b/;
-const SOMEBODY_ELSES = /\b(?:spouse|partner|assistant|emergency|tenant|agent|person)s?\b/;
+const SOMEBODY_ELSES =
+  /\b(?:spouse|partner|assistant|emergency|tenant|landlord|owner|agent|manager|person)s?\b/;
 /** One cell may list them all: "Phone: … Fax: … Mobile: …". */
 const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;
 
@@ -20,8 +21,8 @@ function kindOf(phone: Cell, filled: Cell[]): string {
   return kind?.text ?? '';
 }
 
-/** The first number becomes the client's default, which gets the texts. Other cells keep their places. */
-export function mobilesFirst(filled: Cell[]): Cell[] {
+/** The first number and e-mail address become the client's defaults, which get the texts and invoices. */
+export function bestContactsFirst(filled: Cell[]): Cell[] {
   const cells = filled.flatMap((cell): Cell[] => {
     if (cell.field !== 'phone') return [cell];
     const [unlabelled = '', ...rest] = cell.text.split(PHONE_LABEL);
@@ -34,7 +35,13 @@ export function mobilesFirst(filled: Cell[]): Cell[] {
           : { ...cell, words: `${cell.words} ${plain(label)}`, text },
       );
   });
-  const rankOf = ({ words }: Cell) => (SOMEBODY_ELSES.test(words) ? 2 : MOBILE.test(words) ? 0 : 1);
-  const phones = cells.filter(({ field }) => field === 'phone').toSorted((a, b) => rankOf(a) - rankOf(b));
-  return cells.map((cell) => (cell.field === 'phone' ? phones.shift()! : cell));
+  const client = filled.find(({ field }) => NAMING.includes(field))?.words ?? '';
+  const rankOf = ({ field, words }: Cell) => {
+    if (field !== 'phone' && field !== 'email') return 1;
+    // "Tenant phone" is the client's beside "Tenant".
+    const [somebody] = SOMEBODY_ELSES.exec(words) ?? [];
+    if (somebody && !client.includes(somebody)) return 2;
+    return MOBILE.test(words) ? 0 : 1;
+  };
+  return cells.toSorted((a, b) => rankOf(a) - rankOf(b));
 }
