@@ -3,6 +3,7 @@ import { emptyEntry, type Entry } from '../records.ts';
 import { distinct, plain, wordsOf } from '../words.ts';
 import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.ts';
 import { contactsIn, contactsInColumn } from './contacts.ts';
+import { STREET_ALONE } from './list.ts';
 import { bestContactsFirst } from './phoneColumns.ts';
 import { hasStreet } from './pieces.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
@@ -108,13 +109,35 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
   });
 }
 
+/** Gives each house the street that stands above it in a row of its own: "Oak Road", and "3" below. */
+export function withStreetColumn(rows: string[][], top: number): string[][] {
+  const titles = columnsOf(rows[top] ?? []);
+  const house = titles.findIndex(
+    ({ field, title }) => field === 'houseNumber' || /^(?:no\.?|#)$/i.test(title),
+  );
+  const isStreet = (cells: string[] = []) =>
+    STREET_ALONE.test(cells[0] ?? '') && cells.filter(Boolean).length === 1;
+  // Further down, "Jo Lane" may be a client.
+  const first = rows.slice(top + 1).find((cells) => cells.some(Boolean));
+  if (house < 0 || titles.some(({ field }) => field === 'street') || !isStreet(first)) return rows;
+  let street = '';
+  return rows.map((cells, at) => {
+    if (at > top && isStreet(cells)) {
+      street = cells[0]!.replace(/\W+$/, '');
+      return [''];
+    }
+    return cells.toSpliced(house + 1, 0, at === top ? 'Street' : cells[house] ? street : '');
+  });
+}
+
 /** Titles such as "Site contact" and "Person - Name" name the client where nothing else does. */
 const SOMEBODY = /\b(?:person|contacto?|client|customer|tenant|nombre)\b/;
 
 export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
   const isAreaCode = (column?: Column) => column?.field === 'phone' && column.words.endsWith('area code');
   const filled = columns.slice(0, cells.length).flatMap((column, i) => {
-    const text = (isAreaCode(columns[i - 1]) ? cells[i - 1] : '') + cells[i]!;
+    const text =
+      column.field === 'phone' && isAreaCode(columns[i - 1]) ? cells[i - 1]! + cells[i]! : cells[i]!;
     if (!cells[i] || isAreaCode(column)) return [];
     if (column.field === 'name') return nameAndContacts({ ...column, text });
     return { ...column, text };

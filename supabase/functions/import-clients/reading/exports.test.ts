@@ -379,6 +379,32 @@ Mill Lane Nursing Home,Jo Fox,Mill Lane,Otley,Leeds
     ],
   ],
   [
+    'houses below the name of their street',
+    `No,Name,Phone
+Elm Street,,
+9,Ray Moss,0412 555 302
+1a,Una Reid,0412 555 305
+Oak Road,,
+3,Jo Fox,`,
+    [
+      { ...ray, address: '9 Elm Street' },
+      { ...una, address: '1a Elm Street' },
+      { name: 'Jo Fox', address: '3 Oak Road' },
+    ],
+  ],
+  [
+    'a count of the rows, and a client who is called like a street',
+    `No,Client,Job,Phone
+1,Ray Moss,9 Elm Street,0412 555 302
+,Jo Lane,,
+3,Una Reid,1a Elm Street,0412 555 305`,
+    [
+      { ...ray, address: '9 Elm Street' },
+      { name: 'Jo Lane', address: '' },
+      { ...una, address: '1a Elm Street' },
+    ],
+  ],
+  [
     'the tenant of each property, beside whoever owns it and whoever gets the bill',
     `Property,Landlord,Landlord Mobile,Tenant(s),Tenant Mobile,Bill To
 "9 Elm St, Ware",Jo Fox,0412 555 309,Ray Moss,0412 555 302,Hill Realty

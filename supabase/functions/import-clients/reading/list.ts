@@ -29,7 +29,7 @@ export function entriesOfList(rows: string[][]): Entry[] {
   return withoutTitles(clients, entriesOf(clients, usual));
 }
 
-const STREET_ALONE = new RegExp(`^\\p{L}[^\\d,]* (?:${STREET_KIND})\\W*$`, 'iu');
+export const STREET_ALONE = new RegExp(`^\\p{L}[^\\d,]* (?:${STREET_KIND})\\W*$`, 'iu');
 const WITH_STREET = new RegExp(`^\\S+ \\p{L}[^,]* (?:${STREET_KIND})\\b`, 'iu');
 const HOUSE = /^(?:no\.? ?)?(\d{1,4}[a-z]?)\b(?!.?\d)[ .:–-]*/i;
 
