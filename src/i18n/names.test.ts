@@ -4,6 +4,7 @@ import { memberNameOf } from './names';
 test.each([
   ['Sam Reed', 'Sam'],
   ['Mia’s Mowing', 'Mia'],
+  ["mia's mowing", 'mia'],
   ['The Lawn Guys', 'The Lawn Guys'],
   ['Crew 1', 'Crew 1'],
   ['Office', 'Office'],

@@ -8,5 +8,5 @@ export { firstNameOf };
  */
 export function memberNameOf(name?: string | null): string {
   const whole = (name ?? '').trim();
-  return /^\S+ \d+/.exec(whole)?.[0] ?? (firstNameOf(whole).replace(/['’]s .*/, '') || whole);
+  return /^\S+ \d+/.exec(whole)?.[0] ?? (firstNameOf(whole) || whole).replace(/['’]s .*/, '');
 }
