@@ -1651,6 +1651,7 @@ export type Database = {
           agreed_cents: number | null;
           created_at: string;
           updated_at: string;
+          was_declined?: boolean | null;
         },
         'merchant_id' | 'client_id',
         'is_paused' | 'max_amount' | 'max_amount_cents',

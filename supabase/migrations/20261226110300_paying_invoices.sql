@@ -37,6 +37,28 @@ create trigger card_payments_version before update on card_payments
 -- Without a policy only the server reaches it.
 select private.protect('card_payments');
 
+/**
+ * Whether the last charge failed, since the client has set AutoPay up. Some fail before the bank is asked, and leave no
+ * payment. The app reads it like a column.
+ */
+create function was_declined(authority payment_authorities) returns boolean
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.require(authority.merchant_id = any (array(select private.staff_of())));
+  return exists (
+    select from (
+      select state
+      from public.invoices left join public.card_payments payment on payment.invoice_id = invoices.id and via = 'charge'
+      cross join lateral (select coalesce(payment.status, invoices.status), coalesce(payment.created_at, invoices.updated_at))
+        charge (state, began_at)
+      where invoices.user_id = authority.merchant_id and client_id = authority.client_id
+        and state in ('settling', 'succeeded', 'failed')
+        and began_at > all (
+          select used_at from public.setup_links where client_id = authority.client_id and used_at is not null)
+      order by began_at desc limit 1) latest
+    where state = 'failed');
+end $$;
+
 /** Why no payment can be taken for an invoice, or null. */
 create function private.why_not_payable(invoice public.invoices) returns text
   language sql immutable set search_path = '' as $$

@@ -190,8 +190,14 @@ test('the list says which invoice is too dear for AutoPay, and leads to the limi
     [gus, ivy].map(({ id, user_id }) => ({ ...card, merchant_id: user_id, client_id: id })),
   );
   await backend.insert('invoices', [
-    // The card fee counts: 195 without it.
-    anInvoice({ client_id: gus.id, total_amount: 200.01, net_amount: 195, fees_passed: true }),
+    // The card fee counts: 195 without it. The card itself is fine, so no new one is asked for.
+    anInvoice({
+      client_id: gus.id,
+      status: 'failed',
+      total_amount: 200.01,
+      net_amount: 195,
+      fees_passed: true,
+    }),
     anInvoice({ client_id: ivy.id, total_amount: 200 }),
   ]);
   // While online payments are off, a higher limit changes nothing.

@@ -43,6 +43,25 @@ test('a finished setup takes over a paused authority, which can then be charged;
   expect(await follow(url)).toMatch(/\/autopay\?outcome=link_closed$/);
 });
 
+test('a used link leads to the one that was sent after a declined card, until that is used too', async () => {
+  const owed = await anOwedInvoice(backend, {}, null);
+  const renewed = async () => {
+    await backend.regions.AU.db.query(`delete from rate_hits where kind = 'setup_link'`);
+    return (await linkFor(owed.clientId)).url;
+  };
+  const old = await renewed();
+  await cards().finishPage(await follow(old));
+  cards().next('lacks_funds');
+  const charge = () => callFunction(backend, 'owner', 'stripe-charge-client', owed);
+  expect((await charge()).success).toBe(false);
+
+  await renewed();
+  const { customer } = await cards().finishPage(await follow(old));
+  expect(await authorityOf(owed.clientId)).toMatchObject({ platform_customer_id: customer });
+  expect((await charge()).status).toBe('succeeded');
+  expect(await follow(old)).toMatch(/outcome=link_closed$/);
+});
+
 test('after a card has expired its client can save another one', async () => {
   const owed = await anOwedInvoice(backend);
   cards().next('lacks_funds', 'has_expired');

@@ -12,13 +12,20 @@ export interface Authority {
   hasAuthority: boolean;
   /** For each visit. */
   maxAmount: number | null;
+  /** The last charge failed, since the client has set it up. */
+  wasDeclined: boolean;
   /** The client once saved a way to pay, and has to set up AutoPay again. */
   needsMigration: boolean;
 }
 
 type ActiveRow = Pick<
   Row<'payment_authorities'>,
-  'is_paused' | 'paused_by' | 'platform_customer_id' | 'platform_payment_method_id' | 'max_amount'
+  | 'is_paused'
+  | 'paused_by'
+  | 'platform_customer_id'
+  | 'platform_payment_method_id'
+  | 'max_amount'
+  | 'was_declined'
 >;
 
 export function authorityOf(
@@ -33,6 +40,7 @@ export function authorityOf(
     pausedBy: row?.paused_by ?? null,
     hasAuthority: mandateExists && !isPaused,
     maxAmount: row?.max_amount ?? null,
+    wasDeclined: !!row?.was_declined,
     needsMigration: !!client?.stripe_customer_id && !mandateExists,
   };
 }

@@ -33,6 +33,8 @@ export function Header({ page, client }: PageProps) {
   );
 
   const isAboveLimit = details.invoices.rows.some(({ above_autopay_limit }) => above_autopay_limit);
+  // What is too dear for AutoPay has failed as well.
+  const isDeclined = authority.wasDeclined && !isAboveLimit;
 
   async function navigate(): Promise<void> {
     const type = await getDefaultMapApp();
@@ -56,7 +58,7 @@ export function Header({ page, client }: PageProps) {
   return (
     <ClientHeaderCard
       {...authority}
-      needsNewSetup={needsNewSetup(authority, client) || hasDearSeason}
+      needsNewSetup={needsNewSetup(authority, client) || hasDearSeason || isDeclined}
       client={client}
       userProfile={profile}
       emailBounces={emailBouncesOf(details.jobs, getPhoneLocale())}

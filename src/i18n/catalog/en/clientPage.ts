@@ -2,7 +2,7 @@ export const clientPage = {
   accept: 'Accept',
   acceptUnconfirmed: "We couldn't confirm your acceptance. Check your connection and try again.",
   autopayLinkClosed:
-    'This AutoPay link has been used or has expired. If AutoPay is not set up yet, ask the business for a new link.',
+    'This AutoPay link has been used or has expired. To set AutoPay up, or to change your card or bank account, ask the business for a new link.',
   autopaySaved: 'Thank you. Your AutoPay details are saved, and you can close this page.',
   autopayUnavailable: "AutoPay can't be set up at the moment. Try again later, or ask the business.",
   download: 'Download PDF',

@@ -160,7 +160,8 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
     .gt('created_at', daysAgo(LINK_DAYS))
     .maybeSingle()
     .throwOnError();
-  if (!link || link.clients.archived) throw refusal('setup_link_expired');
+  if (!link) return openSetupPage(cards, await newerLink(cards, linkId), { byCard });
+  if (link.clients.archived) throw refusal('setup_link_expired');
   const client: PayingClient = link.clients;
   const merchant = await merchantOf(server, client.user_id);
   refuseFor(whyNotOnline(merchant));
@@ -201,6 +202,25 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
     })
     .catch(refuseUnreachable);
   return session.url!;
+}
+
+/** The open link that the client has got since this one was used or ran out: they may have tapped the mail before it. */
+async function newerLink({ server }: Cards, linkId: string): Promise<string> {
+  const read = server.from('setup_links').select('client_id, created_at, used_at').eq('id', linkId);
+  const { data: closed } = await read.maybeSingle().throwOnError();
+  if (!closed) throw refusal('setup_link_expired');
+  const { data: newer } = await server
+    .from('setup_links')
+    .select('id')
+    .eq('client_id', closed.client_id)
+    .is('used_at', null)
+    .gt('created_at', closed.used_at ?? closed.created_at)
+    .gt('created_at', daysAgo(LINK_DAYS))
+    .order('created_at', { ascending: false })
+    .limit(1)
+    .throwOnError();
+  if (!newer[0]) throw refusal('setup_link_expired');
+  return newer[0].id;
 }
 
 interface EndedAuthority {
