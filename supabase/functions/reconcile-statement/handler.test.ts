@@ -633,6 +633,16 @@ describe('recording', () => {
     await sql('truncate bank_feed_connections cascade');
   });
 
+  test('one payment of two clients is no new income while it may be for both', async () => {
+    const invoices = [await owed('Rose Finney', 14), await owed('Wendy Mellor', 12)];
+    const line: Line = [1, 'FINNEY R AND W MELLOR WINDOWS', 26];
+    expect(await upload(line)).toMatchObject({ review: [], unmatched: [{ amount: 26 }] });
+    for (const { id } of invoices)
+      await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: id });
+    expect(await upload(line)).toMatchObject({ review: [], unmatched: [{ amount: 26 }] });
+    expect((await upload([1, 'FINNEY R AND W MELLOR WINDOWS', 20])).review).not.toEqual([]);
+  });
+
   test('a pay page that the client left open is closed first', async () => {
     const invoice = await anOwedInvoice(backend, { issue_date: dayAgo(9), created_at: daysAgo(9) });
     const { matched } = await upload([1, 'ADA FERN', 60]);

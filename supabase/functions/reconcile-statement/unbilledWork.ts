@@ -69,7 +69,16 @@ export async function withUnbilledWork(
           ({ client_id, credited_on, amount_cents }) =>
             client_id === id && credited_on === credit.date && amount_cents === toCents(credit.amount),
         );
-      const proposed = clientsIn(credit.description)
+      const clients = clientsIn(credit.description);
+      // Two clients can pay together. As income, that would count again once their invoices are marked as paid.
+      const mayBeForAll = clients.flatMap(({ id }) => [
+        ...(paymentsOf.get(id) ?? []),
+        ...(owedBy.get(id) ?? []),
+      ]);
+      const isNoIncome =
+        booked.has(credit.fingerprint) ||
+        (clients.length > 1 && paidTogether(toCents(credit.amount), mayBeForAll));
+      const proposed = clients
         .filter((client) => !isRecordedFor(client))
         .flatMap((client) =>
           proposalsFor(credit, client, {
@@ -78,7 +87,7 @@ export async function withUnbilledWork(
             owed: owedBy.get(client.id) ?? [],
           }),
         )
-        .filter(({ note }) => note !== 'income' || !booked.has(credit.fingerprint))
+        .filter(({ note }) => note !== 'income' || !isNoIncome)
         .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
         .slice(0, PROPOSED);
       return proposed.length ? [[credit, { credit, candidates: [...proposed, ...candidates] }]] : [];
