@@ -102,6 +102,21 @@ test.each<[string, Case, string]>([
   ],
   ['… of a paid invoice', { credits: [NUMBERED], open: [BELL], paid: [{}] }, 'already 1042'],
   [
+    '… of last month, again',
+    { credits: [NUMBERED], open: [{ id: 'i3', number: 1050 }, BELL], paid: [{ date: '2026-08-20' }] },
+    'matched i3 payer',
+  ],
+  [
+    '… by a payer of another client',
+    {
+      credits: [{ description: 'KAYBEE INV 1042' }],
+      open: [{ id: 'i3', number: 1050 }],
+      paid: [{ date: '2026-08-20' }],
+      aliases: { bell: ['KAYBEE INV'] },
+    },
+    'review i3:same_amount',
+  ],
+  [
     '… of one that was paid otherwise',
     { credits: [NUMBERED], open: [], paid: [{ cents: 100 }] },
     'review conflict',

@@ -1,4 +1,4 @@
-import { daysApart } from '../businessDay.ts';
+import { daysApart, daysBetween } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import { paidTogether } from './differences.ts';
 import { bareReference, statementReferences } from './invoiceReferences.ts';
@@ -123,12 +123,18 @@ function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matc
 function placeFound(given: StatementCredit, books: Books): Place {
   const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched } = books;
   const numbers = statementReferences(given.description);
-  const paidOne = paid.find(({ number }) => numbers.some((found) => found === number));
+  const named = paid.find(({ number }) => numbers.some((found) => found === number));
+  // Banking apps fill in what was written last time, so the number of an earlier payment may only say who pays.
+  const isEarlier = named?.clientId && daysBetween(named.date, given.date) > PAID_WINDOW_DAYS;
+  const isNext = (invoice: MatchInvoice) =>
+    invoice.clientId === named?.clientId && invoice.cents === cents && invoice.date <= given.date;
+  const next = isEarlier ? open.find(isNext) : undefined;
+  const paidOne = next ? undefined : named;
   if (paidOne?.cents === cents)
     return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }] };
   const credit = paidOne ? { ...given, referenceConflict: true } : given;
 
-  const clues = cluesOf(credit, numbers, books);
+  const clues = cluesOf(credit, next ? [] : numbers, books, next?.clientId);
   const { exact, reference, sameAmount, isPaidAlready, isBlocked, fitsPayer } = clues;
   const completed = paid.find(
     (invoice) => isMissingPart(cents, credit.date, invoice, invoice.date) && clues.isMeant(invoice),
@@ -187,8 +193,10 @@ function cluesOf(
   { description, date }: StatementCredit,
   numbers: number[],
   { cents, open, paid, payerAliases, shortRules, clientsIn, isBooked, provesPayer }: Books,
+  payer?: string | null,
 ) {
-  const known = knownClients(normalizePayer(description), payerAliases);
+  const remembered = knownClients(normalizePayer(description), payerAliases);
+  const known = remembered.length || !payer ? remembered : [payer];
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
   const payers = clientsIn(description);
