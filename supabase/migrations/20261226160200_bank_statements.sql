@@ -69,10 +69,11 @@ select private.protect('statement_refusals');
 /**
  * Records a deposit at noon of its day, and answers whether it did so: each counts once. `p_credit` is its new row of
  * `statement_credits`, and `p_payments` are the invoices that it pays, as `private.receive_deposit` takes them. `p_match`
- * is {visit_cents, income, payer_key, invoice_cents, fee_description, other_lines}: the visit's price, a draft for
- * `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, what to call the
- * bank's fee where less counts as payment in full, and which lines of the bank feed are other deposits. Where any other
- * line may have paid an invoice with this one, it is refused.
+ * is {visit_cents, income, payer_key, invoice_cents, fee_description, other_lines, is_by_hand}: the visit's price, a draft
+ * for `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, what to call
+ * the bank's fee where less counts as payment in full, which lines of the bank feed are other deposits, and whether the
+ * invoice or visit is marked as paid, and only gets its day. Where any other line may have paid an invoice with this one,
+ * it is refused.
  */
 create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -85,6 +86,8 @@ declare
 begin
   -- The bank feed and other phones that know of the same deposit wait here.
   perform pg_advisory_xact_lock(hashtextextended('bank lines of ' || credit.user_id, 0));
+  delete from public.statement_credits
+    where user_id = credit.user_id and fingerprint = credit.fingerprint and is_reopened;
   insert into public.statement_credits select credit.* on conflict do nothing;
   if not found then
     return false;
@@ -96,6 +99,20 @@ begin
       and id::text not in (select json_array_elements_text(p_match -> 'other_lines'))
   ) then
     raise exception 'reconcile_credit_used';
+  end if;
+  if p_match ->> 'is_by_hand' = 'true' then
+    update public.invoices set paid_at = at
+      where user_id = credit.user_id and id = any (credit.invoice_ids) and status = 'paid';
+    if not found and credit.job_id is null then
+      raise exception 'reconcile_invoice_changed';
+    end if;
+    update public.jobs set paid_at = at
+      where user_id = credit.user_id and (id = credit.job_id or invoice_id = any (credit.invoice_ids))
+        and payment_status = 'paid';
+    if not found and credit.job_id is not null then
+      raise exception 'reconcile_job_changed';
+    end if;
+    return true;
   end if;
 
   perform private.receive_deposit(credit.user_id, p_payments, at);
@@ -141,14 +158,16 @@ end $$;
 
 /**
  * An invoice or a visit that a deposit paid is reopened by hand: the bank's fee, the visit's discount and what that payment
- * taught were mistakes.
+ * taught were mistakes. The deposit can pay something else once it pays none of its invoices any more.
  */
 create function private.reopen_statement_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   credit public.statement_credits;
 begin
-  update public.statement_credits set is_reopened = true
+  update public.statement_credits
+    set is_reopened = cardinality(invoice_ids) < 2,
+      invoice_ids = case when cardinality(invoice_ids) < 2 then invoice_ids else array_remove(invoice_ids, new.id) end
     where user_id = new.user_id and (invoice_ids @> array[new.id] or job_id = new.id) and not is_reopened
     returning * into credit;
   if found then
@@ -172,10 +191,12 @@ create trigger jobs_reopened before update of payment_status on jobs
 
 /**
  * Payments that were booked by hand, of an invoice or of a visit without one, and that no deposit explains yet. What a
- * remittance advice told of still comes as a deposit. So may the rest of a visit that was paid in part.
+ * remittance advice told of still comes as a deposit. So may the rest of a visit that was paid in part, which has no
+ * `billed_on`.
  */
 create function hand_payments(p_user_id uuid, p_since date)
-  returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json)
+  returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json,
+    is_visit boolean, invoice_number integer, billed_on date)
   language sql stable set search_path = '' as $$
   with explained as (
     select unnest(line.invoice_ids) as id from public.bank_feed_transactions line
@@ -184,17 +205,19 @@ create function hand_payments(p_user_id uuid, p_since date)
     select unnest(credit.invoice_ids || credit.job_id) from public.statement_credits credit
       where user_id = p_user_id and not is_advised and not is_reopened
   ), booked as (
-    select i.id, i.client_id, i.paid_at, i.total_amount, i.before_payment from public.invoices i
+    select i.id, i.client_id, i.paid_at, i.total_amount, i.before_payment, false, i.invoice_number,
+        least(issue_date, created_at::date)
+      from public.invoices i
       where user_id = p_user_id and type = 'invoice' and status = 'paid' and i.paid_at >= p_since
         and (stripe_payment_intent_id is null or stripe_fee = 0)
     union all
-    select j.id, j.client_id, j.paid_at, price, null from public.jobs j
+    select j.id, j.client_id, j.paid_at, price, null, true, null, scheduled_date from public.jobs j
       where user_id = p_user_id and payment_status = 'paid' and j.paid_at >= p_since
         and invoice_id is null and stripe_payment_intent_id is null and not archived
   )
   select * from booked where not exists (select from explained where explained.id = booked.id)
   union all
-  select j.id, j.client_id, j.paid_at, j.price - credit.amount_cents / 100.0, null
+  select j.id, j.client_id, j.paid_at, j.price - credit.amount_cents / 100.0, null, true, null, null
     from public.statement_credits credit join public.jobs j on j.id = credit.job_id
     where credit.user_id = p_user_id and mode = 'full' and not is_reopened and undo_state ->> 'expense_id' is null
       and j.paid_at >= p_since and not archived

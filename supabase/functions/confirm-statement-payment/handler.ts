@@ -43,7 +43,7 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
 
   const mode = modeOf(candidate, settle);
   let recorded = await recordOf(bookkeeper, credit);
-  if (!recorded) {
+  if (!recorded || (recorded.is_reopened && credit.isReopened)) {
     // The linked bank may have shown the deposit meanwhile.
     const lines = await settledLines(bookkeeper, credit.date);
     const isUsed = lines.some((line) => !settled_lines.includes(line.id) && isSameDeposit(credit, line));
@@ -54,7 +54,7 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
     );
     // Also when it failed: the same answer, sent before or from another phone, may have been faster.
     recorded = await recordOf(bookkeeper, credit);
-    if (!recorded) throw failure;
+    if (!recorded || (recorded.is_reopened && failure)) throw failure;
   }
   const { amount_cents: amountCents } = recorded;
   if (recorded.is_reopened) throw new Refusal('reconcile_receipt_changed');

@@ -633,6 +633,36 @@ describe('recording', () => {
     await sql('truncate bank_feed_connections cascade');
   });
 
+  test('a payer whose bank fills in last time’s number pays the next invoice', async () => {
+    const billed = (days: number, invoice_number: number) => ({
+      invoice_number,
+      issue_date: dayAgo(days),
+      created_at: daysAgo(days),
+    });
+    const first = await owed('Kim Hale', 50, billed(24, 601));
+    const second = await owed(first.client, 50, billed(17, 602));
+    const lines = [20, 13, 6].map((days): Line => [days, 'K HALE INV601', 50]);
+    const read = await upload(lines[1]!, lines[0]!);
+    expect(read).toMatchObject({
+      matched: [{ invoiceId: first.id, credit: { date: dayAgo(20) } }],
+      review: [{ credit: { date: dayAgo(13) } }],
+    });
+    await confirm({ proposal: read.matched[0]!.proposal, invoiceIds: [first.id] });
+    const again = await upload(lines[1]!, lines[0]!);
+    expect(again).toMatchObject({ matched: [{ invoiceId: second.id }], already: [{}], review: [] });
+    await confirm({ proposal: again.matched[0]!.proposal, invoiceIds: [second.id] });
+
+    const third = await owed(first.client, 50, billed(10, 603));
+    // The same deposit in other words, from another document
+    const other: Line = [13, 'FROM K HALE INV601 RECEIVED', 50];
+    const month = await upload(lines[2]!, lines[1]!, other);
+    expect(month).toMatchObject({
+      matched: [{ invoiceId: third.id, credit: { date: dayAgo(6) } }],
+      review: [],
+    });
+    expect(month.already).toHaveLength(2);
+  });
+
   test('one payment of two clients is no new income while it may be for both', async () => {
     const invoices = [await owed('Rose Finney', 14), await owed('Wendy Mellor', 12)];
     const line: Line = [1, 'FINNEY R AND W MELLOR WINDOWS', 26];
@@ -641,6 +671,96 @@ describe('recording', () => {
       await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: id });
     expect(await upload(line)).toMatchObject({ review: [], unmatched: [{ amount: 26 }] });
     expect((await upload([1, 'FINNEY R AND W MELLOR WINDOWS', 20])).review).not.toEqual([]);
+  });
+
+  test('a deposit whose payment was taken back pays again, once', async () => {
+    const invoice = await owed('Kim Hale', 96, { invoice_number: 605 });
+    const line: Line = [5, 'KIM HALE', 96];
+    const app = await backend.clientFor('owner');
+    const takeBack = () =>
+      app.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', invoice.id).throwOnError();
+    const markPaid = () => callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: invoice.id });
+    const paidOn = async () => (await invoice.now()).paid_at?.slice(0, 10);
+
+    for (const _time of [1, 2]) {
+      const { matched } = await upload(line);
+      const answer = { proposal: matched[0]!.proposal, invoiceIds: [invoice.id] };
+      for (const _again of [1, 2]) expect(await confirm(answer)).toMatchObject({ success: true });
+      expect(await upload(line)).toMatchObject({ matched: [], already: [{}] });
+      await takeBack();
+    }
+
+    // Marked by hand, it gets the deposit's day.
+    await markPaid();
+    expect(await paidOn()).toBe(dayAgo(0));
+    const known = { matched: [], review: [], unmatched: [], already: [{ invoiceNumber: 605 }] };
+    expect(await upload(line)).toMatchObject(known);
+    expect(await paidOn()).toBe(dayAgo(5));
+    await takeBack();
+
+    // Of another amount, it is still what the deposit was for.
+    await app
+      .from('invoices')
+      .update({ total_amount: 90, net_amount: 90 })
+      .eq('id', invoice.id)
+      .throwOnError();
+    await markPaid();
+    expect(await upload(line)).toMatchObject({ matched: [], review: [], unmatched: [{}] });
+    expect(await paidOn()).toBe(dayAgo(0));
+  });
+
+  test.each<[string, Line[], boolean, (invoice: Awaited<ReturnType<typeof owed>>) => Promise<unknown>]>([
+    ['that names its client', [[5, 'OSKO KIM HALE', 96]], true, async () => {}],
+    ['that names nobody', [[5, 'TRANSFER 5512', 96]], false, async () => {}],
+    ['before it was billed', [[15, 'OSKO KIM HALE', 96]], false, async () => {}],
+    [
+      'that is one of two',
+      [
+        [5, 'OSKO KIM HALE', 96],
+        [4, 'KIM HALE', 96],
+      ],
+      false,
+      async () => {},
+    ],
+    ['that may pay an open one', [[5, 'KIM HALE', 96]], false, ({ client }) => owed(client, 96)],
+    ['that its number names', [[5, 'K HALE INV605', 96]], true, ({ client }) => owed(client, 96)],
+  ])(
+    'a payment that was marked by hand has the day of a deposit %s: %#',
+    async (_case, lines, isSure, prepare) => {
+      const invoice = await owed('Kim Hale', 96, { invoice_number: 605 });
+      await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: invoice.id });
+      await prepare(invoice);
+      await upload(...lines);
+      expect((await invoice.now()).paid_at?.slice(0, 10)).toBe(dayAgo(isSure ? 5 : 0));
+    },
+  );
+
+  test('a deposit for two invoices pays again once both are taken back', async () => {
+    const first = await owed('Oak Strata', 70);
+    const invoices = [first, await owed(first.client, 50)];
+    const line: Line = [1, 'OAK STRATA', 120];
+    const app = await backend.clientFor('owner');
+    const unpaid = { status: 'sent', paid_at: null } as const;
+    await confirm(choose((await upload(line)).review[0]!));
+    for (const { id } of invoices) {
+      expect(await upload(line)).toMatchObject({ review: [], already: [{}] });
+      await app.from('invoices').update(unpaid).eq('id', id).throwOnError();
+    }
+    const { review } = await upload(line);
+    expect(await confirm(choose(review[0]!))).toMatchObject({ success: true, amountCents: 12_000 });
+  });
+
+  test('a visit that was marked by hand has the day of its deposit, which pays again once that is taken back', async () => {
+    const visit = await visited('Ada Fern', 60, { payment_status: 'paid', paid_at: daysAgo(1) });
+    const line: Line = [3, 'OSKO ADA FERN', 60];
+    expect((await upload(line)).already).toHaveLength(1);
+    expect((await visit.now()).paid_at?.slice(0, 10)).toBe(dayAgo(3));
+    const app = await backend.clientFor('owner');
+    const unpaid = { payment_status: 'unpaid', paid_at: null } as const;
+    await app.from('jobs').update(unpaid).eq('id', visit.id).throwOnError();
+    const { review } = await upload(line);
+    expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ success: true, amountCents: 6000 });
+    expect((await visit.now()).payment_status).toBe('paid');
   });
 
   test('a pay page that the client left open is closed first', async () => {

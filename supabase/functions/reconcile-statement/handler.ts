@@ -41,7 +41,7 @@ export const handler: Handler = async (request, env) => {
   if ('needsDirection' in read) return Response.json({ success: true, ...read });
   const { credits, ignored, fileRead } = read;
   if (credits.length > MOST_CREDITS) throw new Refusal('reconcile_too_many_credits');
-  const match = await matchCredits(bookkeeper, credits);
+  const match = await matchCredits(bookkeeper, credits, !fileRead || fileRead.check === 'verified');
   const answer: StatementReading = {
     ...(fileRead && { fileRead }),
     ...(await propose(bookkeeper, match)),

@@ -5,6 +5,7 @@ import { matchStatement } from '../_shared/bank/matchStatement.ts';
 import { namedClients } from '../_shared/bank/namedClients.ts';
 import { matchesNoClient, ownMoneyLine, payoutLine } from '../_shared/bank/notClients.ts';
 import { knownClients } from '../_shared/bank/payerKeys.ts';
+import type { PayerProof } from '../_shared/bank/payerProof.ts';
 import { normalizePayer } from '../_shared/bank/payerText.ts';
 import type {
   MatchInvoice,
@@ -13,12 +14,13 @@ import type {
   StatementCredit,
   StatementMatch,
 } from '../_shared/bank/types.ts';
-import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
+import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
+import { dateHandPayments, surePayments } from './dateHandPayments.ts';
 import { withUnbilledWork } from './unbilledWork.ts';
 
 /** Invoices may be marked paid long before their payment shows on a statement. */
@@ -33,12 +35,18 @@ export interface CreditsMatch extends StatementMatch {
   payouts: number;
 }
 
-/** Finds what each credit may have paid: an invoice, else a visit that was never billed, else other work of a client. */
-export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[]): Promise<CreditsMatch> {
+/**
+ * Finds what each credit may have paid: an invoice, else a visit that was never billed, else other work of a client. With
+ * `isSure`, nothing in the document was misread, and what is marked as paid by hand gets the day of its credit.
+ */
+export async function matchCredits(
+  bookkeeper: Bookkeeper,
+  all: StatementCredit[],
+  isSure: boolean,
+): Promise<CreditsMatch> {
   const first = all.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
-  const [owed, paid, byHand, history, lines, { clientsIn, provesPayer }] = await Promise.all([
+  const [owed, marked, history, lines, { clientsIn, provesPayer }] = await Promise.all([
     owedInvoices(bookkeeper),
-    paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
     handPayments(bookkeeper.server, bookkeeper.business, first),
     historyOf(bookkeeper, daysAfter(first, -RECORDED_BEFORE_DAYS)),
     settledLines(bookkeeper, first),
@@ -49,30 +57,61 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     !trusted &&
     payoutLine(description, bookkeeper.region) &&
     !owed.some(({ invoice_number }) => strongReference(description, invoice_number));
-  const credits = all.filter((credit) => !isPayout(credit));
+  const deposits = all
+    .filter((credit) => !isPayout(credit))
+    .map((credit) => (history.reopened.has(credit.fingerprint) ? { ...credit, isReopened: true } : credit));
   const recorded = Object.fromEntries(
-    [...history.recorded.map((credit) => credit.fingerprint), ...inFeed(credits, lines)].map(
+    [...history.recorded.map((credit) => credit.fingerprint), ...inFeed(deposits, lines)].map(
       (fingerprint) => [fingerprint, true],
     ),
   );
   const idsIn = (description: string) => clientsIn(description).map(({ id }) => id);
+  const knownIn = (description: string) => knownClients(normalizePayer(description), history.payers);
+  const open = owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice));
+  const isProof: PayerProof = (description, ...rest) =>
+    provesPayer(description, ...rest) &&
+    !matchesNoClient(description, bookkeeper.region) &&
+    !ownMoneyLine(description, bookkeeper.owner);
+  const paidBefore = ({ fingerprint }: StatementCredit) => history.reopened.get(fingerprint) ?? [];
+  const canPay = ({ trusted, reversed, fingerprint }: StatementCredit) =>
+    !trusted && !reversed && !recorded[fingerprint];
+  const today = businessDayOf(bookkeeper.business);
+  const dated = await dateHandPayments(
+    bookkeeper,
+    surePayments(
+      deposits.filter((credit) => isSure && canPay(credit) && credit.date <= today),
+      {
+        byHand: marked,
+        open,
+        paidBefore,
+        isFrom: ({ description }, paid) =>
+          isProof(description, paid, [...open, ...marked], knownIn(description).includes(paid.clientId!)),
+      },
+    ),
+  );
+  const credits = deposits.filter((credit) => !dated.some((one) => one.credit === credit));
+  const byHand = marked.filter((payment) => !dated.some((one) => one.payment === payment));
+  const paid = await paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS));
   const booked = depositsBookedByHand(
     credits
-      .filter(({ trusted, reversed, fingerprint }) => !trusted && !reversed && !recorded[fingerprint])
+      .filter(canPay)
       .map((credit) => ({ ...credit, id: credit.fingerprint, cents: toCents(credit.amount) })),
     byHand,
     (description) => {
-      const known = knownClients(normalizePayer(description), history.payers);
+      const known = knownIn(description);
       return known.length ? known : idsIn(description);
     },
   );
-  const open = owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice));
+  // An invoice can ask for another amount since its payment was taken back.
+  for (const credit of credits)
+    if (byHand.some(({ id }) => paidBefore(credit).includes(id))) booked.add(credit.fingerprint);
   const match = matchStatement(
-    credits,
+    // Of deposits with the same invoice's number, the first pays it.
+    credits.toSorted((a, b) => daysBetween(b.date, a.date)),
     open,
     [
       ...paid,
-      ...advisedDeposits(history.recorded).map((deposit) => ({
+      ...advisedDeposits(history.credits).map((deposit) => ({
         ...deposit,
         id: '',
         number: null,
@@ -86,11 +125,13 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     history.refused,
     idsIn,
     booked,
-    (description, ...rest) =>
-      provesPayer(description, ...rest) &&
-      !matchesNoClient(description, bookkeeper.region) &&
-      !ownMoneyLine(description, bookkeeper.owner),
+    isProof,
   );
+  match.already.push(
+    ...dated.map(({ credit, payment }) => ({ credit, invoiceNumber: payment.number ?? null })),
+  );
+  sortAsListed(match, all);
+
   // An open invoice too: some clients pay before they are billed.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
   const unpaid = open.filter(({ id }) => !matched.has(id));
@@ -98,8 +139,17 @@ export async function matchCredits(bookkeeper: Bookkeeper, all: StatementCredit[
     ...(await withUnbilledWork(bookkeeper, match, clientsIn, byHand, unpaid, booked, history)),
     owed,
     lines,
-    payouts: all.length - credits.length,
+    payouts: all.length - deposits.length,
   };
+}
+
+/** As the statement has them, by which owners compare. */
+function sortAsListed({ matched, review, already, unmatched }: StatementMatch, all: StatementCredit[]): void {
+  const places = new Map(all.map(({ fingerprint }, at) => [fingerprint, at]));
+  const compare = (a: StatementCredit, b: StatementCredit) =>
+    places.get(a.fingerprint)! - places.get(b.fingerprint)!;
+  for (const list of [matched, review, already]) list.sort((a, b) => compare(a.credit, b.credit));
+  unmatched.sort(compare);
 }
 
 async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {
@@ -126,8 +176,10 @@ export interface RecordedBefore {
   amount_cents: number;
   credited_on: string;
   invoice_ids: string[];
+  job_id: string | null;
   client_id: string | null;
   is_advised: boolean;
+  is_reopened: boolean;
 }
 
 /** What the business has recorded and answered before. */
@@ -135,7 +187,10 @@ async function historyOf({ server, business }: Bookkeeper, since: string) {
   const read = (table: string, columns: string) =>
     server.from(table).select(columns).eq('user_id', business.id);
   const [credits, payers, answers, refusals] = await Promise.all([
-    read('statement_credits', 'fingerprint, amount_cents, credited_on, invoice_ids, client_id, is_advised')
+    read(
+      'statement_credits',
+      'fingerprint, amount_cents, credited_on, invoice_ids, job_id, client_id, is_advised, is_reopened',
+    )
       .gte('credited_on', since)
       .overrideTypes<RecordedBefore[], { merge: false }>()
       .throwOnError(),
@@ -158,7 +213,19 @@ async function historyOf({ server, business }: Bookkeeper, since: string) {
   const refused: Record<string, string[]> = {};
   for (const { fingerprint, candidate_key } of refusals.data)
     (refused[fingerprint] ??= []).push(candidate_key);
-  return { recorded: credits.data, payers: aliases, shortRules: answers.data, refused };
+  return {
+    credits: credits.data,
+    recorded: credits.data.filter(({ is_reopened }) => !is_reopened),
+    /** What deposits had paid until that was taken back, by fingerprint. */
+    reopened: new Map(
+      credits.data
+        .filter(({ is_reopened }) => is_reopened)
+        .map(({ fingerprint, invoice_ids, job_id }) => [fingerprint, [...invoice_ids, job_id]]),
+    ),
+    payers: aliases,
+    shortRules: answers.data,
+    refused,
+  };
 }
 
 /** The credits that the bank feed has recorded already. Each of its lines is one of them. */

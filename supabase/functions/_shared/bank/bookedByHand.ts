@@ -15,9 +15,21 @@ export interface HandPayment extends Payable {
   id: string;
   clientId?: string | null;
   date: string;
+  /** It has no invoice, whose `number` would be given. */
+  isVisit?: boolean;
+  number?: number | null;
+  /** Null for the rest of something that was paid in part. */
+  billedOn?: string | null;
 }
 
-type Row = PaidAmounts & { id: string; client_id: string | null; paid_at: string };
+type Row = PaidAmounts & {
+  id: string;
+  client_id: string | null;
+  paid_at: string;
+  is_visit: boolean;
+  invoice_number: number | null;
+  billed_on: string | null;
+};
 type Business = { id: string } & Parameters<typeof businessDayOf>[0];
 
 /** Those that may belong to deposits from a day on. */
@@ -34,6 +46,9 @@ export async function handPayments(
     id: payment.id,
     clientId: payment.client_id,
     date: businessDayOf(business, new Date(payment.paid_at)),
+    isVisit: payment.is_visit,
+    number: payment.invoice_number,
+    billedOn: payment.billed_on,
   }));
 }
 

@@ -244,6 +244,8 @@ export interface StatementCredit {
   blocked?: boolean;
   /** The bank took it back, so it pays nothing. */
   reversed?: boolean;
+  /** What it had paid was taken back, so it can pay again. */
+  isReopened?: boolean;
   /** The document itself names the invoice, whose number is `reference`. */
   trusted?: boolean;
   reference?: number | null;

@@ -1,0 +1,91 @@
+import type { HandPayment } from '../_shared/bank/bookedByHand.ts';
+import { statementReference } from '../_shared/bank/invoiceReferences.ts';
+import { onlyOne } from '../_shared/bank/onlyOne.ts';
+import { askedFor } from '../_shared/bank/payable.ts';
+import { refusalIn } from '../_shared/bank/settleLine.ts';
+import type { MatchInvoice, Payable, StatementCredit } from '../_shared/bank/types.ts';
+import { Refusal } from '../_shared/answer.ts';
+import { daysApart, daysBetween } from '../_shared/businessDay.ts';
+import { toCents } from '../_shared/money.ts';
+import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { mileageTz } from '../_shared/zone.ts';
+
+/** Owners mark an invoice paid once they see its money, or shortly before, when the client says that it is on its way. */
+const SAID_BEFORE_DAYS = 3;
+
+interface Clues {
+  byHand: HandPayment[];
+  open: MatchInvoice[];
+  /** What the deposit had paid until that was taken back. */
+  paidBefore: (credit: StatementCredit) => (string | null)[];
+  isFrom: (credit: StatementCredit, paid: Payable & { clientId?: string | null }) => boolean;
+}
+
+/** A deposit with what it brought. */
+export interface DatedPayment {
+  credit: StatementCredit;
+  payment: HandPayment;
+}
+
+/** The payments that are marked by hand and surely came with one of these deposits, each of which is for one alone. */
+export function surePayments(
+  credits: StatementCredit[],
+  { byHand, open, paidBefore, isFrom }: Clues,
+): DatedPayment[] {
+  const found = credits.flatMap((credit) => {
+    const { date, description } = credit;
+    const cents = toCents(credit.amount);
+    const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
+    const possible = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
+    const again = possible.filter(({ id }) => paidBefore(credit).includes(id));
+    const named = possible.filter(({ number }) => statementReference(description, number));
+    const near = possible.filter((one) => daysApart(one.date, date) <= SAID_BEFORE_DAYS);
+    const payment = onlyOne([again, named, near].find(({ length }) => length) ?? possible);
+    if (!payment) return [];
+
+    const isNamed = again.length > 0 || named.length > 0;
+    /** The deposit may as well pay an invoice that is open. */
+    const isRival = (invoice: MatchInvoice) =>
+      invoice.date <= date &&
+      isEqual(invoice) &&
+      isFrom(credit, invoice) &&
+      !(isNamed && invoice.clientId === payment.clientId);
+    const isSure =
+      (isNamed || isFrom(credit, payment)) &&
+      (again.length > 0 || daysBetween(payment.date, date) <= SAID_BEFORE_DAYS) &&
+      !open.some(isRival);
+    return isSure ? [{ credit, payment }] : [];
+  });
+  return found.filter(({ payment }) => found.filter((other) => other.payment === payment).length === 1);
+}
+
+/** Gives such payments the day of their deposit, which is thereby recorded. Answers those that have it now. */
+export async function dateHandPayments(
+  { server, business }: Bookkeeper,
+  sure: DatedPayment[],
+): Promise<DatedPayment[]> {
+  const dated: DatedPayment[] = [];
+  for (const { credit, payment } of sure) {
+    const { error } = await server.rpc('record_statement_credit', {
+      p_credit: {
+        user_id: business.id,
+        fingerprint: credit.fingerprint,
+        mode: payment.isVisit ? 'job' : 'exact',
+        amount_cents: toCents(credit.amount),
+        credited_on: credit.date,
+        invoice_ids: payment.isVisit ? [] : [payment.id],
+        job_id: payment.isVisit ? payment.id : null,
+        client_id: payment.clientId,
+        is_advised: false,
+      },
+      p_payments: [],
+      p_match: { is_by_hand: true },
+      p_zone: mileageTz(business.tzid, business.country) ?? 'UTC',
+    });
+    const failure = error && refusalIn(error);
+    if (!failure) dated.push({ credit, payment });
+    // Taken back meanwhile, or the linked bank has shown a deposit that may be this one: the owner decides.
+    else if (!(failure instanceof Refusal)) throw failure;
+  }
+  return dated;
+}
