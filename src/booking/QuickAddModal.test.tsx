@@ -5,7 +5,7 @@ import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { aClient, anInvoice } from '../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
 import { findAndPress } from '../../tests/support/taps.ts';
 import { aWizard } from '../../tests/support/wizard.ts';
 import { QuickAddModal } from './QuickAddModal';
@@ -37,7 +37,13 @@ beforeAll(async () => {
     },
   ]);
   await backend.insert('user_services', [
-    { user_id: owner.id, service_name: 'Mowing', default_price: 55, duration_minutes: 40 },
+    {
+      user_id: owner.id,
+      service_name: 'Mowing',
+      default_price: 55,
+      duration_minutes: 40,
+      default_frequency: 'Weekly',
+    },
   ]);
 });
 
@@ -88,6 +94,23 @@ test.each([
 ])('work at %s is booked there again', async (_case, initialPropertyId, name) => {
   render(wizard({ initialClient: rae, initialPropertyId }));
   expect((await button(name)).getAttribute('aria-pressed')).toBe('true');
+});
+
+test.each([
+  ['their own', 'Flo', 'Quarterly'],
+  ['that of the service, once a series of theirs is booked', 'Sid', 'Weekly'],
+])('how often an imported client is visited: %s', async (_case, name, frequency) => {
+  const client = aClient({ name, service_frequency_days: 91 });
+  await backend.insert('clients', [client]);
+  const visit = { client_id: client.id, service_type: 'Hedges', scheduled_date: '2025-01-06' };
+  await backend.insert('jobs', [aJob({ ...visit, frequency: name === 'Sid' ? 'Monthly (4w)' : null })]);
+  render(wizard());
+  await findAndPress(name);
+  await findAndPress('Mowing');
+  await findAndPress('Next');
+  await findAndPress('More...');
+  const isChosen = async () => (await button(frequency)).getAttribute('aria-pressed');
+  await waitFor(async () => expect(await isChosen()).toBe('true'));
 });
 
 test('the work of a quote is booked at its address, also when that is archived since', async () => {

@@ -5,6 +5,7 @@ import {
   type RecurringTemplate,
   resolveTemplateAt,
 } from '@/invoicing/lines/recurringTemplate';
+import type { Frequency } from '@/jobs/frequencies';
 import { checkLockTime } from '@/scheduling/locks/manualTime';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import { compareRunOrder } from '@/scheduling/runOrder';
@@ -21,6 +22,10 @@ export const crewOptions = (w: Wizard): CrewOption[] =>
     displayName: display_name,
     homePos,
   }));
+
+/** How often the work repeats unless the user says otherwise. */
+export const usualFrequency = ({ clientFrequency, defaultFrequency }: WizardState): Frequency | null =>
+  clientFrequency ?? defaultFrequency;
 
 export const businessZone = (w: Wizard): string => resolveBusinessTz(w.props.timezone);
 

@@ -88,13 +88,20 @@ test.each<[...Case, number]>([
   expect(Math.round(progressPercent(aWizard(state, props)))).toBe(percent);
 });
 
-test("another client doesn't get the quote or the address of the one before", () => {
-  const chosen = { selectedQuoteId: 'quote', selectedLocationId: 'shop', serviceName: 'Fence wash' };
+test("another client doesn't get the quote, the address or the rhythm of the one before", () => {
+  const own = {
+    selectedQuoteId: 'quote',
+    selectedLocationId: 'shop',
+    frequency: 'Monthly (4w)',
+    clientFrequency: 'Monthly (4w)',
+  } as const;
+  const chosen = { ...own, serviceName: 'Fence wash' };
   const w = aWizard({ client: rae, ...chosen });
   chooseClient(w, rae);
   expect(w.store.get()).toMatchObject(chosen);
   chooseClient(w, lee);
-  expect(w.store.get()).toMatchObject({ ...chosen, selectedQuoteId: null, selectedLocationId: null });
+  const nothing = Object.fromEntries(Object.keys(own).map((name) => [name, null]));
+  expect(w.store.get()).toMatchObject({ serviceName: 'Fence wash', ...nothing });
 });
 
 test('an accepted season keeps its quote and its day', () => {

@@ -41,12 +41,14 @@ export function canChangeClient(w: Wizard): boolean {
 
 export function chooseClient(w: Wizard, client: BookingClient): void {
   const before = w.store.get();
-  // The address and the quote were the other client's. An accepted season keeps its quote, or gets a second plan.
+  // The address, the quote and the rhythm were the other client's. An accepted season keeps its quote, or gets a second plan.
   const left = before.client?.id !== client.id && {
     // A resumed draft's job may have been saved unheard of: another client's must not pass for it.
     bookingId: generateLocalUuid(),
     selectedLocationId: null,
     selectedQuoteId: seasonalTerms(w) ? before.selectedQuoteId : null,
+    clientFrequency: null,
+    ...(before.frequency === before.clientFrequency && { frequency: null }),
   };
   const notes = withNoteAddress(before.notes, w.props.bushData?.address, client.address_text);
   w.store.set({ client, notes, ...left });

@@ -35,6 +35,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   bushNoteId: null,
   frequency: null,
   defaultFrequency: null,
+  clientFrequency: null,
   isOneOff: isGuideMode(props),
   endCondition: null,
   seasonal: false,

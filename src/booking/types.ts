@@ -150,7 +150,10 @@ interface WorkState {
   bushNoteId: string | null;
 
   frequency: Frequency | null;
+  /** The service's */
   defaultFrequency: Frequency | null;
+  /** The client's own, until a series of theirs is booked. It goes before the service's. */
+  clientFrequency: Frequency | null;
   isOneOff: boolean;
   endCondition: EndCondition | null;
   seasonal: boolean;

@@ -3,11 +3,13 @@ import { readClientProperties } from '@/clients/properties/properties';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { frequencyOfDays } from '@/jobs/frequencies';
 import { warmMessageTemplates } from '@/messaging/templates/store';
 import { initialValidityChoice } from '@/payments/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew, selectedProperty } from './derived';
 import { fetchUsualValidDays } from './quote/quoteData';
+import { fetchOwnFrequencyDays } from './opening/openingData';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
 import { fetchServices, type UserService } from '@/jobs/fields/services';
@@ -47,6 +49,10 @@ export function useWizardLoads(w: Wizard): void {
   useEffect(() => {
     w.store.set({ clientNote: w.store.get().client?.notes ?? '', loadedClientNote: null });
     if (clientId) return fill(w, readClientNote(clientId));
+  }, [w, clientId]);
+
+  useEffect(() => {
+    if (clientId && !w.props.jobToReschedule) return fill(w, readClientFrequency(w, clientId));
   }, [w, clientId]);
 
   useEffect(() => {
@@ -95,6 +101,14 @@ const readProperties = async (clientId: string, chosenId: string | null): Read =
 async function readClientNote(clientId: string): Read {
   const note = await loadClientNotes(clientId);
   return note === null ? {} : { clientNote: note, loadedClientNote: note };
+}
+
+async function readClientFrequency(w: Wizard, clientId: string): Read {
+  const clientFrequency = frequencyOfDays(await fetchOwnFrequencyDays(clientId));
+  const { step, frequency, defaultFrequency } = w.store.get();
+  // It may come after a service was tapped, or the client changed for this one.
+  const isOfService = step === 'service' && frequency === defaultFrequency;
+  return { clientFrequency, ...(clientFrequency && isOfService && { frequency: clientFrequency }) };
 }
 
 async function readUsualValidity(): Read {

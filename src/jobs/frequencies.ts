@@ -25,5 +25,9 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
   'Every 4 Weeks': 28,
 };
 
+/** Imports count a quarter as 91 days, and lists a month as 30. Null where nothing comes close. */
+export const frequencyOfDays = (days: number | null): Frequency | null =>
+  DB_FREQUENCIES.find((name) => days && Math.abs(FREQUENCY_DAYS[name] - days) * 12 < days) ?? null;
+
 /** Null for a job that doesn't repeat, and for an unknown name. */
 export const normalizeFrequency: (stored: unknown) => Frequency | null = normalizeContractFrequency;

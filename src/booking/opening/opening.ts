@@ -93,6 +93,7 @@ const KEPT = [
   'properties',
   'clientNote',
   'loadedClientNote',
+  'clientFrequency',
   'quoteValidity',
 ] as const;
 

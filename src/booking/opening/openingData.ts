@@ -11,6 +11,22 @@ export const fetchPreferredDay = async (clientId: string): Promise<number | null
     )
   )?.preferred_day_of_week ?? null;
 
+/** How often the client is to be visited, as long as no series of theirs is booked. */
+export async function fetchOwnFrequencyDays(clientId: string): Promise<number | null> {
+  const client = await dataOf(
+    getClient()
+      .from('clients')
+      .select('service_frequency_days, series:jobs!jobs_client_id_fkey(id)')
+      .eq('id', clientId)
+      .eq('series.archived', false)
+      .not('series.frequency', 'is', null)
+      .limit(1, { referencedTable: 'series' })
+      .maybeSingle(),
+    READ_MS,
+  );
+  return client?.series.length ? null : (client?.service_frequency_days ?? null);
+}
+
 export const fetchService = async (businessId: string, name: string) =>
   dataOf(
     getClient()

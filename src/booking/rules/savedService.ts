@@ -8,14 +8,14 @@ import type { Wizard, WizardState } from '../types';
 
 /** Takes over what else the price list knows of a service, once its step has set name, length and line. */
 export function onServiceSelected({ store, props }: Wizard, service: UserService): void {
-  const { frequency, notes, serviceNotes } = store.get();
+  const { frequency, clientFrequency, notes, serviceNotes } = store.get();
   const defaultFrequency = normalizeFrequency(service.default_frequency);
   const staysOneOff = isGuideMode(props) || !!props.extraForInvoice;
   const breakdown = (service.is_unit_billing && service.service_breakdown_notes) || '';
   store.set({
     defaultFrequency,
     isOneOff: staysOneOff || service.is_one_off,
-    ...(!frequency && !staysOneOff && { frequency: defaultFrequency }),
+    ...(!frequency && !staysOneOff && { frequency: clientFrequency ?? defaultFrequency }),
     ...workOfTemplate(service),
     // The client would read on their invoice what another service is.
     ...((!notes || notes === serviceNotes) && { notes: breakdown, serviceNotes: breakdown }),

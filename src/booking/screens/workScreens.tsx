@@ -2,7 +2,7 @@ import { buildLocationOptions } from '@/clients/properties/properties';
 import { isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
-import { showsNotesFields } from '../derived';
+import { showsNotesFields, usualFrequency } from '../derived';
 import { chooseClient, chooseQuote, goBack, leaveFrequency, leaveService } from '../moves';
 import { onServiceSelected } from '../rules/savedService';
 import { StepClient } from '../steps/client/StepClient';
@@ -52,7 +52,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
       lines={state.lines}
       setLines={(lines) => set({ lines, serviceName: lines[0]?.description.trim() ?? '' })}
       presets={state.presets}
-      cadenceFrequency={mayRepeat ? (state.frequency ?? state.defaultFrequency ?? 'unknown') : undefined}
+      cadenceFrequency={mayRepeat ? (state.frequency ?? usualFrequency(state) ?? 'unknown') : undefined}
       onServiceSelected={(service) => onServiceSelected(w, service)}
       onPrimaryServicePicked={(minutes = 0) => minutes > 0 && set({ duration: String(minutes) })}
       byQuantity={client?.unit_billing}
@@ -95,7 +95,7 @@ export function FrequencyScreen({ w }: { w: Wizard }) {
   const state = useWizardState(w);
   return (
     <StepFrequency
-      initialFrequency={state.frequency ?? state.defaultFrequency ?? (w.props.seasonalMode ? 'Weekly' : null)}
+      initialFrequency={state.frequency ?? usualFrequency(state) ?? (w.props.seasonalMode ? 'Weekly' : null)}
       initialEndCondition={state.endCondition}
       forceSeasonal={state.isSeasonalQuote}
       nextLabel={t('quickAdd.findSlot')}
