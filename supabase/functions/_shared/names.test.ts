@@ -29,6 +29,7 @@ test.each([
   ['mrs fern', 'mrs fern', 'mrs fern'],
   ['Ada (green letterbox)', 'Ada (green letterbox)', 'Ada'],
   ['Ada Fern - rental', 'Ada Fern - rental', 'Ada'],
+  ['Attn: Ada Fern', 'Attn: Ada Fern', 'Ada'],
   ['Elm Lodge', 'Elm Lodge', 'Elm Lodge'],
   ['Te Rangi Fern', 'Te Rangi Fern', 'Te Rangi Fern'],
   ['Thea Lee', 'Thea Lee', 'Thea'],

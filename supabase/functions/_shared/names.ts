@@ -44,7 +44,7 @@ const ORGANISATIONS = new Set(
     'seafood shop store market supermarket boutique gallery salon barber hair beauty spa gym fitness yoga dance studio ' +
     'theatre theater cinema museum library kennel cattery stable vineyard winery resort golf bowls bowling tennis ' +
     'football cricket rugby netball swimming surf apartment flat unit villa condo condominium strata hoa association ' +
-    'committee council society foundation charity centre center community co-op office insurance accounting accountant ' +
+    'committee council society foundation charity centre center community co-op office insurance account accounting accountant ' +
     'lawyer solicitor legal consulting service solution system holding property realty realtor estate letting rental hire ' +
     'management development construction roofing landscaping cleaning plumbing electrical mechanic motor auto automotive ' +
     'tyre tire garage transport freight logistic storage warehouse engineering manufacturing industry enterprise trading ' +
@@ -77,7 +77,10 @@ function isOrganisation(name: string): boolean {
  * Empty without a name, also for "the nurse", "Village hall" and "Ada's mum".
  */
 export function firstNameOf(name?: string | null): string {
-  const spoken = inSpokenOrder(withoutRemark(name ?? '')).replace(/ (?:@|at|from|with|w\/) .*/i, '');
+  const spoken = inSpokenOrder(withoutRemark(name ?? '')).replace(
+    /^(?:attn|c\/[o-])[:.]? | (?:@|at|from|with|w\/) .*/gi,
+    '',
+  );
   const isPlace = isOrganisation(spoken) || /^(?:the|el|la|los|las) /i.test(spoken);
   if ((isPlace && DESCRIPTION.test(spoken)) || /['’]s \p{Ll}/u.test(spoken)) return '';
   if (isPlace || /['’]s /.test(spoken)) return spoken;
