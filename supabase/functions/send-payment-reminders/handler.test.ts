@@ -288,3 +288,24 @@ test('no member can start it', async () => {
     code: 'server_only',
   });
 });
+
+test('a reminder names the house where the work was, unless it is the client’s own address', async () => {
+  const { db } = backend.regions.AU;
+  const places = ['12 Barton Road', '33 Gordon Street', '7 Mill Lane'];
+  const bills = [];
+  for (const place of places) {
+    const bill = await issued(7, {}, { address_text: places[0] });
+    await db.query('update jobs set location_address = $2 where id = $1', [bill.job.id, place]);
+    bills.push(bill);
+  }
+  // A season's bill has no visit of its own.
+  const season = bills[2]!;
+  const plan = aSeasonalPlan({ client_id: season.client.id, root_job_id: season.job.id });
+  await backend.insert('seasonal_plans', [plan]);
+  await season.change(`seasonal_plan_id = '${plan.id}'`);
+  await db.query('update jobs set invoice_id = null where id = $1', [season.job.id]);
+
+  await remind();
+  const named = bills.map(({ mails }) => /Work at\W+([^\n]*)/.exec(mails()[0]!.body)?.[1]);
+  expect(named).toEqual([undefined, places[1], places[2]]);
+});

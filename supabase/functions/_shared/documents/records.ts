@@ -16,6 +16,7 @@ export interface Invoice extends PayableInvoice {
   issue_date: string | null;
   due_date: string | null;
   service_date: string | null;
+  work_at?: string | null;
   valid_until: string | null;
   seasonal_plan_id: string | null;
   accepted_at: string | null;
@@ -120,7 +121,7 @@ export async function readRecords(
   const read = server
     .from('invoices')
     .select(
-      `*, client:clients(*),
+      `*, work_at, client:clients(*),
       card_payments(amount_cents, is_unmatched, is_sorted_out, payment_intent_id, paid_with), invoice_refunds(amount)`,
     )
     .eq('invoice_refunds.status', 'succeeded');
