@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { type Env, isRefusal } from '../_shared/answer.ts';
 import { limit } from '../_shared/limits.ts';
-import { doorKey, mayShareArea, partsOf, type AddressParts } from './addresses.ts';
+import { doorKey, isStreetKind, mayShareArea, partsOf, type AddressParts } from './addresses.ts';
 import type { ClientRecord, Place } from './records.ts';
 import type { Caller } from './sessions.ts';
 import { sideBySide } from './sideBySide.ts';
@@ -12,7 +12,7 @@ import { distinct, plain } from './words.ts';
 export const MOST_A_CALL = 500;
 const AT_ONCE = 16;
 const REQUEST_MS = 10_000;
-/** About 50 km around home. */
+/** About 50 km. */
 const NEARBY_DEGREES = 0.45;
 /** So many failures in a row, and the service is taken to be down. */
 const MOST_FAILURES = 2 * AT_ONCE;
@@ -66,10 +66,13 @@ export async function geocoded(
   // While the service is down, each try would use up a good part of the month's addresses.
   if (!places.size) await takeBack();
   if (failures) console.warn('The places service left addresses of an import unanswered');
+  const houses = [...records.map(({ place }) => place), ...places.values()].filter((place) => !!place);
   return {
     records: records.map((record) => {
       const place = places.get(plain(record.address));
-      return place === undefined ? record : { ...record, place };
+      if (place === undefined) return record;
+      const isStray = place && !partsOf(record.address).area.length && isRemote(place, houses, business.home);
+      return { ...record, place: isStray ? null : place };
     }),
     left: places.size ? wanted.length - addresses.length : 0,
   };
@@ -93,8 +96,7 @@ async function placeOf(
   timeUp: AbortSignal,
 ): Promise<Place | null> {
   const wanted = partsOf(address);
-  // Where a street has numbers, the map knows "Rose Cottage, 3 Oak Rd" by its number alone.
-  const house = partsOf(address.replace(/^[^\d,]+, (?=\d)/, ''));
+  const house = houseOf(address);
   // The middle of a street is nobody's door.
   if (!wanted.numbers.length) return null;
 
@@ -109,14 +111,32 @@ async function placeOf(
   const signal = AbortSignal.any([timeUp, AbortSignal.timeout(REQUEST_MS)]);
   const response = await fetch(`${env('PLACES_URL')}/maps/api/geocode/json?${query}`, { signal });
   const { results } = Answer.parse(await response.json());
-  const found = results.find(({ formatted_address }) => isSameHouse(house, partsOf(formatted_address)));
+  const found = results.find(({ formatted_address }) =>
+    isSameHouse(house, houseOf(formatted_address), country),
+  );
   if (!found) return null;
   const isWhole = doorKey(partsOf(found.formatted_address)).startsWith(doorKey(wanted));
   return { formatted: isWhole ? found.formatted_address : null, ...found.geometry.location };
 }
 
+/** Where a street has numbers, "Rose Cottage, 3 Oak Rd" is known by its number alone. */
+const houseOf = (address: string) => partsOf(address.replace(/^[^\d,]+, (?=\d)/, ''));
+
 /** The service offers the nearest thing it knows. No pin is better than one that sends the crew elsewhere. */
-const isSameHouse = (wanted: AddressParts, offered: AddressParts) =>
+const isSameHouse = (wanted: AddressParts, offered: AddressParts, country: string | null) =>
   wanted.numbers.at(-1) === offered.numbers.at(-1) &&
   wanted.street.every((word) => [...offered.street, ...offered.area].includes(word)) &&
+  offered.street.every((word) => wanted.street.includes(word) || mayBeLeftOut(word, wanted, country)) &&
   mayShareArea(wanted, offered);
+
+/** "12 Main" is 12 Main St, and for Americans also 12 N Main St. But "6 Park Rd" isn't 6 Grove Park Rd. */
+const mayBeLeftOut = (word: string, { street }: AddressParts, country: string | null) =>
+  isStreetKind(word) ? !street.some(isStreetKind) : country === 'US' && /^[ns]?[ew]?$/.test(word);
+
+/** Whether it is far from home and from all other houses of the list: streets of that name are in many towns. */
+function isRemote(place: Place, houses: readonly Place[], home: Business['home']): boolean {
+  const degreesTo = ({ lat, lng }: { lat: number; lng: number }) =>
+    Math.hypot(lat - place.lat, (lng - place.lng) * Math.cos((lat * Math.PI) / 180));
+  const others = [home ?? [], houses].flat().filter((other) => degreesTo(other) > 0);
+  return others.length > 0 && others.every((other) => degreesTo(other) > NEARBY_DEGREES);
+}

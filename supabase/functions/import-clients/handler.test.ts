@@ -347,7 +347,7 @@ describe('reading', () => {
       status: 200,
       body: {
         status: 'OK',
-        results: [{ formatted_address, geometry: { location: { lat: -33, lng: 151 } } }],
+        results: [{ formatted_address, geometry: { location: { lat: -33.9, lng: 151.2 } } }],
       },
     });
     const placed = async (address: string, answer: string) => {
@@ -365,6 +365,28 @@ describe('reading', () => {
     expect(await placed('3 Oak Rd', 'Oak Rd, Enmore NSW 2042, Australia')).toBe('no pin');
     expect(await placed('3 Oak Rd', '3 Oakley Ave, Enmore NSW 2042, Australia')).toBe('no pin');
     expect(await placed('3 Oak Rd, Penrith', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe('no pin');
+    expect(await placed('6 Park Rd', '6 Sefton Park Rd, Enmore NSW 2042, Australia')).toBe('no pin');
+    expect(await placed('6 Park Rd', '6 Grove Park Rd, Enmore NSW 2042, Australia')).toBe('no pin');
+    expect(await placed('6 Park', 'The Old Mill, 6 Park Rd, Enmore NSW 2042, Australia')).not.toBe('no pin');
+    expect(await placed('6 Main St', '6 N Main St, Enmore NSW 2042, Australia')).toBe('no pin');
+    // Americans leave out such a letter.
+    await sql(`update profiles set country = 'US' where id = $1`, business);
+    onTestFinished(async () => {
+      await sql(`update profiles set country = 'AU' where id = $1`, business);
+    });
+    expect(await placed('6 Main St', '6 N Main St, Austin, TX 78701, USA')).not.toBe('no pin');
+  });
+
+  test('a house without a town isn’t found far from all others', async () => {
+    // The map then offers the Wattle St of Bendigo, 700 km away.
+    await sql('update profiles set home_lat = null, home_lng = null');
+    const pinned = async (...lines: string[]) =>
+      (await read(pasted('Elsie Hart, 3 Oak Rd', 'Ray Moss, 9 Elm St', ...lines))).groups
+        .filter((group) => !group.no_address)
+        .map(({ name }) => name);
+    expect(await pinned('Una Reid, 1 Wattle St')).toEqual(['Elsie Hart', 'Ray Moss']);
+    expect(await pinned('Una Reid, 1 Wattle St, Bendigo')).toEqual(['Elsie Hart', 'Ray Moss', 'Una Reid']);
+    expect(await pinned('Una Reid, 1 Wattle St', 'Vic Ward, 7 Wattle St')).toHaveLength(4);
   });
 
   test('addresses that went unanswered are looked up by the check, which outdates the list on screen', async () => {
