@@ -122,5 +122,10 @@ test('a run has an order, and starts at home only if that is known', () => {
   expect(rows[0]!.travel_distance_km).toBeCloseTo(8);
   const [fromNowhere] = calculateRunTimes([first!], null, null, { lat: 0, lng: 0 });
   expect(fromNowhere).toMatchObject({ from_home: false, travel_time: 12, start_min: 462 });
+  const lackHome = (run: RunEntry[], start?: typeof home) =>
+    calculateRunTimes(run, null, null, start).map(({ diagnostics }) => !!diagnostics[0]?.lacksHome);
+  expect(lackHome(aRun({}, {}))).toEqual([true, false]);
+  expect(lackHome(aRun({ lat: null }, {}))).toEqual([false, false]);
+  expect(lackHome(aRun({}, { lat: null }), home)).toEqual([false, false]);
   expect(calculateRunTimes(null)).toEqual([]);
 });

@@ -15,6 +15,8 @@ export interface RunDiagnostic {
   /** The pinned stop that the problem comes from, and its client */
   anchorId?: string;
   name?: string | null;
+  /** The drive is unknown because nobody has said where the day starts. */
+  lacksHome?: boolean;
 }
 
 export type RunTimeRow<Entry extends RunEntry = RunEntry> = Entry & {
@@ -114,6 +116,7 @@ function oneAfterTheOther<Entry extends RunEntry>(
     const km = isBlock ? null : getDistanceKm(place?.lat, place?.lng, entry.lat, entry.lng);
     const leg = isBlock ? 0 : km === null ? getCachedWeights().f : estimateTravelMinutes(km);
     const isFromHome = !isBlock && isAtHome && isPlaced(home);
+    const lacksHome = isAtHome && isPlaced(entry);
     if (!isBlock) {
       place = entry;
       isAtHome = false;
@@ -125,7 +128,7 @@ function oneAfterTheOther<Entry extends RunEntry>(
     free = Math.max(end, actualEnd ?? (actualStart === null ? end : actualStart + duration));
     if (isUnderWay) free = Math.max(free, freeFrom ?? free);
     const diagnostics: RunDiagnostic[] =
-      isBlock || km !== null ? [] : [{ code: 'travel_unknown', jobId: entry.id, minutes: leg }];
+      isBlock || km !== null ? [] : [{ code: 'travel_unknown', jobId: entry.id, minutes: leg, lacksHome }];
     return { ...stop, start, end, busyUntil: free, leg, km, isFromHome, diagnostics, clashes: false };
   });
 }

@@ -281,10 +281,13 @@ interface Warning {
   /** As in `RunDiagnostic`. */
   code: string;
   minutes?: number;
+  lacksHome?: boolean;
 }
 
-export const scheduleWarning = ({ code, minutes = 0 }: Warning): string =>
-  t(WARNING_KEYS.get(code) ?? 'manualTime.checkSchedule', { mins: Math.ceil(Math.abs(minutes)) });
+export const scheduleWarning = ({ code, minutes = 0, lacksHome }: Warning): string =>
+  lacksHome
+    ? t('manualTime.homeUnknown')
+    : t(WARNING_KEYS.get(code) ?? 'manualTime.checkSchedule', { mins: Math.ceil(Math.abs(minutes)) });
 
 /** Whether more is wrong than an unknown drive. */
 export const hasScheduleConflict = (found?: readonly Warning[] | null): boolean =>

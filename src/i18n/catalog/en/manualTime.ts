@@ -6,6 +6,7 @@ export const manualTime = {
   bookAnyway: 'Book anyway',
   cannotReachPin: 'The surrounding work misses a locked appointment by {mins} min.',
   checkSchedule: 'Check this placement against the locked appointments.',
+  homeUnknown: 'Travel is estimated, as there is no home/depot address yet.',
   hint: 'Book an exact appointment time.',
   inputLabel: 'Appointment time',
   label: 'Manual time',

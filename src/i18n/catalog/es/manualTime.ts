@@ -9,6 +9,7 @@ export const manualTime: Translation<typeof english> = {
   bookAnyway: 'Agendar igual',
   cannotReachPin: 'Con el trabajo de alrededor llegas {mins} min tarde a una cita fija.',
   checkSchedule: 'Compara este lugar con las citas fijas.',
+  homeUnknown: 'El viaje es aproximado, porque falta la dirección de casa o base.',
   hint: 'Agenda una cita a una hora exacta.',
   inputLabel: 'Hora de la cita',
   label: 'Hora manual',

@@ -5,6 +5,7 @@ import {
   clearAllAuthCaches,
   setCachedBusinessId,
   setCachedHasOperators,
+  setCachedRole,
   setCachedUserId,
 } from '@/core/identity';
 import { tellReplayed } from '@/core/offline/replay';
@@ -214,6 +215,23 @@ test("money and the business's troubles are not for crew", () => {
   expect(shown()).toEqual(['$60']);
   change({}, { variant: 'crew' });
   expect(shown()).toEqual(['Helping']);
+});
+
+test('an owner who hasn’t said where the day starts is led there, and nobody checks the client’s address', () => {
+  const navigate = vi.fn<NonNullable<JobCardProps['navigation']>['navigate']>();
+  const unknown = { code: 'travel_unknown', jobId: 'job', minutes: 12 } as const;
+  const withoutHome = [{ ...unknown, lacksHome: true }];
+  const { change } = show({ diagnostics: withoutHome }, { navigation: { navigate } });
+  press(/^Add your home/);
+  expect(navigate).toHaveBeenCalledWith('Settings', { section: 'profile' });
+
+  change({ diagnostics: [unknown] });
+  screen.getByText(/^Travel is estimated. Check the address/);
+  // The office can't open that setting.
+  setCachedRole('office');
+  change({ diagnostics: withoutHome });
+  screen.getByText(/^Travel is estimated, as there is no home/);
+  expect(screen.queryByText(/^Add your home/)).toBeNull();
 });
 
 test('a card names what its invoice asks for, until the price is changed', () => {

@@ -1,8 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
-import { getCachedHasOperators } from '@/core/identity';
+import { getCachedHasOperators, isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { clockTime } from '@/i18n/dates';
 import { hasScheduleConflict, scheduleWarning } from '../cardStatus';
@@ -64,8 +65,12 @@ export function CardTags({ card }: { card: Card }) {
 }
 
 /** What is wrong with the job's time in the run. */
-export const ScheduleWarnings = ({ card }: { card: Card }) =>
-  card.item.diagnostics?.map((found, place) => {
+export const ScheduleWarnings = ({ card: { item, navigation } }: { card: Card }) =>
+  item.diagnostics?.map((found, place) => {
+    if (found.lacksHome && isOwner() && navigation) {
+      const openProfile = () => navigation.navigate('Settings', { section: 'profile' });
+      return <LinkButton key={place} label={t('runHeader.optimizeNoHomeBody')} onPress={openProfile} />;
+    }
     const isConflict = hasScheduleConflict([found]);
     return (
       <Text key={place} style={[styles.warning, { color: isConflict ? Colors.danger : Colors.warningText }]}>

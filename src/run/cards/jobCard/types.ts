@@ -1,3 +1,4 @@
+import type { ScreenProps } from '@/app/navigation/routes';
 import type { Job } from '@/jobs/job';
 import type { CardSize } from '@/run/cards/cardSize';
 import type { HomeJob } from '@/run/home/types';
@@ -69,7 +70,7 @@ export interface JobCardProps extends JobCardCallbacks {
   variant?: 'standard' | 'crew';
   cardSize?: CardSize;
   isOffline?: boolean;
-  navigation?: { navigate: (route: 'ClientDetails', params: { clientId: string }) => void };
+  navigation?: Pick<ScreenProps<'Home'>['navigation'], 'navigate'>;
   /** The business's zone. */
   tzid?: string | null;
   /** Lifts the row out of a list that can be reordered. */
