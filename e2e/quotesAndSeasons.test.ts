@@ -186,7 +186,7 @@ test('a quote goes by text, with its link', async () => {
   await tap(phone, /^Send it now/);
   await tap(phone, '14 days');
   await tap(phone, /^SMS/);
-  await sees(wizard(phone), 'Deck wash has been sent to Uma.');
+  await sees(wizard(phone), /^Quote ready in your messages\. Tap Send there/);
 
   const quotes = await umasQuotes();
   expect(quotes).toMatchObject([{ status: 'sent', sent_via: 'sms', valid_days: 14 }]);

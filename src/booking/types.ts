@@ -210,13 +210,17 @@ interface SeriesState {
   seasonalSeriesRetries: number;
 }
 
+/** "texting": the text lies ready in the phone's own app, and nobody knows if it goes. */
+export type QuoteSending = 'sent' | 'waiting' | 'texting';
+
 interface QuoteState {
   isQuote: boolean;
   isSeasonalQuote: boolean;
   /** Shown in place of the step. */
   quoteStage: QuoteStage | null;
   quoteStatusText: string;
-  quoteResult: { pdfUrl: string | null; savedOnly: boolean; isWaiting: boolean; downloaded: boolean } | null;
+  /** `sending` is null when the quote was only saved. */
+  quoteResult: { pdfUrl: string | null; sending: QuoteSending | null; downloaded: boolean } | null;
   quoteValidity: QuoteValidityChoice;
   /** The id of the quote to be made, the same in every try. */
   newQuoteId: string;

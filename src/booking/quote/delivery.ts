@@ -48,14 +48,14 @@ async function deliver(w: Wizard, quote: QuoteWithParties, method: QuoteDelivery
   showStatus(w, 'quickAdd.generatingLinks');
   await generateLinks(quote.id).catch(logFailure('Generating links'));
   const savedOnly = method === 'update_only' || method === 'download_pdf';
-  const isWaiting = !savedOnly && !(await sendQuote(w, quote, method));
+  const sending = savedOnly ? null : await sendQuote(w, quote, method);
 
   const pdf = method === 'download_pdf' ? buildPdfInvoiceUrl(quote.shareToken, getRegionalUrl()) : null;
   const pdfUrl = pdf ?? buildInvoiceViewUrl(quote.shareToken);
-  w.store.set({ quoteStage: 'done', quoteResult: { pdfUrl, savedOnly, isWaiting, downloaded: false } });
+  w.store.set({ quoteStage: 'done', quoteResult: { pdfUrl, sending, downloaded: false } });
   if (!pdf) return;
   await openInvoicePdf(pdf).then(
-    () => w.store.set({ quoteResult: { pdfUrl, savedOnly, isWaiting, downloaded: true } }),
+    () => w.store.set({ quoteResult: { pdfUrl, sending, downloaded: true } }),
     () => w.store.set({ bannerNotice: t('quickAdd.pdfOpenFailed') }),
   );
 }

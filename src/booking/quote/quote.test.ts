@@ -105,7 +105,7 @@ describe('delivery', () => {
     expect(w.store.get()).toMatchObject({
       quoteStage: 'done',
       quoteResult: {
-        savedOnly: true,
+        sending: null,
         pdfUrl: expect.stringContaining(`/invoice?t=${saved[0]!.share_token}`),
       },
     });
@@ -132,11 +132,11 @@ describe('delivery', () => {
     await handleQuoteDelivery(w, 'sms');
 
     expect(atOpening).toMatchObject([{ status: 'sent', sent_via: 'sms', last_sent_at: expect.any(String) }]);
-    const { pdfUrl, savedOnly } = w.store.get().quoteResult!;
+    const { pdfUrl, sending } = w.store.get().quoteResult!;
     expect(opened).toEqual([
       `sms:0400111222?body=Hey Uma, here is your quote #1203 from Olive Mows: ${pdfUrl}`,
     ]);
-    expect(savedOnly).toBe(false);
+    expect(sending).toBe('texting');
   });
 
   test('with both, the text speaks of the e-mail', async () => {
@@ -151,7 +151,7 @@ describe('delivery', () => {
     vi.mocked(sendInvoiceEmail).mockResolvedValue({ kind: 'waiting' });
     const w = quoting();
     await handleQuoteDelivery(w, 'email');
-    expect(w.store.get()).toMatchObject({ quoteStage: 'done', quoteResult: { isWaiting: true } });
+    expect(w.store.get()).toMatchObject({ quoteStage: 'done', quoteResult: { sending: 'waiting' } });
     expect(await quotes()).toMatchObject([{ status: 'draft', sent_via: null }]);
     await handleQuoteDelivery(quoting(), 'both');
     expect(opened).toEqual([expect.stringContaining('here is your quote')]);
@@ -183,7 +183,7 @@ describe('delivery', () => {
     expect(quote!.status).toBe('draft');
     expect(w.store.get()).toMatchObject({
       quoteStage: 'done',
-      quoteResult: { pdfUrl, savedOnly: true, downloaded: opens },
+      quoteResult: { pdfUrl, sending: null, downloaded: opens },
       bannerNotice: opens ? null : t('quickAdd.pdfOpenFailed'),
     });
   });

@@ -7,7 +7,7 @@ import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
 import { openSMS } from '@/messaging/handOff';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
-import type { Wizard } from '../types';
+import type { QuoteSending, Wizard } from '../types';
 import { sendsEmail } from './channels';
 import { type QuoteWithParties, showStatus } from './createQuote';
 import { markSent, markSentByText } from './quoteData';
@@ -18,15 +18,12 @@ export class UnconfirmedEmailError extends Error {}
 export const logFailure = (what: string) => (failure: unknown) =>
   console.warn(`[quote] ${what} failed:`, (failure as Error).message);
 
-/**
- * Answers whether the client has it. An e-mail may have to wait. Fails when nothing has gone out for certain; the quote
- * is then still a draft.
- */
+/** An e-mail may have to wait. Fails when nothing has gone out for certain; the quote is then still a draft. */
 export async function sendQuote(
   w: Wizard,
   quote: QuoteWithParties,
   channel: 'email' | 'sms' | 'both',
-): Promise<boolean> {
+): Promise<QuoteSending> {
   const { invoice_email, email, phone } = quote.client;
   const byEmail = sendsEmail(channel) && !!(invoice_email || email);
   const byText = channel !== 'email' && !!phone;
@@ -44,10 +41,10 @@ export async function sendQuote(
     await openSMS(phone, text);
   }
   // The server marks an e-mail that had to wait.
-  if (!hasGone && !byText) return false;
+  if (!hasGone && !byText) return 'waiting';
   const via = hasGone && byText ? 'email+sms' : hasGone ? 'email' : 'sms';
   await markSent(quote.id, via).catch(logFailure('Marking as sent'));
-  return true;
+  return hasGone ? 'sent' : 'texting';
 }
 
 /** Answers whether it has gone. */

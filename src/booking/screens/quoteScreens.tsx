@@ -1,5 +1,7 @@
 import { Button } from '@/app/ui/Button';
+import { toastError, toastSuccess } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
+import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { leaveDelivery } from '../moves';
 import { handleQuoteDelivery } from '../quote/delivery';
@@ -56,9 +58,22 @@ export const ProcessingScreen = ({ w }: { w: Wizard }) => (
 );
 
 export function QuoteDoneScreen({ w }: { w: Wizard }) {
-  const link = useWizardState(w).quoteResult?.pdfUrl;
+  const { pdfUrl: link, sending } = useWizardState(w).quoteResult ?? {};
+  const copy = (url: string) =>
+    copyText(url).then(
+      () => toastSuccess(t('invoiceWizard.linkCopied')),
+      () => toastError(t('invoiceWizard.couldNotCopyLink')),
+    );
   return (
     <Notice kind="done" {...outcomeOf(w)}>
+      {link && sending === 'texting' ? (
+        <Button
+          variant="quiet"
+          icon="copy-outline"
+          label={t('invoiceWizard.copyDocLink', { noun: nounOf(w) })}
+          onPress={() => void copy(link)}
+        />
+      ) : null}
       {link ? (
         <Button
           variant="quiet"
@@ -72,22 +87,19 @@ export function QuoteDoneScreen({ w }: { w: Wizard }) {
   );
 }
 
+const nounOf = (w: Wizard) => t(w.props.seasonalMode ? 'term.seasonal' : 'term.quote');
+
 function outcomeOf(w: Wizard): { title: string; text: string } {
   const { quoteResult, serviceName: service, client } = w.store.get();
   const { seasonalMode } = w.props;
-  if (quoteResult?.savedOnly) {
-    const download = quoteResult.downloaded ? t('quickAdd.quoteDownloaded') : '';
-    return {
-      title: t(seasonalMode ? 'seasonals.savedDoneTitle' : 'quickAdd.quoteSaved'),
-      text: t('quickAdd.quoteDraftDetail', { service, download }),
-    };
+  const saved = t(seasonalMode ? 'seasonals.savedDoneTitle' : 'quickAdd.quoteSaved');
+  if (!quoteResult?.sending) {
+    const download = quoteResult?.downloaded ? t('quickAdd.quoteDownloaded') : '';
+    return { title: saved, text: t('quickAdd.quoteDraftDetail', { service, download }) };
   }
-  if (quoteResult?.isWaiting) {
-    return {
-      title: t(seasonalMode ? 'seasonals.savedDoneTitle' : 'quickAdd.quoteSaved'),
-      text: t('invoices.emailWaits'),
-    };
-  }
+  if (quoteResult.sending === 'waiting') return { title: saved, text: t('invoices.emailWaits') };
+  if (quoteResult.sending === 'texting')
+    return { title: saved, text: t('invoiceWizard.nounTextReady', { noun: nounOf(w) }) };
   const name = client?.name || t('term.client');
   return seasonalMode
     ? { title: t('seasonals.sentDoneTitle'), text: t('seasonals.sentDoneBody', { name }) }
