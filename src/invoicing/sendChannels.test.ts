@@ -27,6 +27,8 @@ test.each([
   ['email', { lastSentVia: 'sms+email' }, 'email', 'email'],
   ['both', {}, 'both', 'email'],
   ['phone', {}, 'sms', 'share'],
+  ['phone', { lastSentVia: 'sms' }, 'sms', 'sms'],
+  ['both', { lastSentVia: 'sms' }, 'sms', 'email'],
 ] as const)('details %s with %j: %s is offered, a batch takes %s', (contacts, memory, offered, batch) => {
   const client = { ...CONTACTS[contacts], ...memory };
   expect([resolveDefaultChannel(client), bulkChannel(client)]).toEqual([offered, batch]);

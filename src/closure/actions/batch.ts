@@ -1,15 +1,18 @@
 import { readAccessToken } from '@/core/backend/directCall';
 import { confirmDialog } from '@/core/dialogs';
 import { piecesOf } from '@/core/piecesOf';
-import { t, tPlural } from '@/i18n/messages';
+import { t } from '@/i18n/messages';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { chargeRefusalText } from '@/payments/chargeRefusals';
+import type { UnsentJob } from '../../../supabase/functions/_shared/billing/wire';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { type BatchReply, requestBatch } from './batchData';
 
 interface BatchResult {
   /** How many jobs count as sent. 0: nothing went out, as far as is known. */
   count: number;
+  /** Their invoices were written, but reach nobody by themselves. */
+  unsent: UnsentJob[];
   /** What the user should know of it. */
   notice: string | null;
 }
@@ -31,29 +34,28 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
       : { outcome: 'unsent' };
 
   let sent = 0;
-  let unsent = 0;
-  const notSent = () => (unsent ? tPlural('dayClosure.notSent', unsent) : null);
+  const unsent: UnsentJob[] = [];
   const onlySome = () => t('dayClosure.processingIssue', { queued: sent, total: jobIds.length });
   const failures: BatchReply[] = [];
   for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {
     let reply = await send(ids);
     if (!acceptsNoRail && reply.outcome === 'refused' && reply.code === 'payment_setup_required') {
-      if (!(await confirmNoRail())) return { count: sent, notice: notSent() };
+      if (!(await confirmNoRail())) return { count: sent, unsent, notice: null };
       acceptsNoRail = true;
       reply = await send(ids);
     }
     if (reply.outcome === 'taken') {
       sent += reply.billed;
-      unsent += reply.unsent;
+      unsent.push(...reply.unsent);
     } else failures.push(reply);
   }
   if (!failures.length) {
     // A colleague may have reopened or settled the others meanwhile.
-    const isAll = sent + unsent >= jobIds.length;
-    return { count: sent, notice: notSent() ?? (isAll ? null : onlySome()) };
+    const isAll = sent + unsent.length >= jobIds.length;
+    return { count: sent, unsent, notice: isAll ? null : onlySome() };
   }
   const notice = sent ? (refusalIn(failures) ?? onlySome()) : whyNothingWent(failures);
-  return { count: sent, notice };
+  return { count: sent, unsent, notice };
 }
 
 /** Invoices go out although they don't say how to pay. */

@@ -2,12 +2,12 @@ import { z } from 'zod';
 import { callFunctionDirectly } from '@/core/backend/directCall';
 import { withTimeout } from '@/core/net';
 import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
-import type { BatchChargeRequest } from '../../../supabase/functions/_shared/billing/wire';
+import type { BatchChargeRequest, UnsentJob } from '../../../supabase/functions/_shared/billing/wire';
 
 const CALL_MS = 30_000;
 
 export type BatchReply =
-  | { outcome: 'taken'; billed: number; unsent: number }
+  | { outcome: 'taken'; billed: number; unsent: UnsentJob[] }
   | { outcome: 'refused'; code: string; text: string }
   /** No answer came: these jobs may have been billed. */
   | { outcome: 'lost' }
@@ -31,7 +31,7 @@ export async function requestBatch(token: string, request: BatchChargeRequest): 
 const Answer = z.object({
   success: z.boolean().catch(false),
   billed: z.number().catch(0),
-  unsent: z.number().catch(0),
+  unsent: z.array(z.object({ id: z.string(), invoice_id: z.string() })).catch([]),
   code: z.string().catch(''),
   error: z.string().catch(''),
 });

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { cleanup } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
@@ -37,7 +38,13 @@ const titles = () => ask.mock.calls.map(([request]) => request.title);
 const jobs = (count: number) => Array.from({ length: count }, () => aJob({ status: 'completed' }));
 const taken = (queued: number, unsent = 0): Fault => ({
   status: 200,
-  body: { success: true, queued, skipped: 0, billed: queued - unsent, unsent },
+  body: {
+    success: true,
+    queued,
+    skipped: 0,
+    billed: queued - unsent,
+    unsent: Array.from({ length: unsent }, () => ({ id: randomUUID(), invoice_id: randomUUID() })),
+  },
 });
 const refused = (code: string, error?: string): Fault => ({
   status: 400,
@@ -72,13 +79,18 @@ test('500 jobs go at a time, and who sends invoices without a way to pay is aske
   expect(day.now).toMatchObject({ batchInvoicedCount: 1201, batchComplete: true, notice: null });
 });
 
-test('invoices that stay drafts aren’t called sent', async () => {
-  answerWith(taken(3, 2));
-  const day = openClosure({ uninvoicedJobs: jobs(3) });
-  await day.tap(({ handleInvoiceAll }) => handleInvoiceAll());
+test('invoices that stay drafts aren’t called sent, but left to the owner', async () => {
+  const works = [
+    await finishedWork(backend),
+    await finishedWork(backend, {}, { email: null, phone: '0412 555 100' }),
+  ];
+  const day = openClosure({ uninvoicedJobs: works.map(({ job }) => job) });
+  expect(await day.tap(({ handleInvoiceAll }) => handleInvoiceAll())).toBe(true);
+  const { invoice_id } = await works[1]!.now();
   expect(day.now).toMatchObject({
     batchInvoicedCount: 1,
-    notice: expect.stringMatching(/^2 invoices are recorded but not sent/),
+    notice: null,
+    unsentJobs: [{ id: works[1]!.job.id, invoice_id }],
   });
 });
 

@@ -102,7 +102,7 @@ export interface DayClosureActions<
   handleVoidInvoice: (invoice: Invoice) => Promise<void>;
   handleNudge: (invoice: Invoice) => Promise<void>;
 
-  /** Whether at least a part of the jobs went out. Without jobs, all that are uninvoiced are sent. */
+  /** Whether at least a part of the jobs was billed. Without jobs, all that are uninvoiced are sent. */
   handleInvoiceAll: (jobs?: Job[], options?: InvoiceAllOptions) => Promise<boolean>;
   handleOpenBulkReview: () => Promise<void>;
   showBulkReview: boolean;
@@ -125,4 +125,7 @@ export interface DayClosureActions<
   batchInvoicedCount: number;
   /** The last run has ended. */
   batchComplete: boolean;
+  /** Jobs of this review whose invoices don't go out by themselves. The owner has sent those that are marked as invoiced. */
+  unsentJobs: Job[];
+  setUnsentJobs: Dispatch<SetStateAction<Job[]>>;
 }

@@ -33,6 +33,7 @@ export function useBulkReview<
   const [batchChargedCount, setBatchChargedCount] = useState(0);
   const [batchInvoicedCount, setBatchInvoicedCount] = useState(0);
   const [batchComplete, setBatchComplete] = useState(false);
+  const [unsentJobs, setUnsentJobs] = useState<Job[]>([]);
   /** The lists as last drawn, for what goes on after a wait. */
   const readLists = useStableCallback(() => ({ uninvoicedJobs: inputs.uninvoicedJobs, reviewJobs }));
 
@@ -51,6 +52,7 @@ export function useBulkReview<
     // Else the result of this review would also tell what the one before has sent.
     setBatchChargedCount(0);
     setBatchInvoicedCount(0);
+    setUnsentJobs([]);
     setReviewJobs([...readLists().uninvoicedJobs]);
     setShowBulkReview(true);
   });
@@ -89,13 +91,21 @@ export function useBulkReview<
     const jobIds = jobs.map(({ id }) => id);
     const result = await runBatch(jobIds, isCharge).catch((failure: unknown) => ({
       count: 0,
+      unsent: [],
       notice: humanizeDbError(failure, t('dayClosure.invoiceAllFailed')),
     }));
     setCount(result.count);
     if (result.notice) setNotice(result.notice);
-    if (!result.count) goBack();
+    const invoiceIds = new Map(result.unsent.map(({ id, invoice_id }) => [id, invoice_id]));
+    const unsent = jobs.flatMap((job) => {
+      const invoice_id = invoiceIds.get(job.id);
+      return invoice_id ? [{ ...job, invoice_id }] : [];
+    });
+    setUnsentJobs((rows) => [...rows, ...unsent]);
+    const isTaken = result.count + unsent.length > 0;
+    if (!isTaken) goBack();
     setBatchComplete(true);
-    return result.count > 0;
+    return isTaken;
   }
 
   const isRunning = useRef(false);
@@ -133,6 +143,8 @@ export function useBulkReview<
     batchChargedCount,
     batchInvoicedCount,
     batchComplete,
+    unsentJobs,
+    setUnsentJobs,
     handleInvoiceAll,
     handleOpenBulkReview,
   };

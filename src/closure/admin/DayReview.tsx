@@ -5,6 +5,7 @@ import { deliveryOf } from '../review/reviewedJob';
 import { ReviewList } from '../review/ReviewList';
 import { dayRunWords } from '../review/runWords';
 import { RunView } from '../review/RunView';
+import { UnsentInvoices } from '../review/UnsentInvoices';
 import type { AdminClosure } from './useAdminClosure';
 
 /** The day's jobs that can be charged or invoiced, and then the run that does it. */
@@ -15,7 +16,11 @@ export function DayReview({ closure }: { closure: AdminClosure }) {
   const isUnreached = (job: ClosureDayJob) => deliveryOf(job, business) === 'share';
 
   if (actions.showProcessing) {
-    return <RunView {...dayRunWords(actions)} onHeadHome={headHome} onClose={closeRun} />;
+    return (
+      <RunView {...dayRunWords(actions)} onHeadHome={headHome} onClose={closeRun}>
+        <UnsentInvoices jobs={actions.unsentJobs} onChange={actions.setUnsentJobs} />
+      </RunView>
+    );
   }
   if (!actions.showBulkReview) return null;
   return (

@@ -12,6 +12,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
 import { BulkReviewModal } from './BulkReviewModal';
 
 const backend = freshBackend();
@@ -126,6 +127,32 @@ test.each([
   if (!closed) await sees(t('dayClosure.noHomeAddress'));
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(closed));
   await sees(t('dayClosure.allSet'));
+});
+
+test.each([
+  ['texts', 0, 'sms'],
+  ['tells the client of', 2, null],
+])('an invoice that the owner %s isn’t asked about again', async (_case, choice, sent_via) => {
+  const texted = vi.spyOn(links, 'open').mockResolvedValue();
+  const contacts = { email: null, phone: '0412 555 100' };
+  const ben = await finishedWork(backend, doneToday(), { name: 'Ben', ...contacts });
+  const { show, onClose } = open();
+  await sees('Send 1 invoice');
+  press('Send 1 invoice');
+  await screen.findByRole('button', { name: 'Send' });
+  await sees(/^1 invoice is recorded but not sent/);
+  expect(screen.queryByText(t('dayClosure.allSet'))).toBeNull();
+  ask.mockResolvedValue(choice);
+  press('Send', row('Ben'));
+  await sees(t('dayClosure.allSet'));
+  expect(texted).toHaveBeenCalledTimes(sent_via ? 1 : 0);
+  expect(await ben.now()).toMatchObject({
+    payment_status: 'invoiced',
+    invoices: [{ status: 'sent', sent_via }],
+  });
+  show(false);
+  show(true);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
 });
 
 test('the sheet stays while the last batch is on its way, and can be left after it', async () => {

@@ -22,6 +22,7 @@ import { ReviewPage } from './ReviewPage';
 import { RunView } from './RunView';
 import { bulkRunWords } from './runWords';
 import { SetupGate } from './SetupGate';
+import { UnsentInvoices } from './UnsentInvoices';
 import { useReview } from './useReview';
 
 interface Props {
@@ -124,7 +125,9 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
           isBusy={isRunning}
           onHeadHome={() => void headHome()}
           onClose={onClose}
-        />
+        >
+          <UnsentInvoices jobs={actions.unsentJobs} onChange={actions.setUnsentJobs} />
+        </RunView>
       );
     }
     // Also after a run that sent nothing: its jobs are there again.

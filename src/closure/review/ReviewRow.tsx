@@ -1,6 +1,6 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
-import { IconButton } from '@/app/ui/IconButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { embeddedRow } from '@/core/embedded';
@@ -27,12 +27,11 @@ interface Props {
   /** Its client is charged. */
   isCharge: boolean;
   symbol?: string;
-  onEdit: () => void;
-  onRemove: () => void;
+  buttons: ReactNode;
 }
 
-/** A finished job that is about to be charged or invoiced. */
-export function ReviewRow({ job, notes, isCharge, symbol, onEdit, onRemove }: Props) {
+/** A finished job of a review, with what can be done to it. */
+export function ReviewRow({ job, notes, isCharge, symbol, buttons }: Props) {
   const { date, delivery, fee, isUnreached } = notes;
   const { warningText } = useTheme();
   const styles = useThemedStyles(makeStyles);
@@ -58,10 +57,7 @@ export function ReviewRow({ job, notes, isCharge, symbol, onEdit, onRemove }: Pr
         {fee ? <Text style={styles.detail}>+{amountWithCents(fee, symbol)}</Text> : null}
         {isUnreached ? <Icon name="call-outline" size={18} color={warningText} /> : null}
       </View>
-      <View>
-        <IconButton icon="pencil" size={20} label={t('dayClosure.editPrice')} onPress={onEdit} />
-        <IconButton icon="close" size={22} label={t('dayClosure.remove')} onPress={onRemove} />
-      </View>
+      <View>{buttons}</View>
     </View>
   );
 }

@@ -1,4 +1,5 @@
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import type { ReactNode } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
@@ -8,10 +9,13 @@ import { ReviewPage } from './ReviewPage';
 
 interface Props {
   title: string;
-  heading: string;
+  /** Null while something is left to the user. */
+  heading: string | null;
   lines: string[];
   /** What the user should know of it */
   notice?: string | null;
+  /** What that is */
+  children: ReactNode;
   /** Nobody can leave yet. */
   isBusy?: boolean;
   onHeadHome: () => void;
@@ -19,7 +23,8 @@ interface Props {
 }
 
 /** Tells what is being charged and invoiced, once the review is done. */
-export function RunView({ title, heading, lines, notice, isBusy = false, onHeadHome, onClose }: Props) {
+export function RunView(props: Props) {
+  const { title, heading, lines, notice, isBusy = false, onHeadHome, onClose } = props;
   const styles = useThemedStyles(makeStyles);
   const buttons = (
     <>
@@ -34,28 +39,37 @@ export function RunView({ title, heading, lines, notice, isBusy = false, onHeadH
       banners={[notice]}
       footer={buttons}
     >
-      <View style={styles.body}>
+      <ScrollView contentContainerStyle={styles.body}>
         {isBusy ? (
           <ActivityIndicator aria-label={t('common.loading')} size="large" color={styles.line.color} />
-        ) : (
+        ) : heading ? (
           <Icon name="checkmark-circle" size={72} color={styles.done.color} />
-        )}
-        <Text role="status" style={styles.heading}>
-          {heading}
-        </Text>
+        ) : null}
+        {heading ? (
+          <Text role="status" style={styles.heading}>
+            {heading}
+          </Text>
+        ) : null}
         {lines.map((line) => (
           <Text key={line} style={styles.line}>
             {line}
           </Text>
         ))}
-      </View>
+        {props.children}
+      </ScrollView>
     </ReviewPage>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    body: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.md, padding: Spacing.lg },
+    body: {
+      flexGrow: 1,
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: Spacing.md,
+      padding: Spacing.lg,
+    },
     done: { color: colors.successText },
     heading: { ...boldText(24), textAlign: 'center', color: colors.textPrimary },
     line: { ...textStyles(colors).quiet, textAlign: 'center' },

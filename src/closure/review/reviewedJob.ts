@@ -14,7 +14,12 @@ import type { UninvoicedJob } from '../day/closureData';
 /** A finished job that is about to be billed. */
 export type ReviewedJob = Omit<UninvoicedJob, 'clientId' | 'clients' | 'draft'> & {
   draft?: SavedMoney | null;
-  clients: (Omit<BilledClient, 'contracts'> & { contracts?: ContractForPrice[] }) | null;
+  clients:
+    | (Omit<BilledClient, 'contracts' | 'last_sent_via'> & {
+        contracts?: ContractForPrice[];
+        last_sent_via?: string | null;
+      })
+    | null;
 };
 
 type BilledClient = NonNullable<UninvoicedJob['clients']>;
@@ -32,6 +37,7 @@ export function deliveryOf({ clients }: ReviewedJob, business: Delivery): SendCh
   const client = embeddedRow(clients);
   return bulkChannel({
     saved: client?.invoice_delivery,
+    lastSentVia: client?.last_sent_via,
     accountDefault: business.accountDefault,
     hasEmail: !!(client?.invoice_email || client?.email),
     hasPhone: !!client && business.canText(client.id) && isTextablePhone(business.country, client.phone),

@@ -1,13 +1,27 @@
 import { t, tPlural } from '@/i18n/messages';
+import { isInvoiced } from '@/jobs/toInvoice';
 
 interface Run {
   batchComplete: boolean;
   batchChargedCount: number;
   batchInvoicedCount: number;
+  unsentJobs: Parameters<typeof isInvoiced>[0][];
 }
 
+interface Words {
+  title: string;
+  heading: string | null;
+  lines: string[];
+}
+
+/** All is set once the owner has sent what doesn't go by itself. */
+const resultOf = ({ batchChargedCount, batchInvoicedCount, unsentJobs }: Run, lines: string[]) => ({
+  heading: unsentJobs.every(isInvoiced) ? t('dayClosure.allSet') : null,
+  lines: batchChargedCount + batchInvoicedCount ? lines : [],
+});
+
 /** What the bulk review says of its run. */
-export function bulkRunWords(run: Run): { title: string; heading: string; lines: string[] } {
+export function bulkRunWords(run: Run): Words {
   const { batchComplete, batchChargedCount: charged, batchInvoicedCount: invoiced } = run;
   if (!batchComplete) {
     return {
@@ -18,9 +32,8 @@ export function bulkRunWords(run: Run): { title: string; heading: string; lines:
   }
   return {
     title: t('common.done'),
-    heading: t('dayClosure.allSet'),
     // The server has the charges by now, but no card has been asked yet.
-    lines: charged ? dayRunWords(run).lines : [tPlural('dayClosure.invoicesOnWay', invoiced)],
+    ...resultOf(run, charged ? dayRunWords(run).lines : [tPlural('dayClosure.invoicesOnWay', invoiced)]),
   };
 
   function underWay(): string {
@@ -32,7 +45,8 @@ export function bulkRunWords(run: Run): { title: string; heading: string; lines:
 }
 
 /** What the day's review says of it. Its run may still be going on. */
-export function dayRunWords({ batchChargedCount: charged, batchInvoicedCount: invoiced }: Run) {
+export function dayRunWords(run: Run): Words {
+  const { batchChargedCount: charged, batchInvoicedCount: invoiced } = run;
   const line =
     charged && invoiced
       ? t('dayClosure.chargingAndInvoicing', { charged, invoiced })
@@ -41,7 +55,6 @@ export function dayRunWords({ batchChargedCount: charged, batchInvoicedCount: in
         : tPlural('dayClosure.processingInvoices', invoiced);
   return {
     title: t('dayClosure.processingTitle'),
-    heading: t('dayClosure.allSet'),
-    lines: [line, t('dayClosure.resultsLater')],
+    ...resultOf(run, [line, t('dayClosure.resultsLater')]),
   };
 }

@@ -46,7 +46,7 @@ const taken = (queued: number, skipped = 0, unsent = 0, billed = queued + skippe
   queued,
   skipped,
   billed,
-  unsent,
+  unsent: Array.from({ length: unsent }, () => ({ id: expect.any(String), invoice_id: expect.any(String) })),
 });
 const paymentsFor = (invoices: { id: string }[]) =>
   region()
@@ -328,6 +328,16 @@ test('an invoice that the owner has texted before its turn is only e-mailed', as
   await collect();
   expect(mails()).toHaveLength(1);
   expect((await sql('select from sms_messages where client_id = $1', texted.id)).rowCount).toBe(0);
+});
+
+test('a client without an e-mail address is texted once a text has brought them an invoice', async () => {
+  const { job, client } = await finishedWork(backend, {}, { email: null, phone: '0412 555 221' });
+  expect(await batch([{ job }])).toEqual(taken(1, 0, 1));
+  const sent = { sent_via: 'sms', last_sent_at: new Date().toISOString() };
+  await backend.insert('invoices', [anInvoice({ client_id: client.id, ...sent })]);
+  expect(await batch([{ job }])).toEqual(taken(1));
+  await collect();
+  expect((await sql('select from sms_messages where client_id = $1', client.id)).rowCount).toBe(1);
 });
 
 const leaveCredits = (left: number) =>

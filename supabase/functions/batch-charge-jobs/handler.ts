@@ -3,7 +3,7 @@ import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { coversCharge } from '../_shared/billing/autopayLimit.ts';
 import { type BilledVisit, describedWork, usableAuthorities, visitDraft } from '../_shared/billing/drafts.ts';
 import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
-import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/wire.ts';
+import type { BatchChargeAnswer, BatchChargeRequest, UnsentJob } from '../_shared/billing/wire.ts';
 import { whyMayNotCharge } from '../_shared/cards/charge.ts';
 import { refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
 import { CONTRACTS_FOR_PRICE } from '../_shared/contracts/agreedPrice.ts';
@@ -83,7 +83,7 @@ export const handler: Handler = async (request, env) => {
   let queued = 0;
   for (let round = 1; round <= MOST_ROUNDS; round++) {
     const rows = billable().select(
-      `*, client:clients(*, ${CONTRACTS_FOR_PRICE}), invoice:invoices!jobs_invoice_id_fkey(*)`,
+      `*, client:clients(*, last_sent_via, ${CONTRACTS_FOR_PRICE}), invoice:invoices!jobs_invoice_id_fkey(*)`,
     );
     const inOrder = rows.order('scheduled_date').order('id');
     const visits: BilledVisit[] = (await inOrder.throwOnError()).data;
@@ -98,12 +98,13 @@ export const handler: Handler = async (request, env) => {
   const skipped = p_job_ids.length - queued;
   const count = server.rpc('billed_count', { p_business_id: businessId, p_job_ids });
   const billed: number = (await count.throwOnError()).data;
-  const left = (await billable().select('id').throwOnError()).data as unknown[];
+  const readUnsent = billable().select('id, invoice_id').not('invoice_id', 'is', null);
+  const unsent = (await readUnsent.throwOnError()).data as UnsentJob[];
   return Response.json({
     success: true,
     queued,
     skipped,
     billed,
-    unsent: left.length,
+    unsent,
   } satisfies BatchChargeAnswer);
 };

@@ -71,6 +71,7 @@ export const invoices = {
   chargingNow: 'Processing payment now…',
   clearFilters: 'Clear filters',
   clearSearch: 'Clear search',
+  clientTold: 'I told them the total',
   copiedLink: 'Invoice link copied to clipboard.',
   couldNotDeleteJob: 'Could not delete job.',
   couldNotOpenPaymentSheet: "Couldn't open the payment sheet.",

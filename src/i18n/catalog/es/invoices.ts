@@ -82,6 +82,7 @@ export const invoices: Translation<typeof english> = {
   chargingNow: 'Procesando el pago…',
   clearFilters: 'Quitar filtros',
   clearSearch: 'Borrar búsqueda',
+  clientTold: 'Ya le dije el total',
   copiedLink: 'Enlace de la factura copiado.',
   couldNotDeleteJob: 'No se pudo eliminar el trabajo.',
   couldNotOpenPaymentSheet: 'No se pudo abrir la pantalla de pago.',

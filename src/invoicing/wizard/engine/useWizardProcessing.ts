@@ -140,7 +140,9 @@ export function useWizardProcessing(
   });
 
   const sendInsteadAfterFailure = useStableCallback(async () => {
-    if (stopped) await alone(() => sendInstead(stopped, report));
+    const { hasEmail, emailUndelivered, defaultChannel } = data;
+    const channel = hasEmail && !emailUndelivered ? 'email' : defaultChannel;
+    if (stopped) await alone(() => sendInstead(stopped, channel, report));
   });
 
   const { subSteps } = results;

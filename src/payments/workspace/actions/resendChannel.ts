@@ -28,8 +28,14 @@ const LABEL_KEYS: Record<SendChannel, TextKey> = {
   share: 'invoiceWizard.channelShare',
 };
 
-/** Asks how to send, with the likeliest way first. An address whose last e-mail bounced can't be chosen. */
-export async function chooseResendChannel(reach: Reach): Promise<SendChannel | null> {
+/**
+ * Asks how to send, with the likeliest way first. An address whose last e-mail bounced can't be chosen. "told": the
+ * client knows the total already, which is offered for what has never gone out.
+ */
+export async function chooseResendChannel(
+  reach: Reach,
+  isFirst: boolean,
+): Promise<SendChannel | 'told' | null> {
   const { email, hints } = reach;
   const contacts = { hasEmail: !!email, hasPhone: isUsablePhone(reach.phone) };
   const isUndeliverable =
@@ -46,10 +52,14 @@ export async function chooseResendChannel(reach: Reach): Promise<SendChannel | n
   const first = resolveDefaultChannel({ ...reach, ...contacts, hasEmail: !!email && !isUndeliverable });
   const channels = [first, ...availableChannels(contacts).filter((channel) => channel !== first)];
   const place = await chooseDialog({
-    title: t('invoices.sheet.sendAgain'),
+    title: t(isFirst ? 'invoices.sheet.sendInvoice' : 'invoices.sheet.sendAgain'),
     message: isUndeliverable ? t('invoiceWizard.emailUndeliveredLine', { email }) : undefined,
-    items: channels.map((channel) => ({ label: t(LABEL_KEYS[channel]), disabled: isBlocked(channel) })),
+    items: [
+      ...channels.map((channel) => ({ label: t(LABEL_KEYS[channel]), disabled: isBlocked(channel) })),
+      ...(isFirst ? [{ label: t('invoices.clientTold') }] : []),
+    ],
   });
+  if (isFirst && place === channels.length) return 'told';
   const chosen = channels[place ?? -1];
   return chosen && !isBlocked(chosen) ? chosen : null;
 }

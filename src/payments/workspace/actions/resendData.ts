@@ -1,7 +1,8 @@
 import { getClient } from '@/core/backend/state';
+import type { Row } from '@/core/database';
 import { dataOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
-import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+import { OPEN_INVOICE_STATUSES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 
 const CALL_MS = 8000;
 
@@ -21,11 +22,15 @@ export function fetchSender(businessId: string) {
 }
 
 /** Returns false if the invoice has been paid or voided meanwhile. */
-export async function recordResend(id: string, user_id: string, sent_via: string): Promise<boolean> {
+export async function recordResend(
+  { id, user_id, status }: Pick<Row<'invoices'>, 'id' | 'user_id' | 'status'>,
+  sent_via: string,
+): Promise<boolean> {
+  const isDraft = status === 'draft';
   const update = getClient()
     .from('invoices')
-    .update({ last_sent_at: new Date().toISOString(), sent_via })
+    .update({ last_sent_at: new Date().toISOString(), sent_via, ...(isDraft && { status: 'sent' }) })
     .match({ id, user_id })
-    .in('status', RESENDABLE_INVOICE_STATUSES);
+    .in('status', isDraft ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES);
   return !!(await dataOf(update.select('id').maybeSingle(), CALL_MS));
 }

@@ -11,7 +11,12 @@ import { getCachedBusinessId, isStaff } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { currencySymbol } from '@/core/money';
 import { withAuthRetry } from '@/core/session';
-import { isOneOf, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+import {
+  type InvoiceStatus,
+  isOneOf,
+  OPEN_INVOICE_STATUSES,
+  RESENDABLE_INVOICE_STATUSES,
+} from '@/core/states';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { loadChannelHints } from '@/invoicing/channelData';
@@ -29,6 +34,7 @@ import { shareText } from '@/platform/share';
 import { invoiceTextAmount } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import { chooseResendChannel } from './resendChannel';
 import { fetchClient, fetchInvoice, fetchSender, recordResend } from './resendData';
+import { moveOpenInvoice, setJobPaymentStatus } from './statusData';
 
 type Resend = Awaited<ReturnType<typeof loadResend>>;
 type Text = ReturnType<typeof buildInvoiceSms>;
@@ -40,26 +46,43 @@ const notResendable = () => new Error(t('invoices.statusReadOnly'));
 /**
  * Sends an invoice or a quote again as it stands, by the channel that the user picks. `ready` runs right before
  * that question. Returns whether it was sent. Its errors are in words for the user.
+ *
+ * With the id of its visit, it may also be an invoice that has never gone out. The user can then have told the client
+ * the total instead.
  */
-export async function resendExistingInvoice(invoiceId: string, ready = () => {}): Promise<boolean> {
+export async function resendExistingInvoice(
+  invoiceId: string,
+  ready = () => {},
+  visitId?: string,
+): Promise<boolean> {
   if (running.has(invoiceId)) return false;
   const businessId = getCachedBusinessId();
   if (!businessId || !isStaff()) throw notResendable();
   running.add(invoiceId);
   try {
-    const resend = await loadResend(invoiceId, businessId);
+    const resend = await loadResend(
+      invoiceId,
+      businessId,
+      visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
+    );
     ready();
-    const channel = await chooseResendChannel(resend.reach);
-    if (channel) await deliver(resend, channel);
-    return !!channel;
+    const way = await chooseResendChannel(resend.reach, !!visitId && !resend.invoice.last_sent_at);
+    if (way === 'told') await markTold(invoiceId, visitId!);
+    else if (way) await deliver(resend, way);
+    return !!way;
   } finally {
     running.delete(invoiceId);
   }
 }
 
-async function loadResend(invoiceId: string, businessId: string) {
+async function markTold(invoiceId: string, visitId: string): Promise<void> {
+  if (!(await moveOpenInvoice(invoiceId, 'sent'))) throw notResendable();
+  await setJobPaymentStatus(visitId, 'invoiced');
+}
+
+async function loadResend(invoiceId: string, businessId: string, statuses: readonly InvoiceStatus[]) {
   const invoice = await fetchInvoice(invoiceId, businessId);
-  if (!isOneOf(RESENDABLE_INVOICE_STATUSES, invoice.status)) throw notResendable();
+  if (!isOneOf(statuses, invoice.status)) throw notResendable();
   const viewUrl = getInvoiceViewUrl(invoice);
   if (!viewUrl) throw new Error(t('invoices.noInvoiceToView'));
 
@@ -89,8 +112,9 @@ async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
   if (!text) return;
   // Neither the text nor the record may speak of an e-mail that waits.
   if (isWaiting) return deliver(resend, 'sms');
-  await record(resend, channel);
-  if (channel !== 'share') return sendText(resend, text);
+  const isFirstText = channel === 'sms' && !resend.invoice.last_sent_at;
+  if (!isFirstText) await record(resend, channel);
+  if (channel !== 'share') return sendText(resend, text, isFirstText);
   await copyText(resend.viewUrl);
   if ((await shareText(text.body || resend.viewUrl)) === 'copied') toast(t('invoices.copiedLink'));
 }
@@ -126,7 +150,7 @@ async function email({ invoice }: Resend): Promise<boolean> {
 /** Before the text is handed over, as the app may be ended while the user is in the other app. */
 async function record({ invoice }: Resend, channel: SendChannel): Promise<void> {
   const sentVia = channel === 'both' ? 'email+sms' : channel;
-  const isStillOwed = await recordResend(invoice.id, invoice.user_id, sentVia).catch(() => {
+  const isStillOwed = await recordResend(invoice, sentVia).catch(() => {
     logger.logEvent('invoice_delivery_record_failed', { channel });
     toast(t('invoices.deliveryRecordFailed'));
     return true;
@@ -134,7 +158,8 @@ async function record({ invoice }: Resend, channel: SendChannel): Promise<void> 
   if (!isStillOwed) throw notResendable();
 }
 
-async function sendText({ invoice, client, reach }: Resend, { body, linksOnly }: Text): Promise<void> {
+async function sendText(resend: Resend, { body, linksOnly }: Text, isFirst: boolean): Promise<void> {
+  const { invoice, client, reach } = resend;
   const phone = reach.phone ?? '';
   const route: InvoiceTextRoute =
     client && invoice.type !== 'quote'
@@ -145,6 +170,8 @@ async function sendText({ invoice, client, reach }: Resend, { body, linksOnly }:
           sameAsClientPhone: phone === (client.phone ?? ''),
         })
       : { via: 'phone' };
+  // The server notes an invoice's first text itself, and takes that back if the text is cancelled.
+  if (isFirst && route.via !== 'server') await record(resend, 'sms');
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
   if (route.via === 'server')
     return toastSuccess(t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted'));

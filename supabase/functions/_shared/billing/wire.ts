@@ -12,10 +12,16 @@ export interface BatchChargeRequest {
   skipEmail: false;
 }
 
+export interface UnsentJob {
+  id: string;
+  invoice_id: string;
+}
+
 /**
- * `queued` also counts the jobs that a prepaid visit covers, and the `unsent` ones, whose invoices stay drafts. A job of
- * an earlier batch is skipped, but `billed` counts it too: the answer to the earlier one may have been lost.
+ * `queued` also counts the jobs that a prepaid visit covers, and the `unsent` ones, whose invoices stay drafts until the
+ * owner hands them over. A job of an earlier batch is skipped, but `billed` counts it too: the answer to the earlier one
+ * may have been lost.
  */
 export type BatchChargeAnswer =
-  | { success: true; queued: number; skipped: number; billed: number; unsent: number }
+  | { success: true; queued: number; skipped: number; billed: number; unsent: UnsentJob[] }
   | { success: false; code: string; error?: string };

@@ -59,13 +59,15 @@ function chosenChannel({ saved, accountDefault, ...contacts }: ChannelChoices): 
   return ifAvailable(saved, contacts) ?? usual;
 }
 
-/** The channel that is offered first. */
-export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: string | null }): SendChannel {
-  return (
-    chosenChannel(client) ?? ifAvailable(channelFromSentVia(client.lastSentVia), client) ?? byContacts(client)
-  );
-}
+type RememberedChoices = ChannelChoices & { lastSentVia?: string | null };
 
-/** The channel of a batch send, which texts a client only when the business has chosen so. */
-export const bulkChannel = (client: ChannelChoices): SendChannel =>
-  chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');
+const lastUsed = (client: RememberedChoices): SendChannel | undefined =>
+  ifAvailable(channelFromSentVia(client.lastSentVia), client);
+
+/** The channel that is offered first. */
+export const resolveDefaultChannel = (client: RememberedChoices): SendChannel =>
+  chosenChannel(client) ?? lastUsed(client) ?? byContacts(client);
+
+/** The channel of a batch send, which texts a client only when the business has chosen so, or has texted them before. */
+export const bulkChannel = (client: RememberedChoices): SendChannel =>
+  chosenChannel(client) ?? (client.hasEmail ? 'email' : (lastUsed(client) ?? 'share'));

@@ -1,6 +1,7 @@
 import { act, waitFor } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
 import { freshBackend } from '../../../../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../../../../tests/support/cards';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
@@ -14,8 +15,9 @@ const { open, answer } = invoiceWizard();
 const CHARGE = { path: '/functions/v1/stripe-charge-client' };
 const query = (sql: string, ...values: unknown[]) => backend.regions.AU.db.query(sql, values);
 
-async function openOwed() {
+async function openOwed({ email, phone }: { email?: string; phone?: string } = {}) {
   const owed = await anOwedInvoice(backend);
+  await query('update clients set email = $2, phone = $3 where id = $1', owed.clientId, email, phone);
   const wizard = await open({ id: owed.jobId }, { mode: 'charge' });
   return { owed, wizard, charge: () => act(() => wizard.now.runProcessing('charge')) };
 }
@@ -65,9 +67,17 @@ test('a charge above what the client agreed to is not offered', async () => {
   expect(answer.mock.calls).toMatchObject([[{ message: expect.stringContaining('limit of $200.00') }]]);
 });
 
-test('a declined invoice can be e-mailed instead', async () => {
-  const { owed, wizard, charge } = await openOwed();
-  await query(`update clients set email = 'ada@clients.example' where id = $1`, owed.clientId);
+test.each([
+  ['e-mailed', { email: 'ada@clients.example', phone: '0412 555 100' }, 'email', 'Invoice Sent!'],
+  [
+    'texted',
+    { phone: '0412 555 100' },
+    'sms',
+    "Invoice ready in your messages. Tap Send there. Didn't go? Copy the link below.",
+  ],
+])('a declined invoice can be %s instead', async (_case, contacts, sent_via, doneMessage) => {
+  const open = vi.spyOn(links, 'open').mockResolvedValue();
+  const { owed, wizard, charge } = await openOwed(contacts);
   backend.regions.AU.cards.next('lacks_funds');
   await charge();
   expect(wizard.now.subSteps[1]!.error).toBe(
@@ -75,13 +85,15 @@ test('a declined invoice can be e-mailed instead', async () => {
   );
 
   await act(() => wizard.now.sendInsteadAfterFailure());
-  expect(wizard.now).toMatchObject({ step: 'done', doneMessage: 'Invoice Sent!' });
+  expect(wizard.now).toMatchObject({ step: 'done', doneMessage });
+  expect(open).toHaveBeenCalledTimes(sent_via === 'sms' ? 1 : 0);
   expect(await owed.now()).toMatchObject({
     status: 'sent',
-    sent_via: 'email',
+    sent_via,
     job: { payment_status: 'invoiced' },
   });
-  expect(wizard.told.onInvoiceSent).toHaveBeenCalledOnce();
+  // It closes the wizard, where the owner of a text still reads what to do.
+  expect(wizard.told.onInvoiceSent).toHaveBeenCalledTimes(sent_via === 'email' ? 1 : 0);
   expect(wizard.told.onChargeSuccess).not.toHaveBeenCalled();
 });
 
@@ -96,7 +108,7 @@ test('a declined invoice that is only saved leaves its visit to invoice', async 
 });
 
 test('a retried finalise of "send instead" does not report the declined charge as made', async () => {
-  const { wizard, charge } = await openOwed();
+  const { wizard, charge } = await openOwed({ email: 'ada@clients.example' });
   backend.regions.AU.cards.next('wants_approval');
   await charge();
   backend.faults.next({ method: 'PATCH', body: 'pdf_storage_path' }, 'cut');

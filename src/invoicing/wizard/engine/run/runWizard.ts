@@ -12,7 +12,7 @@ import { finalizeInvoice } from '../../../send/finalizeInvoice';
 import { generateLinks } from '../../../send/generateLinks';
 import { isStandaloneJob } from '../../../send/standaloneJob';
 import { OtherVersionKept, upsertInvoice } from '../../../send/upsertInvoice';
-import { isSendChannel } from '../../../sendChannels';
+import { isSendChannel, type SendChannel } from '../../../sendChannels';
 import { isFreeToInvoice } from '../loadWizard';
 import type { WizardJob } from '../types';
 import { confirmBusinessId, fetchJob } from '../wizardData';
@@ -43,11 +43,16 @@ export async function runWizard(input: RunInput, report: Reporter): Promise<RunE
   return 'kind' in charge ? charge : finish({ ...run, charge }, report);
 }
 
-/** E-mails the saved invoice after its charge has failed. */
-export async function sendInstead(stopped: SavedRun, report: Reporter): Promise<RunEnd> {
+/** Sends the saved invoice after its charge has failed. */
+export async function sendInstead(
+  stopped: SavedRun,
+  delivery: SendChannel,
+  report: Reporter,
+): Promise<RunEnd> {
   if (!(await prepare(stopped))) return unreachable();
-  const end = await finish({ ...stopped, delivery: 'email', charge: undefined }, report);
-  return end.kind === 'finished' ? { ...end, tellsSent: true } : end;
+  const end = await finish({ ...stopped, delivery, charge: undefined }, report);
+  // The opener then closes the wizard, whose done step says what is left to do with a text or a link.
+  return end.kind === 'finished' ? { ...end, tellsSent: delivery === 'email' } : end;
 }
 
 /** A retry delivers nothing, so its message never says that the client has the document. */
