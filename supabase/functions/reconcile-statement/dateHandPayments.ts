@@ -28,35 +28,37 @@ export interface DatedPayment {
 }
 
 /** The payments that are marked by hand and surely came with one of these deposits, each of which is for one alone. */
-export function surePayments(
-  credits: StatementCredit[],
-  { byHand, open, paidBefore, isFrom }: Clues,
-): DatedPayment[] {
+export function surePayments(credits: StatementCredit[], clues: Clues): DatedPayment[] {
   const found = credits.flatMap((credit) => {
-    const { date, description } = credit;
-    const cents = toCents(credit.amount);
-    const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
-    const possible = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
-    const again = possible.filter(({ id }) => paidBefore(credit).includes(id));
-    const named = possible.filter(({ number }) => statementReference(description, number));
-    const near = possible.filter((one) => daysApart(one.date, date) <= SAID_BEFORE_DAYS);
-    const payment = onlyOne([again, named, near].find(({ length }) => length) ?? possible);
-    if (!payment) return [];
-
-    const isNamed = again.length > 0 || named.length > 0;
-    /** The deposit may as well pay an invoice that is open. */
-    const isRival = (invoice: MatchInvoice) =>
-      invoice.date <= date &&
-      isEqual(invoice) &&
-      isFrom(credit, invoice) &&
-      !(isNamed && invoice.clientId === payment.clientId);
-    const isSure =
-      (isNamed || isFrom(credit, payment)) &&
-      (again.length > 0 || daysBetween(payment.date, date) <= SAID_BEFORE_DAYS) &&
-      !open.some(isRival);
-    return isSure ? [{ credit, payment }] : [];
+    const payment = surePayment(credit, clues);
+    return payment ? [{ credit, payment }] : [];
   });
   return found.filter(({ payment }) => found.filter((other) => other.payment === payment).length === 1);
+}
+
+function surePayment(credit: StatementCredit, { byHand, open, paidBefore, isFrom }: Clues) {
+  const { date, description } = credit;
+  const cents = toCents(credit.amount);
+  const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
+  const owed = open.filter((one) => one.date <= date && isEqual(one));
+  const marked = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
+  const again = onlyOne(marked.filter(({ id }) => paidBefore(credit).includes(id)));
+  const isNumbered = ({ number }: HandPayment) => statementReference(description, number);
+  const payers = marked.filter((one) => isNumbered(one) || isFrom(credit, one)).map((one) => one.clientId);
+  const payer = again ? again.clientId : onlyOne([...new Set(payers)]);
+  if (!payer || owed.some((one) => one.clientId !== payer && isFrom(credit, one))) return undefined;
+  if (again) return again;
+
+  const own = marked.filter((one) => one.clientId === payer);
+  const ownOwed = owed.filter((one) => one.clientId === payer);
+  // Banking apps fill in the number of an earlier invoice, but not of a later one.
+  const billed = [...own.map((one) => one.billedOn!), ...ownOwed.map((one) => one.date)];
+  const numbered = own.find((one) => isNumbered(one) && billed.every((day) => day <= one.billedOn!));
+  if (numbered || ownOwed.length) return numbered;
+
+  const likely = onlyOne(own.filter((one) => daysBetween(one.date, date) <= SAID_BEFORE_DAYS));
+  const isSure = own.length === 1 || (likely && daysApart(likely.date, date) <= SAID_BEFORE_DAYS);
+  return isSure ? likely : undefined;
 }
 
 /** Gives such payments the day of their deposit, which is thereby recorded. Answers those that have it now. */

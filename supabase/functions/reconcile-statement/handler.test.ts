@@ -724,6 +724,22 @@ describe('recording', () => {
     ],
     ['that may pay an open one', [[5, 'KIM HALE', 96]], false, ({ client }) => owed(client, 96)],
     ['that its number names', [[5, 'K HALE INV605', 96]], true, ({ client }) => owed(client, 96)],
+    [
+      'that may have paid another',
+      [[5, 'KIM HALE', 96]],
+      false,
+      async ({ client }) => {
+        const { id } = await owed(client, 96);
+        await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: id });
+      },
+    ],
+    // Banking apps fill in last time's number.
+    [
+      'that its number names, but not the latest',
+      [[5, 'K HALE INV605', 96]],
+      false,
+      ({ client }) => owed(client, 96, { issue_date: dayAgo(7), created_at: daysAgo(7) }),
+    ],
   ])(
     'a payment that was marked by hand has the day of a deposit %s: %#',
     async (_case, lines, isSure, prepare) => {
