@@ -54,7 +54,7 @@ function SendButton({ job, onSent }: { job: ReviewedJob; onSent: () => void }) {
   return (
     <Button
       variant={wasSent ? 'quiet' : 'main'}
-      label={t(wasSent ? 'invoices.sheet.sendAgain' : 'common.send')}
+      label={t(wasSent ? 'common.resend' : 'common.send')}
       busy={isBusy}
       style={{ marginRight: Spacing.sm }}
       onPress={() => void whileBusy(send)}
