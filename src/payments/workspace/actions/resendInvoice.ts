@@ -170,11 +170,11 @@ async function sendText(resend: Resend, { body, linksOnly }: Text, isFirst: bool
           sameAsClientPhone: phone === (client.phone ?? ''),
         })
       : { via: 'phone' };
-  // The server notes an invoice's first text itself, and takes that back if the text is cancelled.
-  if (isFirst && route.via !== 'server') await record(resend, 'sms');
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
   if (route.via === 'server')
     return toastSuccess(t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted'));
+  // The server notes an invoice's first text itself, if it got it, and takes that back if the text is cancelled.
+  if (isFirst) await record(resend, 'sms');
   if (route.reason) toast(t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }));
   await openSMS(phone, body, linksOnly, !!client?.use_whatsapp);
 }

@@ -165,6 +165,15 @@ test('work whose invoice never went out is owed once that is texted by the phone
   expect(await now()).toMatchObject({ sent_via: 'sms', job: { payment_status: 'invoiced' } });
 });
 
+test('an invoice whose first text never reached the server stays unsent', async () => {
+  const { invoice, now } = await aMailableInvoice(backend, {}, { email: null, phone: '0412 555 103' });
+  const cut = backend.faults.next({ path: '/functions/v1/sms-send' }, 'cut', { times: Infinity });
+  ask.mockResolvedValue(0);
+  await expect(resendExistingInvoice(invoice.id)).rejects.toThrow(t('sms.invoiceUnconfirmed'));
+  cut.release();
+  expect(await now()).toMatchObject({ sent_via: null, last_sent_at: null });
+});
+
 test('two taps send one text, and record it', async () => {
   const { invoice, texts } = await aTextableClient(backend, { email: null });
   ask.mockResolvedValue(0);
