@@ -1,6 +1,6 @@
 import { distinctiveNameTokens, NAME_NOISE_WORDS } from './clientNames.ts';
 import { payerKey } from './payerKeys.ts';
-import { normalizePayer } from './payerText.ts';
+import { normalizePayer, spellingsOf } from './payerText.ts';
 import { addressTest, lineAddress } from './streets.ts';
 import type { ClientIdentity } from './types.ts';
 
@@ -38,7 +38,9 @@ function plainPhone(text: string): string {
 }
 
 /** "J SAMPLESSON" is Jane Samplesson, and "F SAMPLESSON" one of "Finn & Jane Samplesson". */
-function nameTest(name: string): LineTest {
+const nameTest = (name: string): LineTest => anyOf(spellingsOf(name).map(spellingTest));
+
+function spellingTest(name: string): LineTest {
   const plainName = normalizePayer(name);
   const tokens = distinctiveNameTokens(name);
   const last = tokens.at(-1);

@@ -3,6 +3,7 @@ import { isRecord } from '../isRecord.ts';
 import { clientsByWord } from './clientNames.ts';
 import { emailTokens, matchesClient, nameTokens } from './payerNames.ts';
 import { payerProofAmong } from './payerProof.ts';
+import { spellingsOf } from './payerText.ts';
 
 // Whom the text of a deposit names, whether they owe anything or not.
 
@@ -73,7 +74,11 @@ function clientFinder(clients: Client[]): ClientFinder {
   }));
   const clientsAlike = clientsByWord(known, ({ names }) => {
     const emails = names.clientEmails.map(emailTokens);
-    return [...names.clientNames.map(nameTokens), ...emails, emails.map((words) => words.join(''))].flat();
+    return [
+      ...names.clientNames.flatMap(spellingsOf).map(nameTokens),
+      ...emails,
+      emails.map((words) => words.join('')),
+    ].flat();
   });
   const find: ClientFinder = (description) => {
     const words = nameTokens(description);

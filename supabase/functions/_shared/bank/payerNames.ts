@@ -1,4 +1,4 @@
-import { normalizePayer, withoutAccents } from './payerText.ts';
+import { normalizePayer, spellingsOf, withoutAccents } from './payerText.ts';
 import type { MatchInvoice } from './types.ts';
 
 // Whether a bank line names a client, by name or by e-mail address.
@@ -23,7 +23,10 @@ export const emailTokens = (email: Text): string[] =>
     .split(/[^A-Z]+/)
     .filter((word) => word.length >= 2 && !NAME_STOP_WORDS.has(word));
 
-export function namesMatch(description: Text, name: Text): boolean {
+export const namesMatch = (description: Text, name: string): boolean =>
+  spellingsOf(name).some((spelling) => matchesWords(description, spelling));
+
+function matchesWords(description: Text, name: string): boolean {
   const unused = nameTokens(description);
   const wanted = [...new Set(nameTokens(name).filter((word) => word.length >= 2))];
   const found = wanted.filter((word) => {

@@ -8,6 +8,9 @@ type Text = string | null | undefined;
 export const withoutAccents = (text: Text): string =>
   (text ?? '').normalize('NFD').replace(/[\u0300-\u036f]/g, '');
 
+/** Banks write "O CONNOR" or "OCONNOR" for O'Connor. */
+export const spellingsOf = (name: string): string[] => [...new Set([name, name.replace(/['’]/g, '')])];
+
 /**
  * What a bank line or a name comes to without digits and the banks' own words: capitals with single blanks between them.
  * Payers are remembered in this form, so a change of it forgets them.

@@ -23,6 +23,8 @@ test.each([
   ['DOE PTY LTD', 'Doe', false],
   ['RENÉ SAMPLESSON', 'Rene Samplesson', true],
   ['OSKO PAYMENT 1042', 'Jane Doe', false],
+  ['J OCONNOR', "Judith O'Connor", true],
+  ['J O CONNOR', 'Judith O’Connor', true],
 ])('in a statement, %s names %s: %s', (description, name, expected) => {
   expect(namesMatch(description, name)).toBe(expected);
 });
@@ -105,6 +107,7 @@ test.each([
   ['AB MOWING', 'AB Mowing', true],
   ['ZELLE FROM JOSE NUNEZ', 'José Núñez', true],
   ['MOWING', 'The Co', false],
+  ['J OCONNOR', "Judith O'Connor", true],
 ])('in a feed, %s names %s: %s', (description, name, expected) => {
   expect(namesClient(description, name)).toBe(expected);
 });
