@@ -16,6 +16,7 @@ import { hasMissingPart } from './missingParts.ts';
 import { matchesNoClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
 import { onlyOne } from './onlyOne.ts';
 import { faceOf } from './payable.ts';
+import { payerKey } from './payerKeys.ts';
 import { normalizePayer } from './payerText.ts';
 import type {
   ClassifyOptions,
@@ -60,6 +61,9 @@ export function classifyFeed(
     nameTokens: new Map(openInvoices.map(({ clientName: name }) => [name, distinctiveNameTokens(name)])),
     clientTests: clientTestsOf(openInvoices),
     clientsByKey: clientsByPayerKey(payerAliases),
+    strangers: new Set(
+      lines.flatMap((line) => (line.reason === 'not_an_invoice' && payerKey(line.description)) || []),
+    ),
     options,
   };
   const verdicts = lines
@@ -119,6 +123,7 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
     !line.historic &&
     !line.ownTransfer &&
     !paidReferences.length &&
+    (payerClients.length > 0 || !books.strangers.has(clues.key)) &&
     !(region === 'AU' && notClientLine(line.description, owner));
 
   const reference = onlyOne(referenced);
@@ -126,13 +131,20 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
     return (maySettle && paysByItself(reference) ? settle : guess)('reference', reference);
 
   if (line.booked && !referenced.length) return proposal(clues);
-  const remembered = !referenced.length && payerClients.length === 1 ? onlyOne(payerExact) : undefined;
+  const remembered =
+    !referenced.length && payerClients.length === 1 ? oldestOfOne(payerExact, books.options) : undefined;
   if (remembered) {
     const isSure =
       maySettle && paysByItself(remembered) && clues.isTrusted(remembered) && isUndisputed(remembered, clues);
     return (isSure ? settle : guess)('payer', remembered);
   }
-  return (maySettle && (uniqueAmount(clues, owner) ?? bankFee(clues))) || proposal(clues);
+  return (maySettle && (uniqueAmount(clues, books.options) ?? bankFee(clues))) || proposal(clues);
+}
+
+/** Who pays late owes the same again, and pays the older invoice first. Where the payer can't be proven, nobody knows. */
+function oldestOfOne(invoices: OpenInvoice[], { provesPayer }: ClassifyOptions): OpenInvoice | undefined {
+  const clients = new Set(invoices.map(({ clientId }) => clientId));
+  return provesPayer && clients.size === 1 ? invoices[0] : onlyOne(invoices);
 }
 
 /** Visits that are sold in advance need the owner's eye. */
@@ -151,12 +163,15 @@ const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
   !(clues.region === 'AU' && clues.fitsOthers(invoice));
 
 /** The line is for the only invoice of its amount, or for that of the one client who can have paid. */
-function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVerdict | undefined {
+function uniqueAmount(clues: LineClues, options: ClassifyOptions): FeedVerdict | undefined {
   const { description, region, cents } = clues;
   if (clues.referenced.length || clues.payerClients.length) return undefined;
-  if (matchesNoClient(description, region) || ownMoneyLine(description, owner)) return undefined;
+  if (matchesNoClient(description, region) || ownMoneyLine(description, options.owner)) return undefined;
   const equal = clues.candidates.filter((candidate) => candidate.cents === cents);
-  const invoice = onlyOne(equal.filter((candidate) => clues.isProven(candidate)));
+  const invoice = oldestOfOne(
+    equal.filter((candidate) => clues.isProven(candidate)),
+    options,
+  );
   const reason = equal.length > 1 ? 'name_match' : 'unique';
   if (!invoice?.selectable || !invoice.clientId || !paysByItself(invoice)) return undefined;
   if (daysApart(invoice.createdDate ?? '', clues.date) > TIER3_WINDOW_DAYS) return undefined;
@@ -165,7 +180,8 @@ function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVe
     const isOthers = clues.isOthers() || (named.length > 0 && !named.includes(invoice));
     return isOthers || clues.isPaidAlready() ? undefined : { ...settle(reason, invoice), learn: true };
   }
-  return identifiesClient(description, invoice) && isUndisputed(invoice, clues)
+  const isNamed = options.provesPayer || identifiesClient(description, invoice);
+  return isNamed && isUndisputed(invoice, clues)
     ? { ...settle(reason, invoice), learn: namesAny(description, invoice) }
     : undefined;
 }

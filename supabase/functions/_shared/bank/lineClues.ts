@@ -38,6 +38,8 @@ export interface Books {
   /** By the invoice's id, whether a line comes from its client. */
   clientTests: Map<string, (line: LineText) => boolean>;
   clientsByKey: Map<string, string[]>;
+  /** Payers whose money was for no invoice, as the owner has said. */
+  strangers: Set<string>;
   options: ClassifyOptions;
 }
 
