@@ -3,6 +3,8 @@ const DIGIT_RUN = /\(?\+?\(?\d[\d ().-]{5,60}\d/g;
 /** The numbers of our countries, from abroad and from within, and any other from abroad. */
 const WHOLE_NUMBER =
   /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0[1-9]\d{8,9}|0[3-9]\d{7}|[2-9]\d{9})$/;
+/** Without the code of its area: "555-0112" and "5550 1234" */
+const LOCAL = /(?<!\d)[2-9]\d\d(?:-|\d )\d{4}$/;
 const DATE = /^(?:\d{4}[.-]\d\d[.-]\d\d|\d\d?[.-]\d\d?[.-]\d{4})$/;
 /** Stands where something was taken out of a text. */
 const GAP = '\n';
@@ -53,7 +55,7 @@ function replaceNumbers(run: string, replace: (number: string) => string): strin
       return before + replaceNumbers(groups.slice(end).join(' '), replace);
     }
   }
-  return run;
+  return run.replace(LOCAL, (number) => replace(digitsOf(number)));
 }
 
 const LOCAL_NUMBER = /\(?\d(?:[ ().-]{0,2}\d){5,11}(?![\dE])/g; // a spreadsheet may have ruined it: "4.12555E+08"

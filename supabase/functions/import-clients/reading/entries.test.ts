@@ -730,6 +730,74 @@ const PASTED: Case[] = [
       { ...ray, notes: ['50'] },
     ],
   ],
+  [
+    'several clients behind each day',
+    ['Mon - Ann, Old Pete, the Wards', 'Tue - Hill Bakery', 'Fri - Jo, Kim'],
+    [
+      ...['Ann', 'Old Pete', 'the Wards'].map((name) => ({ name, weekday: 1 })),
+      { name: 'Hill Bakery', weekday: 2 },
+      ...['Jo', 'Kim'].map((name) => ({ name, weekday: 5 })),
+    ],
+  ],
+  [
+    'names with towns, some with a day or a remark',
+    ['Ann Lee, Enmore, fortnightly', 'Bob Hill, Kew', 'Vic Ward, Kew, Monday, back gate'],
+    [
+      { name: 'Ann Lee', address: 'Enmore', frequency_days: 14 },
+      { name: 'Bob Hill', address: 'Kew' },
+      { name: 'Vic Ward', address: 'Kew', weekday: 1, notes: ['back gate'] },
+    ],
+  ],
+  [
+    'clients without details at either end, which may look like titles, and a sentence below',
+    [
+      'Lawn Bowls Club\nElsie Hart 3 Oak Rd 0412 555 301\nRay Moss 9 Oak Rd 0412 555 302\nUna Reid 1 Elm St',
+      '\nJeff from next door',
+      '\nLet me know if any are missing',
+    ],
+    [
+      { name: 'Lawn Bowls Club' },
+      elsie,
+      ray,
+      { name: 'Una Reid', address: '1 Elm St' },
+      { name: 'Jeff from next door' },
+    ],
+  ],
+  [
+    'a title with a year',
+    ['Lawn round 2026', '', 'Elsie Hart 3 Oak Rd 0412 555 301', 'Ray Moss 9 Oak Rd 0412 555 302'],
+    [elsie, ray],
+  ],
+  [
+    'names with nothing but a price',
+    ['Ann Lee 45', 'Bob Hill 50', 'Vic 120'],
+    [
+      { name: 'Ann Lee', notes: ['45'] },
+      { name: 'Bob Hill', notes: ['50'] },
+      { name: 'Vic', notes: ['120'] },
+    ],
+  ],
+  [
+    'names with nothing but a house number',
+    ['Ann Lee, 5', 'Bob Hill, 12'],
+    [
+      { name: 'Ann Lee', address: '5' },
+      { name: 'Bob Hill', address: '12' },
+    ],
+  ],
+  [
+    'a blank line after one client of several with lines of their own',
+    ['Una Reid\n1 Elm St\n', 'Elsie Hart\n3 Oak Rd\n0412 555 301', 'Ray Moss\n9 Oak Rd\n0412 555 302'],
+    [{ name: 'Una Reid', address: '1 Elm St' }, elsie, ray],
+  ],
+  [
+    'a message that is signed with a number',
+    ['Good morning', 'Elsie Hart 3 Oak Rd 555-0112', 'Cheers Deli 9 Oak Rd', 'Ta, Craig 0412 555 399'],
+    [
+      { ...elsie, phones: ['5550112'] },
+      { name: 'Cheers Deli', address: '9 Oak Rd' },
+    ],
+  ],
   ['nobody', ['---', '12345', ' '], []],
 ];
 

@@ -8,19 +8,19 @@ type Row = string[];
 const MOST_PANELS = 14;
 const MAIL_HEAD = '(?:From|To|Cc|Sent|Date|Subject|De|Para|Asunto|Fecha): .*';
 /** But not "Hi Tech Motors", with its address below. */
-const GREETING = String.raw`(?:[Hh](?:i|ello|ey|ola)|[Dd]ear|[Oo]ye|[Ss]alut|[Bb]onjour)\b(?:.*[,:!]|.*(?=\n[> ]*\n))`;
+const GREETING = String.raw`(?:[Hh](?:i|ello|ey|ola)|[Dd]ear|[Oo]ye|[Kk]ia ora|[Gg].?day|[Ss]alut|[Bb]onjour)\b(?:.*[,:!]|.*(?=\n[> ]*\n))`;
 /** Names have no four small words in a row. */
 const SENTENCE = String.raw`.*?(?: [\p{Ll}'’]{1,16}){3} \p{Ll}`;
 /** The lines of a mail or a message above its list, which have no figures. */
 const OPENING = new RegExp(
-  String.raw`^(?:[> ]*(?![> ])(?:${MAIL_HEAD}|(?=[^\d\n]*\n)(?:${GREETING}|${SENTENCE}).*|)\n)+`,
+  String.raw`^(?:[> ]*(?![> ])(?:${MAIL_HEAD}|(?=[^\d\n]*\n)(?:${GREETING}|[Gg]ood [Mm]orning|${SENTENCE}).*|)\n)+`,
   'u',
 );
-/** "[3/2/26, 7:14 am] Sam: " and "03/02/2026, 07:14 - Sam: " */
-const SENDER = /^\[?\d+[/.]\d+[/.]\d+,? \d+:\d\d(?::\d\d)?(?: ?[ap]m)?(?:\]| -) [^:\n]{1,40}: /gim;
+/** "[3/2/26, 7:14 am] Sam: " and "2026-02-03, 07:14 - Sam: " */
+const SENDER = /^\[?\d+[/.-]\d+[/.-]\d+,? \d+:\d\d(?::\d\d)?(?: ?[ap]m)?(?:\]| -) [^:\n]{1,40}: /gim;
 /** From the thanks on, with the sender's name and number, but no house number. */
 const SIGNATURE =
-  /\n[> ]*(?:(?:many |kind )?(?:thanks|thank you|cheers|regards)|best(?=,| wishes| of luck)|good luck|merci|gracias|saludos)\b[^\d\n]{0,60}(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
+  /\n[> ]*(?:(?:many |kind )?(?:thanks|thank you|cheers|regards)|(?:best|love|ta)(?=,)|best (?:wishes|of luck)|good luck|merci|gracias|saludos|ng[aā] mihi)\b(?:[^\d\n]{0,60}|,[^\d\n]{0,60}[\d ()+-]+)(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
 
 /** The list of a message, and with tabs where only spaces part its columns, as on printed sheets. */
 export function withTabs(source: string): string {
