@@ -769,6 +769,11 @@ const PASTED: Case[] = [
     [elsie, ray],
   ],
   [
+    'the day in brackets behind a name',
+    ['Ann (Tues)', 'Bob & Jo (Fri)', 'Tan (Michelle)'],
+    [{ name: 'Ann', weekday: 2 }, { name: 'Bob & Jo', weekday: 5 }, { name: 'Tan (Michelle)' }],
+  ],
+  [
     'names with nothing but a price',
     ['Ann Lee 45', 'Bob Hill 50', 'Vic 120'],
     [

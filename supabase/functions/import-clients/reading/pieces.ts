@@ -113,6 +113,7 @@ export function piecesOf(rows: string[][]): Piece[] {
         .replace(AT, '')
         .replace(LAST_POSTCODE, CUT)
         .replace(ASIDE, CUT)
+        .replace(/ (?=\((\p{L}+)\))/gu, (space, word: string) => (scheduleIn(word) ? CUT : space))
         .replace(/ (?=\d+$)/, (space) => (isPriced ? CUT : space))
         .split(/\d/.test(cell) ? MARK : MARK_OF_WORDS);
       for (const [i, part] of parts.entries()) {
