@@ -70,6 +70,9 @@ begin
   if new.clock_out > upper(allowed) then
     new.clock_out := upper(allowed);
   end if;
+  -- Seconds, which nobody sees, would have a shift that reads 7:00 to 15:00 paid a minute short.
+  new.clock_in := date_trunc('minute', new.clock_in);
+  new.clock_out := date_trunc('minute', new.clock_out);
   if (allowed @> new.clock_in and new.scheduled_date between new.clock_in::date - 1 and new.clock_in::date + 1
       and coalesce(new.clock_out, new.clock_in) between new.clock_in and new.clock_in + interval '1 day') is not true then
     raise exception 'hours_invalid_range' using errcode = 'invalid_parameter_value';

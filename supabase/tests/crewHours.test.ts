@@ -70,6 +70,16 @@ test('a phone whose clock is fast clocks on and off now', async () => {
   }
 });
 
+test('crew are paid for the minutes that their shift reads, whenever in a minute they tapped', async () => {
+  const day = dayOf(ago(48));
+  await add('crew', { clock_in: `${day}T07:00:50+00:00` });
+  const app = await backend.clientFor('crew');
+  await app.rpc('crew_clock_out', { p_day: day, p_at: `${day}T15:00:10Z` }).throwOnError();
+  expect(await rows('select clock_in, clock_out from time_entries')).toEqual([
+    { clock_in: new Date(`${day}T07:00Z`), clock_out: new Date(`${day}T15:00Z`) },
+  ]);
+});
+
 test.each([
   ['the end of a shift that was forgotten for days', ago(80)],
   ['the end of one of three weeks ago', ago(510)],
