@@ -16,6 +16,8 @@ import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedRole } from '@/core/identity';
 import { pause } from '@/core/net';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { clockOutOffline } from '@/core/offline/writers';
 import { resumeEvents } from '@/core/session';
 import { storage } from '@/platform/storage';
 import { MyHoursScreen } from './MyHoursScreen';
@@ -177,6 +179,17 @@ test('hours that could not be loaded come by themselves once the signal is back'
   resumeEvents._emit();
   await screen.findByRole('button', { name: 'Edit time for Shift' });
   expect(screen.queryByText(/^Could not refresh/)).toBeNull();
+});
+
+test('a clock-out that waited on the phone ends the shift on show as soon as it arrives', async () => {
+  setClock(`${MONDAY}T15:00[Australia/Brisbane]`);
+  await phone.addShift({ clock_out: null });
+  await open();
+  await screen.findByText(/^Still running/);
+  const [{ id }] = await phone.sql('select id from time_entries');
+  await clockOutOffline(id, `${MONDAY}T14:30:00+10:00`, MONDAY);
+  await syncOfflineActions();
+  await screen.findByText(/7:00\sAM – 2:30\sPM/i);
 });
 
 test('once a day was sent, the week that is on show by then is loaded', async () => {

@@ -4,6 +4,7 @@ import type { Routes } from '@/app/navigation/routes';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
+import { onReplayed } from '@/core/offline/replay';
 import type { TextKey } from '@/i18n/messages';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { subscribeHoursRequests } from '../../requestChanges';
@@ -134,6 +135,8 @@ function useWeek(startDay: string) {
     }, [reload]),
   );
   useEffect(() => subscribeHoursRequests(() => void readCopies()), [readCopies]);
+  // A clock-out that waited on the phone may have arrived.
+  useEffect(() => onReplayed(() => void reload()), [reload]);
   // The wake that is part of each start needs no other load: the screen's focus has begun one.
   useRefetchOnAppWake(reload, () => {});
 
