@@ -38,6 +38,19 @@ test('a run has the jobs that the member leads or helps with on that day', async
   });
 });
 
+test.each([
+  ['crew', 'Big dog'],
+  ['owner', 'Price: $45; Big dog'],
+] as const)('on a phone of the %s, clients’ notes are "%s", also in its copy', async (who, notes) => {
+  await phone.signIn(who);
+  await phone.book('Abe', { assigned_to: people[who].id });
+  await phone.sql("update clients set notes = 'Price: $45; Big dog'");
+  const shown = [{ client_instructions: notes }];
+  expect((await phone.open()).store.get().jobs).toMatchObject(shown);
+  setOnline(false);
+  expect((await phone.open()).store.get()).toMatchObject({ isOffline: true, jobs: shown });
+});
+
 test('the phone learns the country in which clients are called and texted', async () => {
   setCachedCountry(null);
   const run = await phone.open();

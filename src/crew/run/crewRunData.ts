@@ -1,10 +1,12 @@
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset } from '@/core/businessDay';
+import { isStaff } from '@/core/identity';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { ownedOrHelping } from '../ownedOrHelping';
 import { loadTeamDirectory } from '../teamDirectory';
 import { readShift } from './clock/shiftData';
+import { withoutPrices } from './withoutPrices';
 
 const PLACE_MS = 15_000;
 const READS_MS = 20_000;
@@ -44,8 +46,9 @@ export async function readCrewDay(which: Which) {
 const readPlace = async (businessId: string) =>
   (await getClient().from('businesses').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
-const readJobs = ({ businessId, memberId, day }: Which) =>
-  dataOf(
+/** The phone keeps them as they are read here: for the crew, without the prices in the clients' notes. */
+async function readJobs({ businessId, memberId, day }: Which) {
+  const rows = await dataOf(
     getClient()
       .from('jobs')
       .select('*, clients(id, name, email, phone, lat, lng, address_text, use_whatsapp, notes)')
@@ -57,6 +60,12 @@ const readJobs = ({ businessId, memberId, day }: Which) =>
       .order('sort_order'),
     READS_MS,
   );
+  if (isStaff()) return rows;
+  return rows.map(({ clients: client, ...job }) => ({
+    ...job,
+    clients: client && { ...client, notes: withoutPrices(client.notes ?? '') },
+  }));
+}
 
 const countDoneByOthers = async ({ businessId, memberId, day }: Which): Promise<number> => {
   const done = getClient()
