@@ -57,6 +57,7 @@ export function additionsOf(records: ClientRecord[], texts: Texts, client?: Know
 
   const notes = [
     ...records.flatMap((record) => record.notes),
+    ...atHome.flatMap(({ howOften }) => howOften ?? []),
     ...otherNames(records, client?.shown.name ?? bestName(records)).map(
       (name) => `${texts.alsoKnownAs} ${name}`,
     ),

@@ -174,7 +174,7 @@ describe('a client of several addresses', () => {
         address_text: '3 Oak Rd, Enmore NSW 2042',
         preferred_day_of_week: 1,
         service_frequency_days: 7,
-        notes: schedule,
+        notes: `weekly; ${schedule}`,
       },
     ]);
     const again = await read(pasted(HOME, RENTAL));
@@ -619,7 +619,7 @@ describe('confirm', () => {
         email: 'typed@example.com',
         address_text: '7 Oak Rd, Enmore NSW 2042',
         lat: -33.8971,
-        notes: 'Side gate\nbig dog',
+        notes: 'Side gate\nbig dog; weekly',
         preferred_day_of_week: 0,
         service_frequency_days: 7,
       },

@@ -8,6 +8,8 @@ export interface Entry extends VisitPattern {
   phones: string[];
   emails: string[];
   notes: string[];
+  /** `frequency_days` in the words of the source. The app offers no "every 10 days". */
+  howOften?: string;
 }
 
 export interface Place {

@@ -213,7 +213,7 @@ function addDetail(entry: Entry, { field, title, text }: Cell): void {
     // "Frequency (weeks)" holds bare numbers.
     const unit = /^\d+$/.test(text) ? /weeks|wks|days|semanas|dias/.exec(plain(title))?.[0] : '';
     const schedule = scheduleIn(`${text} ${unit ?? ''}`);
-    if (schedule) fillSchedule(entry, schedule);
+    if (schedule) fillSchedule(entry, schedule, note);
     else entry.notes.push(note);
   }
 }

@@ -171,7 +171,12 @@ test.each<[string, string, Partial<Entry>[]]>([
 Sam Hill,Ray,Moss,0412 555 302,9 Elm St,Ware,Monthly,Weekly
 Sam Hill,Una,Reid,0412 555 305,1 Elm St,Ware,Monthly,`,
     [
-      { ...ray, frequency_days: 7, notes: ['Contact Owner: Sam Hill', 'Billing Frequency: Monthly'] },
+      {
+        ...ray,
+        frequency_days: 7,
+        howOften: 'Frequency: Weekly',
+        notes: ['Contact Owner: Sam Hill', 'Billing Frequency: Monthly'],
+      },
       { ...una, notes: ['Contact Owner: Sam Hill', 'Billing Frequency: Monthly'] },
     ],
   ],
@@ -257,7 +262,7 @@ Jo Fox,,,NSW,`,
 9 Elm St
 Ware",0412 555 302,weekly
 "Una Reid, 1 Elm St, Ware",0412 555 305,`,
-    [{ ...ray, frequency_days: 7 }, una],
+    [{ ...ray, frequency_days: 7, howOften: 'weekly' }, una],
   ],
   [
     'the orders of a shop, which it calls "Name"',
@@ -287,7 +292,15 @@ Una,Reid,Vic,Ward,"3 Oak Rd, Ware","1 Elm St, Ware",0412 555 305`,
     'addresses alone, with how often the crew comes',
     `Job address,Price,Freq
 "9 Elm St, Ware",$40,weekly`,
-    [{ name: '9 Elm St, Ware', address: '9 Elm St, Ware', notes: ['Price: $40'], frequency_days: 7 }],
+    [
+      {
+        name: '9 Elm St, Ware',
+        address: '9 Elm St, Ware',
+        notes: ['Price: $40'],
+        frequency_days: 7,
+        howOften: 'Freq: weekly',
+      },
+    ],
   ],
   [
     'what a report prints around its clients',
@@ -342,6 +355,7 @@ Una Reid,1 Elm St,"Austin, TX 78701",4 wkly,weekly`,
         phones: [],
         weekday: 4,
         frequency_days: 14,
+        howOften: 'Rota: alt Thurs',
         notes: ['Terms: monthly'],
       },
       {
@@ -349,6 +363,7 @@ Una Reid,1 Elm St,"Austin, TX 78701",4 wkly,weekly`,
         address: '1 Elm St, Austin, TX 78701',
         phones: [],
         frequency_days: 28,
+        howOften: 'Rota: 4 wkly',
         notes: ['Terms: weekly'],
       },
     ],

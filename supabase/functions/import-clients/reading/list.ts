@@ -221,7 +221,7 @@ function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
     if (typeof client[0]!.schedule?.weekday === 'number') day = client[0]!.schedule;
     for (const [i, role] of rolesIn(client, usual).entries()) {
       const { text, mark, schedule } = client[i]!;
-      if (schedule) fillSchedule(entry, schedule);
+      if (schedule) fillSchedule(entry, schedule, text);
       else if (!role) (text.includes('@') ? entry.emails : entry.phones).push(text);
       else if (role === 'notes') entry.notes.push(text);
       else entry[role] += (entry[role] && (mark === CUT ? ' ' : ', ')) + text;

@@ -1,3 +1,4 @@
+import type { Entry } from '../records.ts';
 import type { VisitPattern } from '../wire.ts';
 import { plain } from '../words.ts';
 
@@ -59,7 +60,9 @@ function frequencyIn(words: string): [RegExp, number] | undefined {
   return [COUNTED, Number(count) % 3 ? Number(count) * 28 : (Number(count) / 3) * 91];
 }
 
-export function fillSchedule(target: VisitPattern, { weekday, frequency_days }: VisitPattern): void {
+/** `words` are those of the source. */
+export function fillSchedule(target: Entry, { weekday, frequency_days }: VisitPattern, words?: string): void {
   target.weekday ??= weekday;
   target.frequency_days ??= frequency_days;
+  if (frequency_days) target.howOften ??= words;
 }
