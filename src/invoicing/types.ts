@@ -43,6 +43,8 @@ export interface InvoiceSendRequest {
   isTaxInclusive: boolean;
   /** Trimmed. */
   invoiceNote?: string;
+  /** What it began with, also for a new document. */
+  storedNote?: string;
   gstFree: boolean;
   isQuote: boolean;
   /** Without it, a saved quote keeps the validity that it has. */

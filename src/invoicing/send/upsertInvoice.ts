@@ -79,8 +79,9 @@ async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice>
   const failed = failAs('invoiceWizard.failedToFetchInvoice');
   const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
   if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
-  // As loaded by a user who has seen nothing of it.
-  return saveOver({ ...other, items: null, updated_at: '' }, request);
+  // As loaded by a user who has seen nothing of it. The note with which theirs began is no change of theirs.
+  const invoice_note = request.storedNote || null;
+  return saveOver({ ...other, invoice_note, items: null, updated_at: '' }, request);
 }
 
 function insertDraft(id: string, request: InvoiceSendRequest): Promise<SavedInvoice> {

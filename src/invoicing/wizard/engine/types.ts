@@ -118,6 +118,8 @@ export interface WizardData {
   prepaidVisits: number;
   setPrepaidVisits: (visits: number) => void;
   invoiceNote: string;
+  /** What the note began with. */
+  storedNote: string;
   setInvoiceNote: (note: string) => void;
 
   financials: WizardFinancials;

@@ -71,6 +71,7 @@ export function useWizardData(input: InvoiceWizardInput) {
     financials,
     chargeFinancials: financials,
     invoiceNote,
+    storedNote,
     setInvoiceNote: (note) => editNote({ typedNote: note }),
     setLines: (lines) => edit({ lines }),
     setPrepaidVisits: (prepaidVisits) => edit({ prepaidVisits }),

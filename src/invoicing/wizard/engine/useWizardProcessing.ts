@@ -177,6 +177,7 @@ function runInputOf(
     financials,
     isTaxInclusive,
     invoiceNote: data.invoiceNote.trim() || undefined,
+    storedNote: data.storedNote,
     gstFree,
     isQuote,
     quoteValidity: isQuote ? options?.quoteValidity : null,

@@ -129,3 +129,19 @@ test.each([
   expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ total_amount: total }]);
   expect(await phone.read(visit.id)).toMatchObject({ price: total });
 });
+
+test.each([
+  ['has the same work on it', [], false],
+  ['finds other work, and takes that', ['Hedging'], 1],
+  ['saves other work', ['Hedging'], 0],
+])('the note on a visit’s first invoice stays when the second phone %s', async (_case, added, choice) => {
+  const visit = await aVisitToBill(backend, { notes: 'Gate code 4411' }, { email: 'ada@clients.example' });
+  const { first, second } = await openBoth(visit.id);
+  for (const line of added) addLine(first, line, 20);
+  act(() => first.now.setInvoiceNote('Thanks, Ada!'));
+  await act(() => first.now.runProcessing('email'));
+
+  answer.mockResolvedValueOnce(choice as never);
+  await act(() => second.now.runProcessing('email'));
+  expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ invoice_note: 'Thanks, Ada!' }]);
+});
