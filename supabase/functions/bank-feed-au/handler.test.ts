@@ -249,6 +249,15 @@ describe('matching', () => {
     expect((await ask('undo', { transaction_id: line!.id })).code).toBe('bank_feed_nothing_to_undo');
   });
 
+  test('who writes last week’s number again pays what they owe now', async () => {
+    const last = await owed('Ivy Lund', 87, { created_at: daysAgo(9) });
+    const transfer = { description: `IVY LUND INV${last.invoice_number}`, cents: 8700 };
+    await receive(transfer);
+    await db().query('update invoices set paid_at = $1 where id = $2', [daysAgo(7), last.id]);
+    const next = await owed(last.client, 87);
+    expect(await receive(transfer)).toMatchObject([{ action: 'auto_confirmed', invoiceIds: [next.id] }]);
+  });
+
   test('an invoice that was paid before it went out is to be sent again once the payment is undone', async () => {
     const invoice = await owed('Otto Lane', 85);
     const work = { invoice_id: invoice.id, user_id: people.owner.id, way: 'email' as const };

@@ -66,6 +66,7 @@ function verdictOf({ line = {}, setAside, open = [{}], paid = [], aliases = {}, 
 }
 
 const BELL = { id: 'i2', number: 602, clientId: 'bell', clientName: 'Toby Bell' };
+const LAST_OF_KIM = { number: 601, cents: 9500, clientId: 'kim', paidDate: '2026-09-13', hasDeposit: true };
 const TO_KIM = { description: 'OSKO K HALE INV 601' };
 
 test.each<[string, Case, unknown]>([
@@ -136,6 +137,16 @@ test.each<[string, Case, unknown]>([
   [
     '… of a paid invoice',
     { line: TO_KIM, open: [BELL], paid: [{ number: 601, cents: 9500 }] },
+    ['review', 'already_paid', '', false],
+  ],
+  [
+    '… of the payer’s last invoice, whose deposit has come',
+    { line: TO_KIM, open: [{ id: 'i3', number: 607 }], paid: [LAST_OF_KIM] },
+    ['auto_confirmed', 'unique', 'i3', true],
+  ],
+  [
+    '… of their last invoice, which was paid otherwise',
+    { line: TO_KIM, open: [{ id: 'i3', number: 607 }], paid: [{ ...LAST_OF_KIM, hasDeposit: false }] },
     ['review', 'already_paid', '', false],
   ],
   [
