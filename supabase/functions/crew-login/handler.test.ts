@@ -59,6 +59,26 @@ test.each([
     expect(answer).toEqual({ success: false, error: expect.any(String), ...expected });
 });
 
+test('a name may be typed without its accents, or with others, unless somebody is called just that', async () => {
+  const rename = (id: string, name: string) =>
+    backend.regions.AU.db.query('update business_members set display_name = $1 where user_id = $2', [
+      name,
+      id,
+    ]);
+  onTestFinished(async () => {
+    await rename(people.crew.id, cora.crewUsername);
+    await rename(people.office.id, 'Omar Desk');
+  });
+  const asked = async (crewUsername: string) => (await logIn({ ...cora, crewUsername })).email;
+  await rename(people.crew.id, 'Jesús Peña');
+  expect(await asked('jesus pena')).toBe(people.crew.email);
+  await rename(people.office.id, 'Jesus Pena');
+  expect(await asked('jesus pena')).toBe(people.office.email);
+  expect(await asked('Jesús Peña')).toBe(people.crew.email);
+  await rename(people.crew.id, cora.crewUsername);
+  expect(await asked('Jesús Peña')).toBe(people.office.email);
+});
+
 test('where Apple hides the address of the owner, that of the business counts', async () => {
   const { db } = backend.regions.AU;
   const businessEmail = 'Hello@field.example';

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, isRefusal, Refusal, type Env, type Handler } from '../_shared/answer.ts';
+import { withoutAccents } from '../_shared/bank/payerText.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { comparable, memberNamed } from '../_shared/crew/logins.ts';
 import { addressOf, limit, senderOf } from '../_shared/limits.ts';
@@ -24,6 +25,9 @@ const GUESSED_WRONG = ['business_not_found', 'worker_not_found', 'wrong_password
 const typed = z.string().trim().min(1).max(320);
 const Login = z.object({ businessEmail: typed, crewUsername: typed, password: z.string().min(1) });
 type Login = z.infer<typeof Login>;
+
+/** Many type "jesus" for Jesús, and some keyboards add the accent for Jesus. */
+const plain = (name: string) => withoutAccents(comparable(name));
 
 /** Tells a member, who knows only the business, their name and their password, the address to sign in with. */
 export const handler: Handler = async (request, env) => {
@@ -51,7 +55,7 @@ export const handler: Handler = async (request, env) => {
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
   const sender = senderOf(request);
-  const name = [login.businessEmail.toLowerCase(), comparable(login.crewUsername)];
+  const name = [login.businessEmail.toLowerCase(), plain(login.crewUsername)];
   const counted = [
     await limit(server, { kind: 'crew_login_sender', subject: sender, most: 100, ...window }),
     await limit(server, {
@@ -95,7 +99,10 @@ async function loginAt(
   login: Login,
   address: string | null,
 ): Promise<string> {
-  const member = await memberNamed(server, businessId, login.crewUsername);
+  const { crewUsername } = login;
+  const member =
+    (await memberNamed(server, businessId, crewUsername)) ??
+    (await memberNamed(server, businessId, crewUsername, plain));
   if (!member) throw refusal('worker_not_found');
 
   const { data, error } = await server.auth.admin.getUserById(member.user_id);

@@ -25,17 +25,23 @@ export function checkedPassword(password: unknown): string {
   return password as string;
 }
 
-/** The business's office or crew member of this name. Capitals and the way accents are typed don't matter. */
-export async function memberNamed(server: SupabaseClient, business_id: string, name: string) {
+/** The business's office or crew member of this name, by that spelling of both. */
+export async function memberNamed(
+  server: SupabaseClient,
+  business_id: string,
+  name: string,
+  spelling = comparable,
+) {
   const { data: members } = await server
     .from('business_members')
     .select('user_id, display_name, is_active')
     .eq('business_id', business_id)
     .neq('role', 'admin')
     .throwOnError();
-  return members.find(({ display_name }) => comparable(display_name ?? '') === comparable(name));
+  return members.find(({ display_name }) => spelling(display_name ?? '') === spelling(name));
 }
 
+/** Capitals and the way accents are typed don't matter. */
 export const comparable = (name: string) => name.trim().normalize().toLowerCase();
 
 /** Whoever sets a member's password can sign in as them, so it must open no other business. */
