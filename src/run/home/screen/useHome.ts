@@ -45,6 +45,12 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   const data = useHomeData(viewed.day);
   const tzid = resolveBusinessTz(data.userProfile?.tzid);
   const today = useToday(tzid);
+  const [tabDay, setTabDay] = useState(today);
+  if (tabDay !== today) {
+    setTabDay(today);
+    // The evening's "Completed" would hide the morning's work.
+    if (viewed.day === tabDay) choices.setTab('pending');
+  }
   const scope: HomeScope = {
     data,
     day: viewed.day,
