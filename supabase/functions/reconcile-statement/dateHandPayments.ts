@@ -3,22 +3,28 @@ import { statementReference } from '../_shared/bank/invoiceReferences.ts';
 import { onlyOne } from '../_shared/bank/onlyOne.ts';
 import { askedFor } from '../_shared/bank/payable.ts';
 import { refusalIn } from '../_shared/bank/settleLine.ts';
-import type { MatchInvoice, Payable, StatementCredit } from '../_shared/bank/types.ts';
+import type { Payable, StatementCredit } from '../_shared/bank/types.ts';
 import { Refusal } from '../_shared/answer.ts';
 import { daysApart, daysBetween } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { mileageTz } from '../_shared/zone.ts';
+import type { RecordedBefore } from './matchCredits.ts';
+import { isRecordedFor } from './unbilledWork.ts';
 
 /** Owners mark an invoice paid once they see its money, or shortly before, when the client says that it is on its way. */
 const SAID_BEFORE_DAYS = 3;
 
+type Owing = Payable & { clientId?: string | null };
+
 interface Clues {
   byHand: HandPayment[];
-  open: MatchInvoice[];
+  /** Invoices, and visits that were never billed. */
+  owed: (Owing & { date: string })[];
+  recorded: RecordedBefore[];
   /** What the deposit had paid until that was taken back. */
   paidBefore: (credit: StatementCredit) => (string | null)[];
-  isFrom: (credit: StatementCredit, paid: Payable & { clientId?: string | null }) => boolean;
+  isFrom: (credit: StatementCredit, paid: Owing) => boolean;
 }
 
 /** A deposit with what it brought. */
@@ -36,11 +42,11 @@ export function surePayments(credits: StatementCredit[], clues: Clues): DatedPay
   return found.filter(({ payment }) => found.filter((other) => other.payment === payment).length === 1);
 }
 
-function surePayment(credit: StatementCredit, { byHand, open, paidBefore, isFrom }: Clues) {
+function surePayment(credit: StatementCredit, { byHand, recorded, paidBefore, isFrom, ...clues }: Clues) {
   const { date, description } = credit;
   const cents = toCents(credit.amount);
   const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
-  const owed = open.filter((one) => one.date <= date && isEqual(one));
+  const owed = clues.owed.filter((one) => one.date <= date && isEqual(one));
   const marked = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
   const again = onlyOne(marked.filter(({ id }) => paidBefore(credit).includes(id)));
   const isNumbered = ({ number }: HandPayment) => statementReference(description, number);
@@ -48,6 +54,7 @@ function surePayment(credit: StatementCredit, { byHand, open, paidBefore, isFrom
   const payer = again ? again.clientId : onlyOne([...new Set(payers)]);
   if (!payer || owed.some((one) => one.clientId !== payer && isFrom(credit, one))) return undefined;
   if (again) return again;
+  if (isRecordedFor(payer, credit, recorded)) return undefined;
 
   const own = marked.filter((one) => one.clientId === payer);
   const ownOwed = owed.filter((one) => one.clientId === payer);

@@ -733,6 +733,28 @@ describe('recording', () => {
         await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: id });
       },
     ],
+    [
+      'that may pay a visit without an invoice',
+      [[5, 'KIM HALE', 96]],
+      false,
+      ({ client }) => {
+        const unpaid = { status: 'completed', payment_status: 'unpaid', scheduled_date: dayAgo(6) } as const;
+        return backend.insert('jobs', [aJob({ client_id: client.id, price: 96, ...unpaid })]);
+      },
+    ],
+    [
+      'that is known in other words',
+      [[5, 'KIM HALE', 96]],
+      false,
+      ({ client }) =>
+        sql(
+          `insert into statement_credits (user_id, fingerprint, mode, amount_cents, credited_on, client_id)
+            values ($1, 'other', 'exact', 9600, $2, $3)`,
+          people.owner.id,
+          dayAgo(5),
+          client.id,
+        ),
+    ],
     // Banking apps fill in last time's number.
     [
       'that its number names, but not the latest',

@@ -21,7 +21,7 @@ import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
 import { dateHandPayments, surePayments } from './dateHandPayments.ts';
-import { withUnbilledWork } from './unbilledWork.ts';
+import { unbilledVisits, withUnbilledWork } from './unbilledWork.ts';
 
 /** Invoices may be marked paid long before their payment shows on a statement. */
 const PAID_BEFORE_DAYS = 90;
@@ -45,8 +45,9 @@ export async function matchCredits(
   isSure: boolean,
 ): Promise<CreditsMatch> {
   const first = all.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
-  const [owed, marked, history, lines, { clientsIn, provesPayer }] = await Promise.all([
+  const [owed, visits, marked, history, lines, { clientsIn, provesPayer }] = await Promise.all([
     owedInvoices(bookkeeper),
+    unbilledVisits(bookkeeper),
     handPayments(bookkeeper.server, bookkeeper.business, first),
     historyOf(bookkeeper, daysAfter(first, -RECORDED_BEFORE_DAYS)),
     settledLines(bookkeeper, first),
@@ -68,6 +69,14 @@ export async function matchCredits(
   const idsIn = (description: string) => clientsIn(description).map(({ id }) => id);
   const knownIn = (description: string) => knownClients(normalizePayer(description), history.payers);
   const open = owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice));
+  const unpaidWork = [
+    ...open,
+    ...visits.map((visit) => ({
+      clientId: visit.client_id,
+      cents: toCents(visit.price),
+      date: visit.scheduled_date,
+    })),
+  ];
   const isProof: PayerProof = (description, ...rest) =>
     provesPayer(description, ...rest) &&
     !matchesNoClient(description, bookkeeper.region) &&
@@ -82,10 +91,16 @@ export async function matchCredits(
       deposits.filter((credit) => isSure && canPay(credit) && credit.date <= today),
       {
         byHand: marked,
-        open,
+        owed: unpaidWork,
+        recorded: history.recorded,
         paidBefore,
         isFrom: ({ description }, paid) =>
-          isProof(description, paid, [...open, ...marked], knownIn(description).includes(paid.clientId!)),
+          isProof(
+            description,
+            paid,
+            [...unpaidWork, ...marked],
+            knownIn(description).includes(paid.clientId!),
+          ),
       },
     ),
   );
@@ -136,7 +151,7 @@ export async function matchCredits(
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
   const unpaid = open.filter(({ id }) => !matched.has(id));
   return {
-    ...(await withUnbilledWork(bookkeeper, match, clientsIn, byHand, unpaid, booked, history)),
+    ...withUnbilledWork(bookkeeper, match, visits, clientsIn, byHand, unpaid, booked, history),
     owed,
     lines,
     payouts: all.length - deposits.length,

@@ -28,16 +28,16 @@ interface Visit {
  * that it pays with a tip, or to record the money as income, unless it is `booked` already. It may also have been for
  * payments `byHand` and `owed` invoices that no known deposit has paid.
  */
-export async function withUnbilledWork(
-  bookkeeper: Bookkeeper,
+export function withUnbilledWork(
+  { region, owner }: Bookkeeper,
   match: StatementMatch,
+  visits: Visit[],
   clientsIn: ClientFinder,
   byHand: HandPayment[],
   owed: MatchInvoice[],
   booked: ReadonlySet<string>,
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
-): Promise<StatementMatch> {
-  const { region, owner } = bookkeeper;
+): StatementMatch {
   const isFromClient = ({ blocked, reversed, trusted, description }: StatementCredit) =>
     !blocked &&
     !reversed &&
@@ -56,19 +56,12 @@ export async function withUnbilledWork(
     ...match.unmatched.map((credit) => ({ credit, candidates: [] as MatchCandidate[] })),
     ...match.review.filter(isOthers),
   ].filter(({ credit }) => isFromClient(credit));
-  if (!open.length) return match;
 
-  const visitsOf = Map.groupBy(await unbilledVisits(bookkeeper), ({ client_id }) => client_id);
+  const visitsOf = Map.groupBy(visits, ({ client_id }) => client_id);
   const paymentsOf = Map.groupBy(byHand, ({ clientId }) => clientId);
   const owedBy = Map.groupBy(owed, ({ clientId }) => clientId);
   const found = new Map(
     open.flatMap(({ credit, candidates }) => {
-      // Another document, or another reading of the same photo, can tell of one deposit in other words.
-      const isRecordedFor = ({ id }: Client) =>
-        recorded.some(
-          ({ client_id, credited_on, amount_cents }) =>
-            client_id === id && credited_on === credit.date && amount_cents === toCents(credit.amount),
-        );
       const clients = clientsIn(credit.description);
       // Two clients can pay together. As income, that would count again once their invoices are marked as paid.
       const mayBeForAll = clients.flatMap(({ id }) => [
@@ -79,7 +72,7 @@ export async function withUnbilledWork(
         booked.has(credit.fingerprint) ||
         (clients.length > 1 && paidTogether(toCents(credit.amount), mayBeForAll));
       const proposed = clients
-        .filter((client) => !isRecordedFor(client))
+        .filter(({ id }) => !isRecordedFor(id, credit, recorded))
         .flatMap((client) =>
           proposalsFor(credit, client, {
             visits: visitsOf.get(client.id) ?? [],
@@ -100,8 +93,19 @@ export async function withUnbilledWork(
   };
 }
 
+/** Another document, or another reading of the same photo, can tell of one deposit in other words. */
+export const isRecordedFor = (
+  clientId: string,
+  { date, amount }: StatementCredit,
+  recorded: RecordedBefore[],
+): boolean =>
+  recorded.some(
+    ({ client_id, credited_on, amount_cents }) =>
+      client_id === clientId && credited_on === date && amount_cents === toCents(amount),
+  );
+
 /** As the database's `private.is_billable` has them. */
-async function unbilledVisits({ server, business }: Bookkeeper): Promise<Visit[]> {
+export async function unbilledVisits({ server, business }: Bookkeeper): Promise<Visit[]> {
   const { data } = await server
     .from('jobs')
     .select('id, client_id, scheduled_date, service_type, price')

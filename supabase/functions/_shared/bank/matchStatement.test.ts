@@ -107,6 +107,15 @@ test.each<[string, Case, string]>([
     'matched i3 payer',
   ],
   [
+    '… of which it is the second half',
+    {
+      credits: [NUMBERED],
+      open: [{ id: 'i3', number: 1050 }],
+      paid: [{ date: '2026-08-28', cents: 19_000, faceCents: 19_000, receivedCents: 9500 }],
+    },
+    'already 1042',
+  ],
+  [
     '… by a payer of another client',
     {
       credits: [{ description: 'KAYBEE INV 1042' }],

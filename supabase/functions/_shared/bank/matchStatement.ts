@@ -125,7 +125,10 @@ function placeFound(given: StatementCredit, books: Books): Place {
   const numbers = statementReferences(given.description);
   const named = paid.find(({ number }) => numbers.some((found) => found === number));
   // Banking apps fill in what was written last time, so the number of an earlier payment may only say who pays.
-  const isEarlier = named?.clientId && daysBetween(named.date, given.date) > PAID_WINDOW_DAYS;
+  const isEarlier =
+    named?.clientId &&
+    daysBetween(named.date, given.date) > PAID_WINDOW_DAYS &&
+    !isMissingPart(cents, given.date, named, named.date);
   const isNext = (invoice: MatchInvoice) =>
     invoice.clientId === named?.clientId && invoice.cents === cents && invoice.date <= given.date;
   const next = isEarlier ? open.find(isNext) : undefined;
