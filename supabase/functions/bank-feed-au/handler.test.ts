@@ -258,6 +258,17 @@ describe('matching', () => {
     expect(await receive(transfer)).toMatchObject([{ action: 'auto_confirmed', invoiceIds: [next.id] }]);
   });
 
+  test('who pays anew what the bank had taken back pays no other invoice', async () => {
+    const last = await owed('Ivy Lund', 87, { created_at: daysAgo(9) });
+    const transfer = { description: `IVY LUND INV${last.invoice_number}`, cents: 8700 };
+    await receive(transfer);
+    await db().query('update invoices set paid_at = $1 where id = $2', [daysAgo(7), last.id]);
+    await owed(last.client, 87);
+    await receive({ description: `DISHONOUR ${transfer.description}`, cents: -8700 });
+    const again = await receive({ ...transfer, day: bankDay('AU', -1) });
+    expect(again).toMatchObject([{ action: 'review', reason: 'already_paid' }]);
+  });
+
   test('an invoice that was paid before it went out is to be sent again once the payment is undone', async () => {
     const invoice = await owed('Otto Lane', 85);
     const work = { invoice_id: invoice.id, user_id: people.owner.id, way: 'email' as const };

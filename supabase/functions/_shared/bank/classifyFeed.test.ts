@@ -145,6 +145,15 @@ test.each<[string, Case, unknown]>([
     ['auto_confirmed', 'unique', 'i3', true],
   ],
   [
+    '… of their last invoice, of which it is the second half',
+    {
+      line: TO_KIM,
+      open: [{ id: 'i3', number: 607 }],
+      paid: [{ ...LAST_OF_KIM, cents: 19_000, faceCents: 19_000, receivedCents: 9500 }],
+    },
+    ['review', 'already_paid', '', false],
+  ],
+  [
     '… of their last invoice, which was paid otherwise',
     { line: TO_KIM, open: [{ id: 'i3', number: 607 }], paid: [{ ...LAST_OF_KIM, hasDeposit: false }] },
     ['review', 'already_paid', '', false],

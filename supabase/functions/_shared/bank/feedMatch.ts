@@ -48,11 +48,13 @@ const lineOf = ({ lines }: FeedState, id: string): StoredLine => lines.find((lin
 
 function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<string, FeedVerdict> {
   const invoices = [...state.invoices.values()];
-  const deposited = new Set(state.lines.filter(isSettled).flatMap(({ invoice_ids }) => invoice_ids));
+  const lines = feedLinesOf(state);
+  const isKept = (line: StoredLine, at: number) => isSettled(line) && lines[at]!.status !== 'void';
+  const deposited = new Set(state.lines.filter(isKept).flatMap(({ invoice_ids }) => invoice_ids));
   const aliases: PayerAliases = {};
   for (const { client_id, payer_key } of state.payers) (aliases[client_id] ??= []).push(payer_key);
   return classifyFeed(
-    feedLinesOf(state),
+    lines,
     invoices.filter(isOpen).map((invoice) => openInvoiceOf(banks, invoice)),
     invoices
       .filter(({ status }) => status === 'paid')
