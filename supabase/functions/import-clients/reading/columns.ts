@@ -3,7 +3,6 @@ import { emptyEntry, type Entry } from '../records.ts';
 import { distinct, plain, wordsOf } from '../words.ts';
 import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.ts';
 import { contactsIn, contactsInColumn } from './contacts.ts';
-import { STREET_ALONE } from './list.ts';
 import { bestContactsFirst } from './phoneColumns.ts';
 import { hasStreet } from './pieces.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
@@ -106,27 +105,6 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
     if (isOfContacts) return !cell || phones.length + emails.length > 0;
     const isShifted = phones.length + emails.length > 0 || (field !== 'schedule' && scheduleIn(cell));
     return !isShifted && !(NAMING.includes(field) && /\d/.test(cell));
-  });
-}
-
-/** Gives each house the street that stands above it in a row of its own: "Oak Road", and "3" below. */
-export function withStreetColumn(rows: string[][], top: number): string[][] {
-  const titles = columnsOf(rows[top] ?? []);
-  const house = titles.findIndex(
-    ({ field, title }) => field === 'houseNumber' || /^(?:no\.?|#)$/i.test(title),
-  );
-  const isStreet = (cells: string[] = []) =>
-    STREET_ALONE.test(cells[0] ?? '') && cells.filter(Boolean).length === 1;
-  // Further down, "Jo Lane" may be a client.
-  const first = rows.slice(top + 1).find((cells) => cells.some(Boolean));
-  if (house < 0 || titles.some(({ field }) => field === 'street') || !isStreet(first)) return rows;
-  let street = '';
-  return rows.map((cells, at) => {
-    if (at > top && isStreet(cells)) {
-      street = cells[0]!.replace(/\W+$/, '');
-      return [''];
-    }
-    return cells.toSpliced(house + 1, 0, at === top ? 'Street' : cells[house] ? street : '');
   });
 }
 

@@ -767,6 +767,40 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'what is to be done above each part, which is no town, and clients who are called like it',
+    [
+      'Hedges to trim\nElsie Hart, 3 Oak Rd, 0412 555 301\n',
+      'Regulars\n\nRay Moss, 9 Oak Rd, 0412 555 302\nCorner Store, 1 Elm St\nBob Hill, 4 Elm St\n',
+      'Windows by Gav\n\nLawn Bowls Club',
+    ],
+    [
+      elsie,
+      ray,
+      { name: 'Corner Store', address: '1 Elm St' },
+      { name: 'Bob Hill', address: '4 Elm St' },
+      { name: 'Windows by Gav' },
+      { name: 'Lawn Bowls Club' },
+    ],
+  ],
+  [
+    'days above clients with lines of their own',
+    ['Monday\nElsie Hart\n3 Oak Rd\nRay Moss\n9 Oak Rd', 'Tuesday\nUna Reid\n1 Elm St'],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd', weekday: 1 },
+      { name: 'Ray Moss', address: '9 Oak Rd', weekday: 1 },
+      { name: 'Una Reid', address: '1 Elm St', weekday: 2 },
+    ],
+  ],
+  [
+    'numbers in names',
+    ['Strata Plan 4411, 3 Oak Rd', '7-Eleven, 9 Oak Rd', 'Una Reid, 1 Elm St'],
+    [
+      { name: 'Strata Plan 4411', address: '3 Oak Rd' },
+      { name: '7-Eleven', address: '9 Oak Rd' },
+      { name: 'Una Reid', address: '1 Elm St' },
+    ],
+  ],
+  [
     'a title with a year',
     ['Lawn round 2026', '', 'Elsie Hart 3 Oak Rd 0412 555 301', 'Ray Moss 9 Oak Rd 0412 555 302'],
     [elsie, ray],

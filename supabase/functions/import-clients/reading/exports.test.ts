@@ -408,6 +408,29 @@ Oak Road,,
     ],
   ],
   [
+    'clients who are called by their site',
+    `Site,Address,Phone
+Ware School,"9 Elm St, Ware",0412 555 302
+Hill Dental,"1 Elm St, Ware",0412 555 305`,
+    [
+      { ...ray, name: 'Ware School' },
+      { ...una, name: 'Hill Dental' },
+    ],
+  ],
+  [
+    'a client without details below an empty row, and remarks without a title',
+    `Name,Address,
+Ray Moss,"9 Elm St, Ware",dog in yard
+,,
+Bob Hill,,
+Una Reid,"1 Elm St, Ware",back gate`,
+    [
+      { ...ray, phones: [], notes: ['dog in yard'] },
+      { name: 'Bob Hill', address: '' },
+      { ...una, phones: [], notes: ['back gate'] },
+    ],
+  ],
+  [
     'a count of the rows, and a client who is called like a street',
     `No,Client,Job,Phone
 1,Ray Moss,9 Elm Street,0412 555 302
