@@ -3,28 +3,27 @@ import { statementReference } from '../_shared/bank/invoiceReferences.ts';
 import { onlyOne } from '../_shared/bank/onlyOne.ts';
 import { askedFor } from '../_shared/bank/payable.ts';
 import { refusalIn } from '../_shared/bank/settleLine.ts';
-import type { Payable, StatementCredit } from '../_shared/bank/types.ts';
+import type { MatchInvoice, Payable, StatementCredit } from '../_shared/bank/types.ts';
 import { Refusal } from '../_shared/answer.ts';
 import { daysApart, daysBetween } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { mileageTz } from '../_shared/zone.ts';
 import type { RecordedBefore } from './matchCredits.ts';
-import { isRecordedFor } from './unbilledWork.ts';
+import { isRecordedFor, type Visit } from './unbilledWork.ts';
 
 /** Owners mark an invoice paid once they see its money, or shortly before, when the client says that it is on its way. */
 const SAID_BEFORE_DAYS = 3;
 
-type Owing = Payable & { clientId?: string | null };
-
 interface Clues {
   byHand: HandPayment[];
-  /** Invoices, and visits that were never billed. */
-  owed: (Owing & { date: string })[];
+  open: MatchInvoice[];
+  /** Those that were never billed. */
+  visits: Visit[];
   recorded: RecordedBefore[];
   /** What the deposit had paid until that was taken back. */
   paidBefore: (credit: StatementCredit) => (string | null)[];
-  isFrom: (credit: StatementCredit, paid: Owing) => boolean;
+  isFrom: (credit: StatementCredit, paid: Payable & { clientId?: string | null }) => boolean;
 }
 
 /** A deposit with what it brought. */
@@ -42,11 +41,11 @@ export function surePayments(credits: StatementCredit[], clues: Clues): DatedPay
   return found.filter(({ payment }) => found.filter((other) => other.payment === payment).length === 1);
 }
 
-function surePayment(credit: StatementCredit, { byHand, recorded, paidBefore, isFrom, ...clues }: Clues) {
+function surePayment(credit: StatementCredit, { byHand, open, visits, recorded, paidBefore, isFrom }: Clues) {
   const { date, description } = credit;
   const cents = toCents(credit.amount);
   const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
-  const owed = clues.owed.filter((one) => one.date <= date && isEqual(one));
+  const owed = open.filter((one) => one.date <= date && isEqual(one));
   const marked = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
   const again = onlyOne(marked.filter(({ id }) => paidBefore(credit).includes(id)));
   const isNumbered = ({ number }: HandPayment) => statementReference(description, number);
@@ -57,11 +56,16 @@ function surePayment(credit: StatementCredit, { byHand, recorded, paidBefore, is
   if (isRecordedFor(payer, credit, recorded)) return undefined;
 
   const own = marked.filter((one) => one.clientId === payer);
-  const ownOwed = owed.filter((one) => one.clientId === payer);
+  const isOwed = ({ client_id, scheduled_date, price }: Visit) =>
+    client_id === payer && scheduled_date <= date && toCents(price) === cents;
+  const owedSince = [
+    ...owed.filter((one) => one.clientId === payer).map((one) => one.date),
+    ...visits.filter(isOwed).map((one) => one.scheduled_date),
+  ];
   // Banking apps fill in the number of an earlier invoice, but not of a later one.
-  const billed = [...own.map((one) => one.billedOn!), ...ownOwed.map((one) => one.date)];
+  const billed = [...own.map((one) => one.billedOn!), ...owedSince];
   const numbered = own.find((one) => isNumbered(one) && billed.every((day) => day <= one.billedOn!));
-  if (numbered || ownOwed.length) return numbered;
+  if (numbered || owedSince.length) return numbered;
 
   const likely = onlyOne(own.filter((one) => daysBetween(one.date, date) <= SAID_BEFORE_DAYS));
   const isSure = own.length === 1 || (likely && daysApart(likely.date, date) <= SAID_BEFORE_DAYS);

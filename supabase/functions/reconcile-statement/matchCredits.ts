@@ -69,14 +69,6 @@ export async function matchCredits(
   const idsIn = (description: string) => clientsIn(description).map(({ id }) => id);
   const knownIn = (description: string) => knownClients(normalizePayer(description), history.payers);
   const open = owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice));
-  const unpaidWork = [
-    ...open,
-    ...visits.map((visit) => ({
-      clientId: visit.client_id,
-      cents: toCents(visit.price),
-      date: visit.scheduled_date,
-    })),
-  ];
   const isProof: PayerProof = (description, ...rest) =>
     provesPayer(description, ...rest) &&
     !matchesNoClient(description, bookkeeper.region) &&
@@ -91,16 +83,12 @@ export async function matchCredits(
       deposits.filter((credit) => isSure && canPay(credit) && credit.date <= today),
       {
         byHand: marked,
-        owed: unpaidWork,
+        open,
+        visits,
         recorded: history.recorded,
         paidBefore,
         isFrom: ({ description }, paid) =>
-          isProof(
-            description,
-            paid,
-            [...unpaidWork, ...marked],
-            knownIn(description).includes(paid.clientId!),
-          ),
+          isProof(description, paid, [...open, ...marked], knownIn(description).includes(paid.clientId!)),
       },
     ),
   );

@@ -15,7 +15,7 @@ const PROPOSED = 3;
 /** How long after a payment an invoice of that amount is marked paid for it, at most, if it is done at once. */
 const PAID_WINDOW_DAYS = 3;
 
-interface Visit {
+export interface Visit {
   id: string;
   client_id: string;
   scheduled_date: string;
