@@ -792,6 +792,28 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'how often above clients with lines of their own',
+    ['Weekly\nElsie Hart\n3 Oak Rd\nRay Moss\n9 Oak Rd\n', 'Fortnightly\nUna Reid\n1 Elm St'],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd', frequency_days: 7, howOften: 'Weekly' },
+      { name: 'Ray Moss', address: '9 Oak Rd', frequency_days: 7, howOften: 'Weekly' },
+      { name: 'Una Reid', address: '1 Elm St', frequency_days: 14, howOften: 'Fortnightly' },
+    ],
+  ],
+  [
+    'how often below a client',
+    ['Elsie Hart 3 Oak Rd 0412 555 301', 'weekly, $45', 'Ray Moss 9 Oak Rd 0412 555 302'],
+    [{ ...elsie, notes: ['$45'], frequency_days: 7, howOften: 'weekly' }, ray],
+  ],
+  [
+    'days with their dates, and a week, above clients',
+    ['Week 1\n', 'Monday 4 January', 'Elsie Hart, 3 Oak Rd', 'Tue 5/1', 'Ray Moss, 9 Oak Rd'],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd', weekday: 1 },
+      { name: 'Ray Moss', address: '9 Oak Rd', weekday: 2 },
+    ],
+  ],
+  [
     'numbers in names',
     ['Strata Plan 4411, 3 Oak Rd', '7-Eleven, 9 Oak Rd', 'Una Reid, 1 Elm St'],
     [

@@ -29,9 +29,18 @@ export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !
 /** A sheet's title, and whose it is, stand in so many rows above the heading. More are clients. */
 const MOST_TITLE_ROWS = 5;
 
+const MONTH =
+  'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
+/** A line such as "Monday 4 January" or "Mon 4/1" tells the day alone. */
+const DATED_DAY = new RegExp(
+  String.raw`^([^\w\n]{0,9}(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun)(?:day)?),? (?:\d\d?/\d\d?(?:/\d+)?|\d\d?(?:st|nd|rd|th)|\d\d?(?:st|nd|rd|th)? (?:of )?(?:${MONTH})|(?:${MONTH}) \d\d?(?:st|nd|rd|th)?)(?:,? 20\d\d)?(?=[^\w\n]*$)`,
+  'gim',
+);
+
 /** The clients that a spreadsheet or a pasted list names. `country` is the business's. */
-export function entriesIn(text: string, country: string | null, meanings?: Meanings): Entry[] {
-  if (CARD_FILE.test(text)) return [];
+export function entriesIn(source: string, country: string | null, meanings?: Meanings): Entry[] {
+  if (CARD_FILE.test(source)) return [];
+  const text = source.replace(DATED_DAY, '$1');
   const cells = rowsOf(text);
   const rows = stacked(headingRow(cells) < 0 ? rowsOf(withTabs(text)) : cells);
   const top = headingRow(rows, meanings);
