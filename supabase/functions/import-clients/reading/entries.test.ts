@@ -771,15 +771,17 @@ const PASTED: Case[] = [
     [
       'Hedges to trim\nElsie Hart, 3 Oak Rd, 0412 555 301\n',
       'Regulars\n\nRay Moss, 9 Oak Rd, 0412 555 302\nCorner Store, 1 Elm St\nBob Hill, 4 Elm St\n',
-      'Windows by Gav\n\nLawn Bowls Club',
+      'NORTH SIDE\nUna Reid, 2 Elm St\n',
+      'Lawn Bowls Club\n\nLady round the corner',
     ],
     [
       elsie,
       ray,
       { name: 'Corner Store', address: '1 Elm St' },
       { name: 'Bob Hill', address: '4 Elm St' },
-      { name: 'Windows by Gav' },
+      { name: 'Una Reid', address: '2 Elm St' },
       { name: 'Lawn Bowls Club' },
+      { name: 'Lady round the corner' },
     ],
   ],
   [
@@ -823,8 +825,15 @@ const PASTED: Case[] = [
     ],
   ],
   [
-    'a title with a year',
-    ['Lawn round 2026', '', 'Elsie Hart 3 Oak Rd 0412 555 301', 'Ray Moss 9 Oak Rd 0412 555 302'],
+    'titles with a year',
+    [
+      'Client list - Jan 2026',
+      '',
+      'Lawn round 2026',
+      '',
+      'Elsie Hart 3 Oak Rd 0412 555 301',
+      'Ray Moss 9 Oak Rd 0412 555 302',
+    ],
     [elsie, ray],
   ],
   [

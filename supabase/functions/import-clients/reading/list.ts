@@ -239,7 +239,7 @@ function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
 
 /** What stands over a list or a part of it, and tells no town: "Regulars" or "Hedges to trim" */
 const WORK =
-  /^(?:(?:mow|hedge|lawn|weed|trim|gutter|window|driveway)(?:s|ing)|lawn round|regulars?|one.?offs?|w(?:ee)?k [\da-d]|commercial|residential)\b/i;
+  /^(?:(?:mow|hedge|lawn|weed|trim|gutter|window|driveway)(?:s|ing)|jobs|regulars?|one.?offs?|commercial|residential|(?:w(?:ee)?k|day|run|round|zone|area) [\da-d]|.* (?:round|run|side|jobs)$)\b/i;
 
 /** Where most have an address or a number, lines without are titles, greetings, and places for those below. */
 function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
