@@ -202,6 +202,24 @@ test.each([
   expect(phone.toasts).toEqual([]);
 });
 
+test.each([
+  ['78', 'for more hours', { quantity: 3.25, unit_price: 24 }],
+  ['70', 'for the whole', { quantity: 1, unit_price: 70 }],
+])('work by the hour costs %s, %s', async (typed, _case, changed) => {
+  const hours = { id: 'li-1', description: 'Gardening', quantity: 3, unit: 'EA', unit_price: 24, total: 72 };
+  const fields = { ...doneToday(), price: 72, service_type: 'Gardening', unit_line_items: [hours] };
+  const { job } = await finishedWork(backend, fields, { name: 'Ada' }, null);
+  open();
+  await sees('Send 1 invoice');
+  ask.mockResolvedValue(typed);
+  press('Edit price');
+  await waitFor(() => expect(screen.getAllByText(`$${typed}.00`)).toHaveLength(2));
+  expect(await phone.read(job.id)).toMatchObject({
+    price: Number(typed),
+    unit_line_items: [{ ...hours, ...changed, total: Number(typed) }],
+  });
+});
+
 test('the price of a job that was billed meanwhile stays', async () => {
   const { job, client } = await work('Ada', 40);
   open();

@@ -3,6 +3,8 @@ import { embeddedRow } from '@/core/embedded';
 import { getCachedBusinessId } from '@/core/identity';
 import { moneyText, readTyped, round2Money, withLatinDigits } from '@/core/money';
 import { t } from '@/i18n/messages';
+import type { UnitLineItem } from '@/invoicing/lines/jobLines';
+import type { JobUpdate } from '@/jobs/job';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import type { ReviewedJob } from './reviewedJob';
 
@@ -21,9 +23,19 @@ export async function askPrice({ price, clients, service_type }: ReviewedJob): P
   return wanted && wanted !== price ? wanted : null;
 }
 
+/** The columns with which a job of one line costs this. Where the rate allows, it is for more or fewer hours or bags. */
+export function pricedAt({ unit_line_items }: ReviewedJob, price: number) {
+  const [line] = (unit_line_items ?? []) as UnitLineItem[];
+  if (!line) return { price };
+  const quantity = round2Money(price / line.unit_price);
+  const isCounted = round2Money(quantity * line.unit_price) === price;
+  const changed = isCounted ? { quantity } : { quantity: 1, unit_price: price };
+  return { price, unit_line_items: [{ ...line, ...changed, total: price }] };
+}
+
 /** Whether it was written. Once the job is billed, its price stays. */
-export async function savePrice({ id, invoice_id }: ReviewedJob, price: number): Promise<boolean> {
-  const saved = await updateJobsOnline([id], { price }, (update) =>
+export async function savePrice({ id, invoice_id }: ReviewedJob, columns: JobUpdate): Promise<boolean> {
+  const saved = await updateJobsOnline([id], columns, (update) =>
     // The invoice in the review is a draft, until it is sent.
     (invoice_id ? update.match({ invoice_id, payment_status: 'unpaid' }) : update.is('invoice_id', null))
       .eq('user_id', getCachedBusinessId() ?? '')

@@ -73,7 +73,7 @@ test.each([
   ['no extras', {}, true],
   ['an extra', { extra_items: [{ description: 'Edges', price: 20 }] }, false],
   ['an extra of an older row', { extras: [{ description: 'Edges', price: 20 }] }, false],
-  ['hours', { unit_line_items: [{ description: 'Mowing', quantity: 2, unit_price: 30, total: 60 }] }, false],
+  ['hours', { unit_line_items: [{ description: 'Mowing', quantity: 2, unit_price: 30, total: 60 }] }, true],
 ])('a price is one figure or a sum: %s', (_case, fields, isOne) => {
   expect(hasOnePrice({ ...aJob(fields), clients: null })).toBe(isOne);
 });

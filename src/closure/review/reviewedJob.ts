@@ -67,6 +67,5 @@ export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }:
     : 0;
 }
 
-/** Whether the job's price is one figure: with several lines, or a quantity, it is their sum. */
-export const hasOnePrice = (job: ReviewedJob): boolean =>
-  !(job.unit_line_items as unknown[] | null)?.length && jobToLineItems(job).length === 1;
+/** Whether the job's price is that of one line: with several, it is their sum. */
+export const hasOnePrice = (job: ReviewedJob): boolean => jobToLineItems(job).length === 1;

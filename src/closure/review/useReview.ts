@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import { confirmCharge } from '@/payments/confirmCharge';
 import { without } from '../actions/rows';
 import type { Change, DayClosureActions } from '../actions/types';
-import { askPrice, savePrice } from './price';
+import { askPrice, pricedAt, savePrice } from './price';
 import { hasOnePrice, type ReviewedJob } from './reviewedJob';
 
 const MESSAGE_MS = 4000;
@@ -76,9 +76,10 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
   async function changePrice(job: Job): Promise<void> {
     const price = await askPrice(job);
     if (price === null) return;
+    const columns = pricedAt(job, price);
     let problem = t('phase3.bookingChanged');
     try {
-      if (await savePrice(job, price)) return changeJob(job.id, (row) => ({ ...row, price }));
+      if (await savePrice(job, columns)) return changeJob(job.id, (row) => ({ ...row, ...columns }));
     } catch (failure) {
       problem = humanizeDbError(failure, t('jobCard.couldNotSaveJob'));
     }
