@@ -206,7 +206,7 @@ create function hand_payments(p_user_id uuid, p_since date)
       where user_id = p_user_id and not is_advised and not is_reopened
   ), booked as (
     select i.id, i.client_id, i.paid_at, i.total_amount, i.before_payment, false, i.invoice_number,
-        least(issue_date, created_at::date)
+        least(issue_date, service_date, created_at::date)
       from public.invoices i
       where user_id = p_user_id and type = 'invoice' and status = 'paid' and i.paid_at >= p_since
         and (stripe_payment_intent_id is null or stripe_fee = 0)

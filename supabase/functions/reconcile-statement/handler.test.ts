@@ -663,6 +663,20 @@ describe('recording', () => {
     expect(month.already).toHaveLength(2);
   });
 
+  test('who pays before the bill has paid it, once the work was done', async () => {
+    const billed = { issue_date: dayAgo(1), created_at: daysAgo(1), service_date: dayAgo(6) };
+    const { id, now } = await owed('Kim Hale', 72, billed);
+    expect(await upload([7, 'KIM HALE', 72])).toMatchObject({ matched: [], review: [] });
+    const { matched } = await upload([5, 'KIM HALE', 72]);
+    expect(matched).toMatchObject([{ invoiceId: id }]);
+    await confirm({ proposal: matched[0]!.proposal, invoiceIds: [id] });
+    expect(await now()).toMatchObject({ status: 'paid' });
+
+    const other = await owed('Pat Reed', 64, billed);
+    await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: other.id });
+    expect(await upload([5, 'PAT REED', 64])).toMatchObject({ already: [{}] });
+  });
+
   test('one payment of two clients is no new income while it may be for both', async () => {
     const invoices = [await owed('Rose Finney', 14), await owed('Wendy Mellor', 12)];
     const line: Line = [1, 'FINNEY R AND W MELLOR WINDOWS', 26];

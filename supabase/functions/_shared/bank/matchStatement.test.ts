@@ -140,6 +140,29 @@ test.each<[string, Case, string]>([
     { credits: [{ description: 'OSKO KAYBEE' }], aliases: { kim: ['KAYBEE'] }, unproven: true },
     'review i1:known_payer',
   ],
+  [
+    '… who owes as much for each visit',
+    {
+      credits: [{ description: 'KAYBEE' }, { ...OTHER, description: 'KAYBEE' }],
+      open: [{}, { id: 'i3', number: 1050 }, { id: 'i4', number: 1051 }, BELL],
+      aliases: { kim: ['KAYBEE'] },
+    },
+    'matched i1 payer, matched i3 payer',
+  ],
+  [
+    '… and more for another',
+    {
+      credits: [{ description: 'KAYBEE' }],
+      open: [{}, { id: 'i3', cents: 12000 }],
+      aliases: { kim: ['KAYBEE'] },
+    },
+    'matched i1 payer',
+  ],
+  [
+    '… of which the text says nothing',
+    { open: [{}, { id: 'i3', number: 1050 }] },
+    'review i1:same_amount i3:same_amount',
+  ],
   ['the only invoice of its amount', {}, 'matched i1 amount'],
   ['… from whomever', { unproven: true }, 'review i1:same_amount'],
   [
@@ -164,6 +187,18 @@ test.each<[string, Case, string]>([
     'two invoices together',
     { open: [{ cents: 5000 }, { id: 'i3', cents: 4500 }, { ...BELL, cents: 4500 }] },
     'review i1+i3:combined',
+  ],
+  [
+    '… of the payer, among many of that amount',
+    {
+      credits: [{ description: 'TOBY BELL' }],
+      open: [
+        ...['a', 'b', 'c', 'd'].map((id) => ({ id })),
+        { ...BELL, cents: 5000 },
+        { ...BELL, id: 'i5', cents: 4500 },
+      ],
+    },
+    'review i2+i5:combined a:same_amount b:same_amount c:same_amount',
   ],
 
   ['the same line twice', { credits: [NUMBERED, NUMBERED] }, 'review i1:reference, 1 left out'],

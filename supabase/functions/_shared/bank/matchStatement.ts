@@ -145,7 +145,7 @@ function placeFound(given: StatementCredit, books: Books): Place {
   if (completed && !sameAmount.some(clues.isMeant))
     return { already: [{ credit: given, invoiceNumber: completed.number ?? null }] };
   const shorts = shortRules ? shortCandidates(credit, open, payerAliases, shortRules, excluded) : [];
-  const sure = isSingle && !isPaidAlready && !isBlocked ? sureMatch(clues) : undefined;
+  const sure = isSingle && !isPaidAlready && !isBlocked ? sureMatch(clues, matched) : undefined;
   const likely = sure?.invoice ?? reference;
   /** The credit may as well be too little for another invoice. */
   const isShortLikelier =
@@ -153,7 +153,7 @@ function placeFound(given: StatementCredit, books: Books): Place {
     shorts.some(({ invoiceIds: [id] }) => {
       const { clientId } = open.find((invoice) => invoice.id === id) ?? {};
       return (
-        (likely && likely.id !== id) ||
+        (likely && likely.clientId !== clientId) ||
         sameAmount.some((invoice) => invoice.clientId && invoice.clientId !== clientId)
       );
     });
@@ -247,18 +247,24 @@ function cluesOf(
   };
 }
 
-function sureMatch({ exact, hasReference, sameAmount, isSurelyFrom, isKnown, isMeant, hasPayer }: Clues) {
+function sureMatch(clues: Clues, matched: ReadonlySet<string>) {
+  const { exact, hasReference, sameAmount, isSurelyFrom, isKnown, isMeant, hasPayer } = clues;
   if (exact) return { invoice: exact, reason: 'reference' as const };
   if (hasReference) return undefined;
+  /** Whose visits cost the same each time owes that amount several times, and pays the oldest invoice first. */
+  function oldestOfOne(invoices: MatchInvoice[]): MatchInvoice | undefined {
+    const isOfOne = new Set(invoices.map(({ clientId }) => clientId)).size === 1 && invoices.every(isMeant);
+    return (isOfOne && invoices.find(({ id }) => !matched.has(id))) || onlyOne(invoices);
+  }
   const likely = sameAmount.filter(isSurelyFrom);
-  const remembered = onlyOne(likely.filter(isKnown));
+  const remembered = oldestOfOne(likely.filter(isKnown));
   if (remembered) return { invoice: remembered, reason: 'payer' as const };
-  const only = onlyOne(likely);
+  const only = oldestOfOne(likely);
   const reason = sameAmount.length > 1 ? ('payer' as const) : ('amount' as const);
   return only && (!hasPayer || isMeant(only)) ? { invoice: only, reason } : undefined;
 }
 
-/** The invoice that the credit names, then others of its amount, those of the client whom it names first, then sums. */
+/** The invoice that the credit names, then others of its amount, then sums; those of the client whom it names first. */
 function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandidate[] {
   const { hasReference, referenced, free, isPaidAlready, isKnown, isMeant } = clues;
   const noteOf = (invoice: MatchInvoice) => {
@@ -267,20 +273,23 @@ function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandi
     return isKnown(invoice) ? 'known_payer' : 'same_amount';
   };
   const reference = free.filter((invoice) => invoice === clues.reference);
-  const others = free
-    .filter((invoice) => invoice.cents === cents && invoice !== clues.reference)
-    .sort((a, b) => Number(isMeant(b)) - Number(isMeant(a)));
+  const equal = free.filter((invoice) => invoice.cents === cents && invoice !== clues.reference);
+  const others = [
+    ...equal.map((invoice) => ({ invoiceIds: [invoice.id], note: noteOf(invoice) })),
+    ...combinedIn(clues, cents).map((invoiceIds) => ({
+      invoiceIds,
+      note: isPaidAlready ? 'paid_history' : 'combined',
+    })),
+  ];
+  const meant = new Set(free.filter(isMeant).map(({ id }) => id));
+  const isOfPayer = ({ invoiceIds }: MatchCandidate) => invoiceIds.some((id) => meant.has(id));
   return [
     ...reference.map(({ id }) => ({
       invoiceIds: [id],
       note: 'reference',
       ...(isTicked && { preselect: true }),
     })),
-    ...others.map((invoice) => ({ invoiceIds: [invoice.id], note: noteOf(invoice) })),
-    ...combinedIn(clues, cents).map((invoiceIds) => ({
-      invoiceIds,
-      note: isPaidAlready ? 'paid_history' : 'combined',
-    })),
+    ...others.sort((a, b) => Number(isOfPayer(b)) - Number(isOfPayer(a))),
   ].slice(0, PROPOSED);
 }
 

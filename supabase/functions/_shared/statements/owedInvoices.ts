@@ -5,14 +5,14 @@ import type { MatchInvoice } from '../bank/types.ts';
 import { businessDayOf } from '../businessDay.ts';
 import type { Bookkeeper } from './bookkeeper.ts';
 
-const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
-  total_amount, net_amount, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, processing_at,
+const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, service_date, created_at,
+  updated_at, total_amount, net_amount, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, processing_at,
   client_name_snapshot, client:clients(${CLIENT_COLUMNS}), payments:card_payments(status, via)`;
 
 export type OwedInvoice = Omit<
   StoredInvoice,
   'client' | 'stripe_fee' | 'paid_at' | 'before_payment' | 'stripe_payment_intent_id'
-> & { client: NamedClient | null };
+> & { client: NamedClient | null; service_date: string | null };
 
 /** The oldest first; all of them, or those of `ids` that are still open. */
 export async function owedInvoices({ server, business }: Bookkeeper, ids?: string[]): Promise<OwedInvoice[]> {
@@ -26,16 +26,22 @@ export async function owedInvoices({ server, business }: Bookkeeper, ids?: strin
   return (await (ids ? open.in('id', ids) : open).throwOnError()).data as unknown as OwedInvoice[];
 }
 
-/** As deposits are matched to it. It can be paid from the day on which it was made, or from an earlier one that it bears. */
+/**
+ * As deposits are matched to it. It can be paid from the day on which it was made, or from an earlier one that it bears:
+ * some clients pay once the work is done, and are billed at the end of the week.
+ */
 export function matchInvoiceOf({ business }: Bookkeeper, invoice: OwedInvoice): MatchInvoice {
-  const { client, client_name_snapshot, issue_date } = invoice;
+  const { client, client_name_snapshot, issue_date, service_date } = invoice;
   const created = businessDayOf(business, new Date(invoice.created_at));
   return {
     ...amountsOf(invoice),
     ...namesOf(client, client_name_snapshot),
     id: invoice.id,
     number: invoice.invoice_number,
-    date: issue_date && issue_date < created ? issue_date : created,
+    date: [issue_date, service_date].reduce<string>(
+      (first, day) => (day && day < first ? day : first),
+      created,
+    ),
     selectable: !isBeingPaid(invoice),
     clientId: invoice.client_id,
     clientName: clientNameOf(invoice),
