@@ -14,6 +14,7 @@ import { storage } from '@/platform/storage';
 import type { Row } from '../../../local/rows';
 import { day, lastBooked, offsetOf, rebuild, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, aMember, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
@@ -651,6 +652,17 @@ test('a visit that was moved without a network comes last on its new day', async
   const { scheduled_date, sort_order } = await phone.read(job.id);
   expect(scheduled_date).toBe(day(40));
   expect(sort_order).toBeGreaterThan(6);
+});
+
+test('a visit is moved without a network, though a session that has run out holds requests up', async () => {
+  const job = await book();
+  setOnline(false);
+  const held = backend.faults.next({ at: 'AU' }, 'stall', { times: Infinity });
+  expect(await save(job, { date: day(4) })).toBe('saved');
+  held.release();
+  setOnline(true);
+  await syncOfflineActions();
+  expect(await phone.read(job.id)).toMatchObject({ scheduled_date: day(4) });
 });
 
 test.each([true, false])(

@@ -12,6 +12,7 @@ import { moveJob } from '../series/moveJob';
 import { isBilled } from '../series/moveScope';
 import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
+import { isOnline } from '../writes/turns';
 import type { JobChange } from '../writes/types';
 import type { Narrow } from '../writes/writeData';
 import { writeEdit } from '../writes/writeEdit';
@@ -204,6 +205,8 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
 
 /** The `sort_order` after all others of a day. */
 export async function lastPlaceOn(day: string, businessId: string): Promise<number> {
+  // A request would wait until the sign-in service gives up on renewing a session that has run out.
+  if (!(await isOnline())) return UNCHECKED_APPEND_SORT_ORDER;
   const readLast = () =>
     dataOf(
       getClient()
