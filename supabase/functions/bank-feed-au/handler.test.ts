@@ -269,6 +269,17 @@ describe('matching', () => {
     expect(again).toMatchObject([{ action: 'review', reason: 'already_paid' }]);
   });
 
+  test('who pays before the bill has paid it, once the work was done', async () => {
+    const late = await owed('Nell Yates', 72, { created_at: daysAgo(0), service_date: bankDay('AU', 3) });
+    const [early, line] = await receive(
+      { description: 'OSKO NELL YATES', cents: 7200, day: bankDay('AU', 4) },
+      { description: 'OSKO NELL YATES', cents: 7200, day: bankDay('AU', 2) },
+    );
+    expect([early!.invoiceIds, line!.invoiceIds]).toEqual([[], [late.id]]);
+    await ask('confirm', { transaction_id: line!.id, invoice_id: late.id });
+    expect(await late.now()).toMatchObject({ status: 'paid' });
+  });
+
   test('an invoice that was paid before it went out is to be sent again once the payment is undone', async () => {
     const invoice = await owed('Otto Lane', 85);
     const work = { invoice_id: invoice.id, user_id: people.owner.id, way: 'email' as const };

@@ -4,10 +4,10 @@ import type { PushLanguage } from '../pushTexts.ts';
 import { type ConfirmSelection, exactSplit, parseConfirmBody } from './differences.ts';
 import {
   amountsOf,
-  createdDay,
   type FeedState,
   isOpen,
   isSettled,
+  payableFrom,
   payersOf,
   readFeed,
   type StoredLine,
@@ -125,7 +125,7 @@ function checkConfirm(
   const [first] = invoices;
   if (!first || !invoices.every((invoice) => invoice && isOpen(invoice)))
     throw new Refusal('bank_feed_not_found');
-  if (invoices.some((invoice) => createdDay(banks, invoice!) > line.posted_on!))
+  if (invoices.some((invoice) => payableFrom(banks, invoice!) > line.posted_on!))
     throw new Refusal('reconcile_invalid_date');
 
   const payers = payersOf(state, line.description);
@@ -147,7 +147,7 @@ function checkConfirm(
       isOpen(invoice) &&
       invoice.client_id === first.client_id &&
       !line.rejected_invoice_ids.includes(invoice.id) &&
-      createdDay(banks, invoice) <= line.posted_on!,
+      payableFrom(banks, invoice) <= line.posted_on!,
   );
   const amounts = clientsOthers.map((invoice) => ({ id: invoice.id, ...amountsOf(invoice) }));
   if (first.client_id && exactSplit(line.amount_cents, amounts))

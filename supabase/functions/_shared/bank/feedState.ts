@@ -73,6 +73,7 @@ export interface StoredInvoice extends PaidAmounts {
   status: string;
   invoice_number: number | null;
   issue_date: string | null;
+  service_date: string | null;
   created_at: string;
   updated_at: string;
   net_amount: number | null;
@@ -90,9 +91,9 @@ export interface StoredInvoice extends PaidAmounts {
   payments: { status: string; via: string }[];
 }
 
-const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
-  total_amount, net_amount, stripe_fee, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, paid_at,
-  before_payment, processing_at, stripe_payment_intent_id, client_name_snapshot,
+const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, service_date, created_at,
+  updated_at, total_amount, net_amount, stripe_fee, gst_amount, secondary_tax_amount, gst_free, fees_passed, items,
+  paid_at, before_payment, processing_at, stripe_payment_intent_id, client_name_snapshot,
   client:clients(name, invoice_name, ${PLACE_COLUMNS}),
   payments:card_payments(status, via)`;
 
@@ -200,8 +201,15 @@ function identityOf(invoice: StoredInvoice): ClientIdentity {
   };
 }
 
-export const createdDay = ({ owner }: Pick<Banks, 'owner'>, { created_at }: StoredInvoice): string =>
-  businessDayOf(owner, new Date(created_at));
+/**
+ * From when it can be paid: the day on which it was made, or that of its work before. Some clients pay once the work is
+ * done, and are billed at the end of the week.
+ */
+export function payableFrom({ owner }: Pick<Banks, 'owner'>, invoice: StoredInvoice): string {
+  const { created_at, service_date } = invoice;
+  const created = businessDayOf(owner, new Date(created_at));
+  return service_date && service_date < created ? service_date : created;
+}
 
 export const openInvoiceOf = (banks: Banks, invoice: StoredInvoice): OpenInvoice => ({
   ...identityOf(invoice),
@@ -209,7 +217,7 @@ export const openInvoiceOf = (banks: Banks, invoice: StoredInvoice): OpenInvoice
   id: invoice.id,
   number: invoice.invoice_number,
   clientId: invoice.client_id,
-  createdDate: createdDay(banks, invoice),
+  createdDate: payableFrom(banks, invoice),
   selectable: !isBeingPaid(invoice),
   status: invoice.status,
   prepaid: prepaidVisitsOf(invoice.items) > 0,

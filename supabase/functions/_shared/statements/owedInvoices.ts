@@ -12,7 +12,7 @@ const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number
 export type OwedInvoice = Omit<
   StoredInvoice,
   'client' | 'stripe_fee' | 'paid_at' | 'before_payment' | 'stripe_payment_intent_id'
-> & { client: NamedClient | null; service_date: string | null };
+> & { client: NamedClient | null };
 
 /** The oldest first; all of them, or those of `ids` that are still open. */
 export async function owedInvoices({ server, business }: Bookkeeper, ids?: string[]): Promise<OwedInvoice[]> {
