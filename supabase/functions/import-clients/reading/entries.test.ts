@@ -809,10 +809,14 @@ const PASTED: Case[] = [
   ],
   [
     'days with their dates, and a week, above clients',
-    ['Week 1\n', 'Monday 4 January', 'Elsie Hart, 3 Oak Rd', 'Tue 5/1', 'Ray Moss, 9 Oak Rd'],
     [
-      { name: 'Elsie Hart', address: '3 Oak Rd', weekday: 1 },
+      'Week 1\n\nMonday 4 January\nElsie Hart, 3 Oak Rd, $50/month',
+      'Tue 5/1\nRay Moss, 9 Oak Rd\nFriday AM\nUna Reid, 1 Elm St',
+    ],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd', weekday: 1, notes: ['$50/month'] },
       { name: 'Ray Moss', address: '9 Oak Rd', weekday: 2 },
+      { name: 'Una Reid', address: '1 Elm St', weekday: 5 },
     ],
   ],
   [

@@ -31,9 +31,9 @@ const MOST_TITLE_ROWS = 5;
 
 const MONTH =
   'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
-/** A line such as "Monday 4 January" or "Mon 4/1" tells the day alone. */
+/** A line such as "Monday 4 January", "Mon 4/1" or "Monday AM" tells the day alone. */
 const DATED_DAY = new RegExp(
-  String.raw`^([^\w\n]{0,9}(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun)(?:day)?),? (?:\d\d?/\d\d?(?:/\d+)?|\d\d?(?:st|nd|rd|th)|\d\d?(?:st|nd|rd|th)? (?:of )?(?:${MONTH})|(?:${MONTH}) \d\d?(?:st|nd|rd|th)?)(?:,? 20\d\d)?(?=[^\w\n]*$)`,
+  String.raw`^([^\w\n]{0,9}(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo)(?:day)?),? (?:[ap]m|\(?w(?:ee)?k [\da-d]|\d\d? de [a-z]+|\d\d?/\d\d?(?:/\d+)?|\d\d?(?:st|nd|rd|th)|\d\d?(?:st|nd|rd|th)? (?:of )?(?:${MONTH})|(?:${MONTH}) \d\d?(?:st|nd|rd|th)?)(?:,? 20\d\d)?(?=[^\w\n]*$)`,
   'gim',
 );
 

@@ -42,6 +42,8 @@ const FILLERS = /\b(?:every|each|on|run|cada|los|el|todos)\b/g;
 
 /** Null unless the text says nothing but when: "Mondays, every 2 weeks", and not "never on Monday". */
 export function scheduleIn(text: string): VisitPattern | null {
+  // "$50/month"
+  if (/\p{Sc}\d/u.test(text)) return null;
   const words = plain(text)
     .replace(/(?<=monthly) [48]w/, '')
     .replace(NUMBER_WORD, (word) => NUMBER_WORDS[word]!);
