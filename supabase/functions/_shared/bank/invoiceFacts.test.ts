@@ -5,6 +5,7 @@ import {
   faceCentsOf,
   hasUnitLines,
   prepaidVisitsOf,
+  takesTip,
 } from './invoiceFacts.ts';
 
 const items = (...prices: unknown[]) => prices.map((price) => ({ price }));
@@ -36,6 +37,14 @@ test.each([
   ['one that was given up', { processing_at: '2026-09-20T08:59:00Z' }, true],
 ])('a discount with %s: %s', (_case, fields, expected) => {
   expect(discountableForShort({ total_amount: 100, items: items(100), ...fields }, NOW)).toBe(expected);
+});
+
+test.each([
+  ['hours', {}, true],
+  ['care by its code', { support_code: '01_019_0120_1_1' }, false],
+])('a tip on %s: %s', (_case, line, expected) => {
+  const hours = { price: 100, quantity: 4, unit_price: 25, unit: 'H', support_code: '' };
+  expect(takesTip({ total_amount: 100, items: [{ ...hours, ...line }] })).toBe(expected);
 });
 
 test('what the lines sell, and whether tax is in them', () => {

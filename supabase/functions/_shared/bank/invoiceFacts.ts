@@ -107,14 +107,16 @@ export function prepaidVisitsOf(items: unknown): number {
 export const carriesTax = (row: InvoiceAmounts, isTaxed: boolean): boolean =>
   isTaxed || toCents(row.gst_amount) > 0 || toCents(row.secondary_tax_amount) > 0;
 
-/** A tip can't be added to such lines. */
-export const hasUnitLines = (items: unknown): boolean =>
-  Array.isArray(items) &&
-  items.some((item) => isRecord(item) && UNIT_LINE_KEYS.some((key) => textOf(item[key]) !== ''));
+/** The linked bank's feed adds no tip to such lines. */
+export const hasUnitLines = (items: unknown): boolean => hasAny(items, UNIT_LINE_KEYS);
 
-/** Whether a line can add a tip, which carries no tax. */
+const hasAny = (items: unknown, keys: string[]): boolean =>
+  Array.isArray(items) &&
+  items.some((item) => isRecord(item) && keys.some((key) => textOf(item[key]) !== ''));
+
+/** Whether a line can add a tip, which carries no tax. Who pays for care by its codes may pay for nothing else. */
 export const takesTip = (row: InvoiceTerms): boolean =>
-  !carriesTax(row, false) && discountableForShort(row) && !hasUnitLines(row.items);
+  !carriesTax(row, false) && discountableForShort(row) && !hasAny(row.items, ['support_code']);
 
 /** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
 export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
