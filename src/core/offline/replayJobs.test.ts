@@ -4,6 +4,7 @@ import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
+import { pause } from '../net';
 import { getCachedJobs, mergeServerJobs } from './caches';
 import { getQueue, type TimerGuard } from './queue';
 import { syncOfflineActions } from './replay';
@@ -642,6 +643,61 @@ test('a member who has done a visit of a series that has ended meanwhile hears t
   await syncOfflineActions();
   expect(await phone.read(visit.id)).toMatchObject({ archived: true, status: 'pending' });
   expect(phone.toasts).toEqual([CONFLICT]);
+});
+
+describe('a visit that somebody else has booked too while the booking waited', () => {
+  const booking = { price: 80, service_type: 'Hedging', scheduled_date: '2030-03-01' };
+  const completed_at = '2030-03-01T09:00:00+00:00';
+
+  /** The client's visits, once the phone has booked, and perhaps finished, its own behind the other. */
+  async function visitsAfter(other: Partial<Row<'jobs'>>, isDone: boolean, own: Partial<Row<'jobs'>> = {}) {
+    const client = aClient();
+    await backend.insert('clients', [client]);
+    const job = await createJobOffline({ client_id: client.id, ...booking, ...own });
+    if (isDone) await updateJobOffline(job.id, { status: 'completed', completed_at }, job.updated_at);
+    await pause(20);
+    const created_at = new Date().toISOString();
+    await backend.insert('jobs', [aJob({ client_id: client.id, ...booking, ...other, created_at })]);
+    await pause(20);
+    await syncOfflineActions();
+    const { rows } = await backend.regions.AU.db.query(
+      'select status, notes, completed_at from jobs where client_id = $1 order by created_at',
+      [client.id],
+    );
+    const shown = (await getCachedJobs()).filter(({ id }) => id === job.id);
+    return { rows, isOwnShown: shown.length > 0 };
+  }
+
+  test.each<[string, Partial<Row<'jobs'>>, boolean, string]>([
+    ['is there once', {}, false, 'pending'],
+    ['is done once it was done here', {}, true, 'completed'],
+    ['is done once, by both', { status: 'completed', completed_at }, true, 'completed'],
+    ['stays done, though it was only booked here', { status: 'completed', completed_at }, false, 'completed'],
+  ])('%s', async (_case, other, isDone, status) => {
+    const { rows, isOwnShown } = await visitsAfter(other, isDone);
+    expect(rows).toEqual([
+      { status, notes: null, completed_at: status === 'completed' ? new Date(completed_at) : null },
+    ]);
+    expect(isOwnShown).toBe(false);
+    expect(phone.toasts).toEqual([]);
+  });
+
+  test.each<[string, Partial<Row<'jobs'>>, Partial<Row<'jobs'>>]>([
+    ['for other work', { service_type: 'Mowing' }, {}],
+    ['with a note', {}, { notes: 'Back hedge too' }],
+    ['at another time of that day', { fixed_start_time: '08:00' }, { fixed_start_time: '14:00' }],
+    ['and skipped', { status: 'skipped' }, {}],
+  ])('stays beside one %s', async (_case, other, own) => {
+    expect((await visitsAfter(other, true, own)).rows).toHaveLength(2);
+  });
+
+  test('is booked twice when one phone did so', async () => {
+    const { client_id } = await phone.job();
+    for (let i = 0; i < 2; i += 1) await createJobOffline({ client_id, ...booking });
+    expect(await syncOfflineActions()).toBe(2);
+    const visits = (await getCachedJobs()).filter(({ service_type }) => service_type === 'Hedging');
+    expect(visits).toHaveLength(2);
+  });
 });
 
 test('a booking from a quote that was booked elsewhere is saved on its own', async () => {

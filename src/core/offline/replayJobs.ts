@@ -135,7 +135,8 @@ async function completeSeasonalVisit(action: QueuedAction, sender: Sender): Prom
 
 async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const job = toServerJobInsert(action.payload, action.businessId ?? sender.businessId);
-  const { row, wasAsKnown } = await insertJob(job, action, sender);
+  const twin = await findTwin(job, action, sender);
+  const { row, wasAsKnown } = twin ? { row: twin, wasAsKnown: false } : await insertJob(job, action, sender);
   if (job.frequency) {
     await sender
       .ask(
@@ -150,6 +151,44 @@ async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   }
   // Its series has ended meanwhile. The member must hear of it if they have worked on the visit.
   return row.archived ? { result: 'over', row } : { result: 'saved', row, wasAsKnown };
+}
+
+/** What two bookings of a client's day have in common when they are for the same visit. */
+const BOOKED = [
+  'service_type',
+  'price',
+  'notes',
+  'frequency',
+  'property_id',
+  'fixed_start_time',
+  'extra_items',
+  'unit_line_items',
+] as const;
+
+/**
+ * The same visit, if another phone has booked it while this booking waited: two people noted what a client had asked for,
+ * or somebody did so again on a new phone. It would be billed twice.
+ */
+async function findTwin(
+  job: ReturnType<typeof toServerJobInsert>,
+  { payload, sentAt }: QueuedAction,
+  sender: Sender,
+): Promise<JobRow | undefined> {
+  const { client_id, scheduled_date, status, payment_status = 'unpaid' } = job;
+  const isFromElsewhere = job.recurrence_source_id || job.origin_quote_id || job.quote_visit_id;
+  if (!client_id || !scheduled_date || !sentAt || isFromElsewhere || payment_status !== 'unpaid') return;
+  const others = await sender.ask(
+    sender.client
+      .from('jobs')
+      .select('*')
+      .match({ user_id: sender.businessId, client_id, scheduled_date, archived: false })
+      .in('status', ['pending', 'completed'])
+      // Somebody who books the same twice on one phone means it: these arrive later.
+      .gt('created_at', payload.created_at as string)
+      .lt('created_at', sentAt),
+  );
+  const twin = others.find((other) => BOOKED.every((column) => isSame(column, other[column], job[column])));
+  return twin && status === 'completed' ? completeChangedJob(sender, twin.id, null, job) : twin;
 }
 
 async function insertJob(
