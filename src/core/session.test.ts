@@ -128,6 +128,20 @@ test.each<[string, { status: number; body: unknown }]>([
   expect(await checkSessionState()).toBe('valid');
 });
 
+test('a session that could not be refreshed without a signal is, as soon as somebody looks with one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const key = sessionKeyOf(getRegionalUrl());
+  const session = JSON.parse((await storage.get(key))!);
+  await storage.set(key, JSON.stringify({ ...session, expires_at: 1 }));
+  const cut = backend.faults.next({ path: '/auth/v1/token' }, 'cut', { times: Infinity });
+  const given = vi.fn();
+  void getClient().auth.getSession().then(given);
+  while (!given.mock.calls.length) await vi.advanceTimersByTimeAsync(1000);
+
+  cut.release();
+  expect(await checkSessionState()).toBe('valid');
+});
+
 test('only the sign-in service can tell that a session is dead', async () => {
   const answer = (body: object) => backend.faults.next({ path: '/auth/v1/user' }, { status: 403, body });
   const { auth } = getClient();

@@ -1,4 +1,5 @@
 import { isAuthError as isFromSignInService } from '@supabase/supabase-js';
+import { forgetFailedRefresh } from './backend/client';
 import { getClient, getClientRevision } from './backend/state';
 import { getCachedUserId } from './identity';
 import { causeOf, withTimeout } from './net';
@@ -56,6 +57,7 @@ async function refreshSessionState(): Promise<SessionState> {
 
 export async function checkSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
+  forgetFailedRefresh();
   try {
     const { data, error } = await withTimeout(getClient().auth.getSession(), CHECK_MS);
     if (data.session) {

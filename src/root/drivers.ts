@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react';
+import { forgetFailedRefresh } from '@/core/backend/client';
 import { getClientRevision, subscribeToClientChanges } from '@/core/backend/state';
 import {
   beginOfficePermissionsRefresh,
@@ -71,6 +72,7 @@ function followNetwork(state: NetworkState): void {
     extra: { type: state.type },
   });
   if (!isReachable) return;
+  if (wake === 'return') forgetFailedRefresh();
   void sendWaitingChanges();
   syncExpenseReviewActions().catch(() => {});
   if (getAppState() !== 'background') resumeEvents._emit(wake);

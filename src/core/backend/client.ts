@@ -126,6 +126,15 @@ export function buildRegionalClient(
   });
 }
 
+/**
+ * After a refresh that failed, the client refuses every request for a minute without asking again. Call this when the
+ * signal may be back.
+ */
+export function forgetFailedRefresh(): void {
+  const auth = findClient()?.auth;
+  if (auth) Object.assign(auth, { lastRefreshFailure: null });
+}
+
 let starting: Promise<void> | undefined;
 
 /** Makes the live client, once; after a failure the next call tries again. */
