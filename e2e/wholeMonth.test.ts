@@ -205,7 +205,7 @@ async function workKitsDay({ email, phone, id, region, newPhone }: NewBusiness):
   await sees(kits, /^Shift ended/);
 
   await fromMenu(kits, 'My hours');
-  await button(kits, /0h \d+m/).tap();
+  await button(kits, /0h \d+m|—/).tap(); // a dash, if the whole shift was within a minute
   await button(kits, 'Edit time for Shift').tap();
   await enter(sheet(kits).getByLabel('Start'), '07:00');
   await sheet(kits).getByLabel('Finish').fill('09:00');
