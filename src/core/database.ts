@@ -998,6 +998,7 @@ export type Database = {
           resend_message_id: string | null;
           last_delivered_email: string | null;
           last_sent_at: string | null;
+          sent_reference: string | null;
           last_reminded_at: string | null;
           reminders_sent_count: number;
           stripe_pay_url: string | null;

@@ -115,6 +115,8 @@ create table invoices (
   resend_message_id text,
   last_delivered_email text,
   last_sent_at timestamptz,
+  -- The client's reference at that time: many have another order number each month
+  sent_reference text,
   last_reminded_at timestamptz,
   reminders_sent_count integer not null default 0,
 

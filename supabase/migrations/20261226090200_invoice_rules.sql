@@ -124,6 +124,17 @@ create trigger invoices_dated before update of status on invoices
   )
   execute function private.date_sent_invoice();
 
+/** Each sending names the client's reference of the day. Its page and reminders then keep that. */
+create function private.keep_sent_reference() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  new.sent_reference := (select nullif(trim(ndis_number), '') from public.clients where id = new.client_id);
+  return new;
+end $$;
+create trigger invoices_reference before update of last_sent_at on invoices
+  for each row when (new.last_sent_at is distinct from old.last_sent_at)
+  execute function private.keep_sent_reference();
+
 /**
  * An invoice and its visits become paid, and unpaid again, in one transaction: income that only one of
  * them knows of would be missing in the tax report.

@@ -81,7 +81,8 @@ export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'
     ...empty('share_token short_view_url client_name_snapshot client_email_snapshot pdf_storage_path'),
     ...empty('quote_meta valid_days valid_until accepted_at'),
     ...empty('stripe_fee chosen_gst_free secondary_tax_amount secondary_tax_label'),
-    ...empty('sent_via email_status resend_message_id last_delivered_email last_sent_at last_reminded_at'),
+    ...empty('sent_via email_status resend_message_id last_delivered_email last_sent_at'),
+    ...empty('sent_reference last_reminded_at'),
     ...empty('stripe_pay_url stripe_autopay_url stripe_payment_intent_id replaced_payment_intent_id'),
     ...empty(
       'checkout_session_id checkout_expires_at processing_at paid_at refunded_at refund_type before_payment',

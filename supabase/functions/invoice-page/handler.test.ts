@@ -52,6 +52,30 @@ test('the page leads to all invoices only for clients whose address the business
   expect(await read()).toMatchObject({ hasPortal: false });
 });
 
+test('an invoice keeps the reference of its last sending when its client has another one', async () => {
+  const { invoice, read, mails } = await opened({ status: 'draft' });
+  const send = () => callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: invoice.id });
+  const referTo = (reference: string) =>
+    backend.regions.AU.db.query('update clients set ndis_number = $2 where id = $1', [
+      invoice.client_id,
+      reference,
+    ]);
+  const shown = async () => {
+    const { document } = await read();
+    return document.facts.find(({ label }: { label: string }) => label === 'Your reference')?.value;
+  };
+
+  await send();
+  await referTo('PO 1'); // They had forgotten to tell it.
+  expect(await shown()).toBe('PO 1');
+  await send();
+  await referTo('PO 2');
+  expect(await shown()).toBe('PO 1');
+  await send();
+  expect(mails()[0]!.body).toContain('Your reference: PO 2');
+  expect(await shown()).toBe('PO 2');
+});
+
 test("a quote is accepted through its last day in the business's zone, once", async () => {
   const today = await businessToday();
   const expired = await opened({ type: 'quote', valid_until: today.subtract({ days: 1 }).toString() });

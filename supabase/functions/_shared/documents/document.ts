@@ -97,6 +97,7 @@ function factsOf(records: DocumentRecords, { day }: Words): Entry[] {
   const { invoice, business, client } = records;
   const dated = (label: string, date: string | null) => date && { label, value: day(date) };
   const isQuote = invoice.type === 'quote';
+  const reference = trimmed(invoice.sent_reference) || trimmed(client?.ndis_number);
   const showsWorkDay = isBritishInvoice(records) || (!isQuote && client?.show_service_date);
   return present([
     dated('Date', invoice.issue_date ?? businessDayOf(business, new Date(invoice.created_at))),
@@ -104,7 +105,7 @@ function factsOf(records: DocumentRecords, { day }: Words): Entry[] {
     !isQuote && invoice.work_at && { label: 'Work at', value: invoice.work_at },
     isQuote ? dated('Valid until', invoice.valid_until) : dated('Due', invoice.due_date),
     records.paidWith && { label: 'Paid with', value: records.paidWith },
-    trimmed(client?.ndis_number) && { label: 'Your reference', value: trimmed(client?.ndis_number) },
+    reference && { label: 'Your reference', value: reference },
   ]);
 }
 

@@ -9,6 +9,7 @@ export interface Invoice extends PayableInvoice {
   quote_meta: unknown;
   invoice_note: string | null;
   client_name_snapshot: string | null;
+  sent_reference: string | null;
   gst_amount: number;
   gst_free: boolean;
   secondary_tax_amount: number | null;
@@ -142,11 +143,12 @@ export async function readRecords(
   };
 }
 
-/** A draft as it will stand once its mail has gone. */
-export const asSent = (records: DocumentRecords): DocumentRecords =>
-  records.invoice.status === 'draft'
-    ? { ...records, invoice: { ...records.invoice, status: 'sent' } }
-    : records;
+/** As it will stand once its mail has gone: no draft, and with the client's reference of today. */
+export function asSent(records: DocumentRecords): DocumentRecords {
+  const { invoice } = records;
+  const status = invoice.status === 'draft' ? 'sent' : invoice.status;
+  return { ...records, invoice: { ...invoice, status, sent_reference: null } };
+}
 
 /** For a token from outside. */
 export const recordsByToken = async (
