@@ -66,6 +66,23 @@ create trigger payment_authorities_staff_pause before update of is_paused on pay
 create trigger payment_authorities_version before update on payment_authorities
   for each row execute function private.set_version();
 
+/**
+ * Whose name and e-mail or phone both change may be somebody else, such as who has moved into the house, for whom the
+ * saved card must not pay. Staff resume it if it is the same person after all.
+ */
+create function private.pause_former_payer() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  if lower(trim(new.email)) is distinct from lower(trim(old.email)) and old.email <> ''
+      or private.phone_key(new.phone) is distinct from private.phone_key(old.phone) and old.phone <> '' then
+    update public.payment_authorities set is_paused = true
+      where client_id = new.id and mandate_status = 'active' and not is_paused;
+  end if;
+  return null;
+end $$;
+create trigger clients_former_payer after update of name on clients
+  for each row when (lower(trim(new.name)) <> lower(trim(old.name))) execute function private.pause_former_payer();
+
 -- Invitations to save a card or bank account for AutoPay. The id is the secret part of the link.
 create table setup_links (
   id uuid primary key default gen_random_uuid(),

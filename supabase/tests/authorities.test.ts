@@ -8,8 +8,8 @@ import { whoCan } from '../../tests/support/rights.ts';
 
 const backend = freshBackend();
 
-async function savedCard(fields: Partial<NewRow<'payment_authorities'>> = {}) {
-  const client = aClient();
+async function savedCard(fields: Partial<NewRow<'payment_authorities'>> = {}, contact = {}) {
+  const client = aClient(contact);
   const card = {
     id: randomUUID(),
     merchant_id: people.owner.id,
@@ -87,4 +87,25 @@ test('staff lower a card’s limit and raise it again, but never above what the 
   expect(await limitAfter(120)).toEqual([120, 12_000]);
   expect(await limitAfter(180)).toEqual([180, 18_000]);
   for (const more of [5000, null]) expect(await limitAfter(more)).toEqual([200, 20_000]);
+});
+
+const ANN = { name: 'Ann Akroyd', email: 'ann@mail.example', phone: '07700 900400' };
+
+test.each([
+  ['somebody else with a new e-mail', { name: 'Lucy Lister', email: 'lucy@mail.example' }, true],
+  ['somebody else with another phone', { name: 'Lucy Lister', phone: '07700 900999' }, true],
+  ['somebody else, whose e-mail isn’t known yet', { name: 'Lucy Lister', email: null }, true],
+  ['the same person at a new e-mail', { name: 'Ann Akroyd ', email: 'ann@new.example' }, false],
+  ['the same person under a new name', { name: 'Ann Lister', phone: '+447700900400' }, false],
+])('a client becomes %s: AutoPay is paused only for somebody else', async (_who, change, is_paused) => {
+  const [card, other] = [await savedCard({}, ANN), await savedCard({}, ANN)];
+  const app = await backend.clientFor('office');
+  await app
+    .from('clients')
+    .update({ ...ANN, ...change })
+    .eq('id', card.client_id)
+    .throwOnError();
+  const isPaused = async ({ id }: typeof card) =>
+    (await app.from('payment_authorities').select('is_paused').eq('id', id).single()).data?.is_paused;
+  expect([await isPaused(card), await isPaused(other)]).toEqual([is_paused, false]);
 });

@@ -247,6 +247,14 @@ async function withCard(limit: number, cents = limit * 100): Promise<Client> {
   return client;
 }
 
+test('who makes a client into somebody else hears that AutoPay is paused', async () => {
+  const client = await withCard(200);
+  await edit(client, { name: 'Ann Lister', email: 'ann@mail.example' });
+  expect(phone.toasts).toEqual([]);
+  await edit(await read(client.id), { name: 'Lucy Lister', email: 'lucy@mail.example' });
+  expect(phone.toasts).toEqual([expect.stringMatching(/^AutoPay is paused.*Ann Lister/)]);
+});
+
 const limitsOf = async ({ id }: Client) => [
   (await read(id)).autopay_limit,
   (await query('select max_amount_cents as cents from payment_authorities where client_id = $1', id))[0]

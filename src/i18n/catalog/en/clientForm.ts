@@ -6,6 +6,8 @@ export const clientForm = {
   addressReStampFailed:
     "The address changed, but upcoming visits couldn't be updated — check the run sheet and save the client again.",
   archivedSuffix: ' (archived)',
+  autopayPaused:
+    "AutoPay is paused, as the saved card may be {name}'s. If it is still the same person, resume it on their page.",
   ccEmail: 'CC EMAIL',
   ccHint: 'gets a copy of each invoice',
   contactsPermissionDenied: 'Allow Tavrel to access contacts in Settings.',

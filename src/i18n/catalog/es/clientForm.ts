@@ -9,6 +9,8 @@ export const clientForm: Translation<typeof english> = {
   addressReStampFailed:
     'La dirección cambió, pero no se pudieron actualizar las próximas visitas — revisa la ruta y guarda el cliente otra vez.',
   archivedSuffix: ' (archivado)',
+  autopayPaused:
+    'AutoPay está en pausa, porque la tarjeta guardada puede ser de {name}. Si sigue siendo la misma persona, reanúdalo en su página.',
   ccEmail: 'CORREO CC',
   ccHint: 'recibe copia de cada factura',
   contactsPermissionDenied: 'Permite que Tavrel acceda a los contactos en Ajustes.',
