@@ -35,6 +35,16 @@ test.each<[string, string, RunEntry[], { lat: number; lng: number }, number | un
   ['every time has to be settled', '!!!', atKm(9, 3), kmNorth(5), 2, 'overflow'],
   ['on the way back home', '...', atKm(9, 3), kmNorth(5), 1, 'route'],
   ['the place on the way has no free time', '.!.', atKm(9, 3), kmNorth(5), 2, 'score'],
+  ['more work at a house that the run passes early', '....', atKm(3, 9, 6), kmNorth(3), 1, 'route'],
+  [
+    'more work at a house that was left',
+    '...',
+    aRun({ ...done, ...kmNorth(3) }, kmNorth(9)),
+    kmNorth(3),
+    2,
+    'route',
+  ],
+  ['more work there, with no free time beside it', '!!..', atKm(3, 9, 6), kmNorth(3), 3, 'route'],
   ['a long day', '.'.repeat(12), atKm(12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2), kmNorth(9.5), 3, 'insertion'],
   [
     'the end of a long day',

@@ -5,7 +5,7 @@ import { haversineKm, orderRoute, type RouteCost, type RouteDirection } from './
 import { compareRunOrder } from './runOrder';
 import type { RunEntry } from './runStops';
 import type { SlotOption } from './slotOption';
-import { isPlaced, type MaybePlaced } from './travel';
+import { isPlaced, SAME_ADDRESS_KM, type MaybePlaced } from './travel';
 
 /** On days with more jobs that have a place, the cheapest detour decides. */
 const ROUTE_ENGINE_MAX_JOBS = 10;
@@ -40,7 +40,12 @@ export function suggestQuickAddSlot(
     return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
 
   const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
-  const onRoute = free.find((slot) => slot.insertIndex === insertIndex);
+  // Few runs follow the route that it is picked from. Nobody leaves a house to come back for more work there.
+  const isThere = (job?: RunEntry) =>
+    isPlaced(job) && job.status !== 'completed' && haversineKm(job, newJob) < SAME_ADDRESS_KM;
+  const beside = free.filter((slot) => isThere(run[slot.insertIndex - 1]) || isThere(run[slot.insertIndex]));
+  const onRoute =
+    (beside.length ? beside : free).find((slot) => slot.insertIndex === insertIndex) ?? beside.at(-1);
   return onRoute
     ? { slot: onRoute, basis: 'route' }
     : { slot: leastBy(free, (slot) => slot.efficiency_score), basis: 'score' };
