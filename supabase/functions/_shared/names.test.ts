@@ -31,6 +31,7 @@ test.each([
   ['Ada Fern - rental', 'Ada Fern - rental', 'Ada'],
   ['Attn: Ada Fern', 'Attn: Ada Fern', 'Ada'],
   ['Elm Lodge', 'Elm Lodge', 'Elm Lodge'],
+  ['Elm Village', 'Elm Village', 'Elm Village'],
   ['Te Rangi Fern', 'Te Rangi Fern', 'Te Rangi Fern'],
   ['Thea Lee', 'Thea Lee', 'Thea'],
   ['Marina', 'Marina', 'Marina'],

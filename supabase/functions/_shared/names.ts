@@ -52,7 +52,8 @@ const ORGANISATIONS = new Set(
     'laundromat launderette road rd street avenue lot apt b&b dairy café cellar wine antique vacuum optical osteopath ' +
     'chiropractor newsagent chippy rsl kinder crown lion plough hound anchor arms lady neighbour neighbor ' +
     'tower plaza mall townhome townhouse bank station ranch farm lodge cottage room bar pub church chapel temple marae ' +
-    'cemetery care nursing retirement residence household heights corporate learning servo towing pools airbnb ' +
+    'cemetery care healthcare nursing retirement village manor terrace residence household heights corporate corporation ' +
+    'learning servo towing pools airbnb ' +
     'tienda taller iglesia escuela restaurante taquería panadería salón oficina family'
   ).split(' '),
 );
