@@ -37,6 +37,20 @@ test('the link and its limit go to the client alone, and once', async () => {
   ]);
 });
 
+test.each([
+  ['ada@clients.example', 'Hi Ada,'],
+  [null, 'Hi Dora,'],
+])(
+  'with %s for the client, and an address of the daughter who pays, the invitation says %s',
+  async (email, words) => {
+    const payer = { invoice_name: 'Dora Ash', invoice_email: 'dora@clients.example' };
+    const request = await invited({ name: 'Ada Ash', email, ...payer });
+    expect(await send(request)).toEqual({ success: true });
+    const mail = backend.regions.AU.outbox.list().find(({ body }) => body.includes(request.setupUrl));
+    expect(mail).toMatchObject({ to: email ?? payer.invoice_email, body: expect.stringContaining(words) });
+  },
+);
+
 test('an owner can invite all clients, and e-mail invoices meanwhile', async () => {
   const { db } = backend.regions.AU;
   const request = await invited();

@@ -101,7 +101,7 @@ function invitation(client: Client, { url, card_url, max_amount_cents, business 
   const name = businessNameOf(business);
   const most = max_amount_cents && wordsOf(business.country).money(fromCents(max_amount_cents));
   const blocks = present([
-    greeting(addresseeOf(client)),
+    greeting(client.email?.trim() ? client.name : addresseeOf(client)),
     paragraph(
       `${name} has invited you to set up AutoPay. Set it up once, and they can charge your card or bank account after each visit or monthly bill. When an invoice asks you to pay, please pay it yourself.`,
     ),
