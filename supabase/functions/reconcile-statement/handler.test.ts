@@ -642,15 +642,12 @@ describe('recording', () => {
     const first = await owed('Kim Hale', 50, billed(24, 601));
     const second = await owed(first.client, 50, billed(17, 602));
     const lines = [20, 13, 6].map((days): Line => [days, 'K HALE INV601', 50]);
-    const read = await upload(lines[1]!, lines[0]!);
-    expect(read).toMatchObject({
-      matched: [{ invoiceId: first.id, credit: { date: dayAgo(20) } }],
-      review: [{ credit: { date: dayAgo(13) } }],
-    });
-    await confirm({ proposal: read.matched[0]!.proposal, invoiceIds: [first.id] });
-    const again = await upload(lines[1]!, lines[0]!);
-    expect(again).toMatchObject({ matched: [{ invoiceId: second.id }], already: [{}], review: [] });
-    await confirm({ proposal: again.matched[0]!.proposal, invoiceIds: [second.id] });
+    const { matched } = await upload(lines[1]!, lines[0]!);
+    expect(matched).toMatchObject([
+      { invoiceId: second.id, credit: { date: dayAgo(13) } },
+      { invoiceId: first.id, credit: { date: dayAgo(20) } },
+    ]);
+    for (const { proposal, invoiceId } of matched) await confirm({ proposal, invoiceIds: [invoiceId] });
 
     const third = await owed(first.client, 50, billed(10, 603));
     // The same deposit in other words, from another document

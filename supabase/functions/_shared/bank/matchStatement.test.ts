@@ -159,6 +159,24 @@ test.each<[string, Case, string]>([
     'matched i1 payer',
   ],
   [
+    '… and writes the first number each time',
+    {
+      credits: [NUMBERED, { ...OTHER, ...NUMBERED, date: '2026-09-27' }],
+      open: [{}, { id: 'i3', number: 1050, date: '2026-09-23' }],
+    },
+    'matched i1 reference, matched i3 payer',
+  ],
+  [
+    '… while the first of the deposits is asked about',
+    {
+      credits: [{ description: 'KAYBEE' }, { ...OTHER, description: 'KAYBEE', date: '2026-09-27' }],
+      open: [{}, { id: 'i3', number: 1050, date: '2026-09-23' }],
+      paid: [{ ...BELL, date: '2026-09-18' }],
+      aliases: { kim: ['KAYBEE'] },
+    },
+    'matched i3 payer, review i1:paid_history',
+  ],
+  [
     '… of which the text says nothing',
     { open: [{}, { id: 'i3', number: 1050 }] },
     'review i1:same_amount i3:same_amount',

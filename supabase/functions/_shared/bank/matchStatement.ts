@@ -43,6 +43,7 @@ export function matchStatement(
 ): StatementMatch {
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
+  const taken = new Map<string, string>();
   const seen = new Set<string>();
   for (const credit of credits) {
     const { fingerprint, amount, trusted, reference = null } = credit;
@@ -70,11 +71,14 @@ export function matchStatement(
       shortRules,
       excluded: exclusions[fingerprint],
       matched,
+      taken,
       clientsIn,
       isBooked: booked.has(fingerprint),
       provesPayer,
     });
     for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
+    const likely = place.matched?.[0]?.invoiceId ?? place.likely;
+    if (likely && !taken.has(likely)) taken.set(likely, credit.date);
     result.matched.push(...(place.matched ?? []));
     result.review.push(...(place.review ?? []));
     result.already.push(...(place.already ?? []));
@@ -96,13 +100,15 @@ interface Books {
   excluded: string[] | undefined;
   /** Invoices that an earlier credit pays. */
   matched: ReadonlySet<string>;
+  /** Also those that one pays if the owner agrees, with its day. */
+  taken: ReadonlyMap<string, string>;
   clientsIn: ClientFinder;
   isBooked: boolean;
   provesPayer: PayerProof;
 }
 
-/** The lists into which one credit goes. */
-type Place = Partial<Omit<StatementMatch, 'duplicateCount'>>;
+/** The lists into which one credit goes. The owner is asked, but it is `likely` to pay this invoice. */
+type Place = Partial<Omit<StatementMatch, 'duplicateCount'>> & { likely?: string };
 
 const isLocked = ({ selectable }: MatchInvoice) => selectable === false;
 
@@ -121,18 +127,24 @@ function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matc
 }
 
 function placeFound(given: StatementCredit, books: Books): Place {
-  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched } = books;
+  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched, taken } = books;
   const numbers = statementReferences(given.description);
-  const named = paid.find(({ number }) => numbers.some((found) => found === number));
+  const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
+  const recorded = paid.find(isNamed);
+  const named = recorded ?? open.find((invoice) => isNamed(invoice) && taken.has(invoice.id));
+  const paidOn = named && (taken.get(named.id) ?? named.date);
   // Banking apps fill in what was written last time, so the number of an earlier payment may only say who pays.
   const isEarlier =
     named?.clientId &&
-    daysBetween(named.date, given.date) > PAID_WINDOW_DAYS &&
-    !isMissingPart(cents, given.date, named, named.date);
+    daysBetween(paidOn!, given.date) > PAID_WINDOW_DAYS &&
+    !isMissingPart(cents, given.date, named, paidOn);
   const isNext = (invoice: MatchInvoice) =>
-    invoice.clientId === named?.clientId && invoice.cents === cents && invoice.date <= given.date;
+    invoice !== named &&
+    invoice.clientId === named?.clientId &&
+    invoice.cents === cents &&
+    invoice.date <= given.date;
   const next = isEarlier ? open.find(isNext) : undefined;
-  const paidOne = next ? undefined : named;
+  const paidOne = next ? undefined : recorded;
   if (paidOne?.cents === cents)
     return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }] };
   const credit = paidOne ? { ...given, referenceConflict: true } : given;
@@ -145,7 +157,8 @@ function placeFound(given: StatementCredit, books: Books): Place {
   if (completed && !sameAmount.some(clues.isMeant))
     return { already: [{ credit: given, invoiceNumber: completed.number ?? null }] };
   const shorts = shortRules ? shortCandidates(credit, open, payerAliases, shortRules, excluded) : [];
-  const sure = isSingle && !isPaidAlready && !isBlocked ? sureMatch(clues, matched) : undefined;
+  const found = sureMatch(clues, taken);
+  const sure = isSingle && !isPaidAlready && !isBlocked ? found : undefined;
   const likely = sure?.invoice ?? reference;
   /** The credit may as well be too little for another invoice. */
   const isShortLikelier =
@@ -184,7 +197,12 @@ function placeFound(given: StatementCredit, books: Books): Place {
     ];
     return { review: [{ credit, candidates: proposed }] };
   }
-  if (candidates.length || paidOne) return { review: [{ credit, candidates }] };
+  if (candidates.length || paidOne)
+    return {
+      review: [{ credit, candidates }],
+      // Money that is booked already pays none.
+      likely: books.isBooked ? undefined : (found?.invoice ?? reference)?.id,
+    };
   if (isBlocked) return { unmatched: [{ ...credit, blocked: true }] };
   return { unmatched: [numbers.length ? { ...credit, referenceConflict: true } : credit] };
 }
@@ -247,14 +265,14 @@ function cluesOf(
   };
 }
 
-function sureMatch(clues: Clues, matched: ReadonlySet<string>) {
+function sureMatch(clues: Clues, taken: Books['taken']) {
   const { exact, hasReference, sameAmount, isSurelyFrom, isKnown, isMeant, hasPayer } = clues;
   if (exact) return { invoice: exact, reason: 'reference' as const };
   if (hasReference) return undefined;
   /** Whose visits cost the same each time owes that amount several times, and pays the oldest invoice first. */
   function oldestOfOne(invoices: MatchInvoice[]): MatchInvoice | undefined {
     const isOfOne = new Set(invoices.map(({ clientId }) => clientId)).size === 1 && invoices.every(isMeant);
-    return (isOfOne && invoices.find(({ id }) => !matched.has(id))) || onlyOne(invoices);
+    return (isOfOne && invoices.find(({ id }) => !taken.has(id))) || onlyOne(invoices);
   }
   const likely = sameAmount.filter(isSurelyFrom);
   const remembered = oldestOfOne(likely.filter(isKnown));
