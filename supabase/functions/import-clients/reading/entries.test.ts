@@ -820,6 +820,19 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'days with one or several towns, above clients',
+    [
+      'Monday Enmore\nElsie Hart, 3 Oak Rd\n',
+      'THURSDAY Kew / Surry Hills\nRay Moss, 9 Oak Rd',
+      'Friday (Kew)\nUna Reid, 1 Elm St\n',
+    ],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd, Enmore', weekday: 1 },
+      { name: 'Ray Moss', address: '9 Oak Rd', weekday: 4 },
+      { name: 'Una Reid', address: '1 Elm St, Kew', weekday: 5 },
+    ],
+  ],
+  [
     'numbers in names',
     ['Strata Plan 4411, 3 Oak Rd', '7-Eleven, 9 Oak Rd', 'Una Reid, 1 Elm St'],
     [
