@@ -107,6 +107,18 @@ test.each<[string, Case, string]>([
     'matched i3 payer',
   ],
   [
+    '… beside the name of another client',
+    {
+      credits: [{ description: 'TOBY BELL INV 1042' }],
+      open: [
+        { id: 'i3', number: 1050 },
+        { ...BELL, cents: 4000 },
+      ],
+      paid: [{ date: '2026-08-20' }],
+    },
+    'review i3:same_amount',
+  ],
+  [
     '… of which it is the second half',
     {
       credits: [NUMBERED],

@@ -217,10 +217,12 @@ function cluesOf(
   payer?: string | null,
 ) {
   const remembered = knownClients(normalizePayer(description), payerAliases);
-  const known = remembered.length || !payer ? remembered : [payer];
+  const payers = clientsIn(description);
+  // Who names somebody else may have written the wrong number.
+  const isPayer = payer && (!payers.length || payers.includes(payer));
+  const known = remembered.length || !isPayer ? remembered : [payer];
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
-  const payers = clientsIn(description);
   const isInText = ({ clientId }: MatchInvoice) => payers.includes(clientId);
   /** The credit names the invoice or its client. */
   const isMeant = (invoice: MatchInvoice) => isNamed(invoice) || isKnown(invoice) || isInText(invoice);
