@@ -1647,7 +1647,7 @@ export type Database = {
           platform_customer_id: string | null;
           platform_payment_method_id: string | null;
           platform_mandate_id: string | null;
-          paused_by: 'client' | 'card_swap' | null;
+          paused_by: 'client' | 'card_swap' | 'edit' | null;
           is_paused: boolean;
           max_amount: number | null;
           max_amount_cents: number | null;

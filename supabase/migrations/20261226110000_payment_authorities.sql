@@ -12,7 +12,7 @@ create table payment_authorities (
   platform_customer_id text,
   platform_payment_method_id text,
   platform_mandate_id text,
-  paused_by text check (paused_by in ('client', 'card_swap')),
+  paused_by text check (paused_by in ('client', 'card_swap', 'edit')),
   is_paused boolean not null default false,
   max_amount numeric,
   max_amount_cents integer,
@@ -46,16 +46,16 @@ create trigger payment_authorities_staff_limit before update on payment_authorit
   for each row when (new.agreed_cents is not null) execute function private.keep_agreed_limit();
 
 /**
- * Staff resume only what staff have paused: a client who withdrew has to set AutoPay up again, and swapped cards come
- * back with the swap's end. Staff who pause such a card too, as for an archived client, take it over.
+ * Staff resume only what staff have paused, or an edit of theirs: a client who withdrew has to set AutoPay up again, and
+ * swapped cards come back with the swap's end. Staff who pause such a card too, as for an archived client, take it over.
  */
 create function private.keep_others_pause() returns trigger
   language plpgsql set search_path = '' as $$
 begin
-  if not new.is_paused then
+  if not new.is_paused and old.paused_by <> 'edit' then
     raise exception 'autopay_paused_by_%', old.paused_by;
   end if;
-  if old.paused_by = 'card_swap' then
+  if old.paused_by <> 'client' then
     new.paused_by := null;
   end if;
   return new;
@@ -68,15 +68,15 @@ create trigger payment_authorities_version before update on payment_authorities
 
 /**
  * Whose name and e-mail or phone both change may be somebody else, such as who has moved into the house, for whom the
- * saved card must not pay. Staff resume it if it is the same person after all.
+ * saved card must not pay. Staff resume it if it is the same person after all, or invite the new one.
  */
 create function private.pause_former_payer() returns trigger
-  language plpgsql set search_path = '' as $$
+  language plpgsql security definer set search_path = '' as $$
 begin
   if lower(trim(new.email)) is distinct from lower(trim(old.email)) and old.email <> ''
       or private.phone_key(new.phone) is distinct from private.phone_key(old.phone) and old.phone <> '' then
-    update public.payment_authorities set is_paused = true
-      where client_id = new.id and mandate_status = 'active' and not is_paused;
+    update public.payment_authorities set is_paused = true, paused_by = 'edit'
+      where client_id = new.id and mandate_status = 'active' and (paused_by is null or paused_by = 'card_swap');
   end if;
   return null;
 end $$;

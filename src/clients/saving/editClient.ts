@@ -97,7 +97,7 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
 /** The server pauses AutoPay when the client may have become somebody else. Their page shows it too. */
 async function tellOfPause(businessId: string, { id, name }: SavedClient): Promise<void> {
   const authority = await fetchActiveAuthority(businessId, id).catch(() => null);
-  if (authority?.is_paused && !authority.paused_by) toast(t('clientForm.autopayPaused', { name }));
+  if (authority?.paused_by === 'edit') toast(t('clientForm.autopayPaused', { name }));
 }
 
 /** As long as a timer can run: after a while the form says that it is slow. */

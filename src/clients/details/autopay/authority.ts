@@ -54,5 +54,6 @@ export const needsNewSetup = (
 export const withPause = (authority: Authority, isPaused: boolean): Authority => ({
   ...authority,
   isPaused,
+  pausedBy: isPaused ? authority.pausedBy : null,
   hasAuthority: authority.mandateExists && !isPaused,
 });

@@ -109,7 +109,7 @@ export async function createSetupLink(
 
 export interface Authority {
   mandate_status: 'active' | 'revoked';
-  paused_by: 'client' | 'card_swap' | null;
+  paused_by: 'client' | 'card_swap' | 'edit' | null;
 }
 
 /** Cards that the business has swapped for bank debits aren't charged, so their clients need AutoPay anew. */
