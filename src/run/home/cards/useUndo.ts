@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { alertDialog, confirmDialog, toastError } from '@/core/dialogs';
 import { useStableCallback } from '@/app/ui/useStableCallback';
+import { toastBookedFor } from '@/booking/confirm/ending';
 import { humanizeDbError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { shortDate } from '@/i18n/dates';
@@ -36,7 +37,7 @@ export function useUndo(scope: HomeScope) {
   return useMemo(() => ({ undoVisit: one, undoAllRouteStops: all }), [one, all]);
 }
 
-async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<void> {
+async function undoVisit({ data, day, setNotice }: HomeScope, id: string): Promise<void> {
   logger.logEvent('job_undone', { jobId: id });
   setNotice(null);
   const businessId = await readyToUndo([id]);
@@ -52,6 +53,8 @@ async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<vo
   }
   await reopenVisit(businessId, visit, data.rawJobs);
   await data.fetchRemoteData();
+  // The lists of skipped and done visits have those of other days too, to which they go back out of sight.
+  if (visit.scheduled_date && visit.scheduled_date !== day) toastBookedFor(visit.scheduled_date);
 }
 
 /** The business, once the backend has the taps that are to be undone. */
