@@ -264,7 +264,7 @@ function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
     (!i || marks[i] === '\n\n') &&
     WORK.test(name) &&
     !/ \p{Lu}\p{Ll}/u.test(name) &&
-    /^(?:20\d\d)?$/.test(`${address}${phones}${emails}`);
+    /^(?:20\d\d)?$/.test([address, ...phones, ...emails].join(''));
   const isFull = entries.map((entry, i) => isClient(entry) && hasContact(entry) && !isCaption(entry, i));
   const [first, last] = [isFull.indexOf(true), isFull.lastIndexOf(true)];
   const areMost = isFull.filter(Boolean).length * 2 >= entries.filter(isClient).length;
