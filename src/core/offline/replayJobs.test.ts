@@ -691,6 +691,13 @@ describe('a visit that somebody else has booked too while the booking waited', (
     expect((await visitsAfter(other, true, own)).rows).toHaveLength(2);
   });
 
+  test.each<[string, Partial<Row<'jobs'>>]>([
+    ['was begun here', { started_at: '2030-03-01T08:00:00+00:00' }],
+    ['was given to somebody here', { assigned_to: people.crew.id }],
+  ])('stays beside one that %s', async (_case, own) => {
+    expect((await visitsAfter({}, false, own)).rows).toHaveLength(2);
+  });
+
   test('is booked twice when one phone did so', async () => {
     const { client_id } = await phone.job();
     for (let i = 0; i < 2; i += 1) await createJobOffline({ client_id, ...booking });

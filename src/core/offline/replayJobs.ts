@@ -165,6 +165,9 @@ const BOOKED = [
   'unit_line_items',
 ] as const;
 
+/** What the other visit would lack: a timer that runs here, or who was told to go. */
+const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
+
 /**
  * The same visit, if another phone has booked it while this booking waited: two people noted what a client had asked for,
  * or somebody did so again on a new phone. It would be billed twice.
@@ -187,8 +190,10 @@ async function findTwin(
       .gt('created_at', payload.created_at as string)
       .lt('created_at', sentAt),
   );
-  const twin = others.find((other) => BOOKED.every((column) => isSame(column, other[column], job[column])));
-  return twin && status === 'completed' ? completeChangedJob(sender, twin.id, null, job) : twin;
+  const isDoneHere = status === 'completed';
+  const columns = [...BOOKED, ...(isDoneHere ? [] : BEGUN.filter((column) => job[column]))];
+  const twin = others.find((other) => columns.every((column) => isSame(column, other[column], job[column])));
+  return twin && isDoneHere ? completeChangedJob(sender, twin.id, null, job) : twin;
 }
 
 async function insertJob(
