@@ -8,6 +8,7 @@ import { adoptRegionalSession } from './backend/client';
 import { getBundledRegionConfig, getClient, getRegionalUrl, sessionKeyOf } from './backend/state';
 import { storage } from '@/platform/storage';
 import { setCachedUserId } from './identity';
+import { StatusTracker } from './logging/status';
 import { dataOf, replyOf } from './net';
 import {
   authEvents,
@@ -138,6 +139,12 @@ test('a session that could not be refreshed without a signal is, as soon as some
   void getClient().auth.getSession().then(given);
   while (!given.mock.calls.length) await vi.advanceTimersByTimeAsync(1000);
 
+  StatusTracker.setStatus('network', 'offline');
+  const tries = backend.faults.requests({ path: '/auth/v1/token' }).length;
+  expect(await checkSessionState()).toBe('unknown');
+  expect(backend.faults.requests({ path: '/auth/v1/token' })).toHaveLength(tries);
+
+  StatusTracker.setStatus('network', 'online');
   cut.release();
   expect(await checkSessionState()).toBe('valid');
 });

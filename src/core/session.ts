@@ -2,6 +2,7 @@ import { isAuthError as isFromSignInService } from '@supabase/supabase-js';
 import { forgetFailedRefresh } from './backend/client';
 import { getClient, getClientRevision } from './backend/state';
 import { getCachedUserId } from './identity';
+import { StatusTracker } from './logging/status';
 import { causeOf, withTimeout } from './net';
 import { listenersOf } from './store';
 
@@ -57,7 +58,8 @@ async function refreshSessionState(): Promise<SessionState> {
 
 export async function checkSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
-  forgetFailedRefresh();
+  // Without a signal, each new refresh would hold up all requests until it fails.
+  if (StatusTracker.getStatus('network') !== 'offline') forgetFailedRefresh();
   try {
     const { data, error } = await withTimeout(getClient().auth.getSession(), CHECK_MS);
     if (data.session) {
