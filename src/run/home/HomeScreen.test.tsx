@@ -65,11 +65,16 @@ test('each notice of the crew brings back the day by person, as it is today', as
   }
 });
 
-test('a phone that lay on the run overnight wakes on the new day', async () => {
+test.each([
+  ['the run', []],
+  ['a look at a later day', ['Next day', 'Next day', 'Next day']],
+  ['a look back', ['Previous day']],
+])('a phone that lay on %s overnight wakes on the new day', async (_screen, steps) => {
   await phone.book({ service_type: 'Monday’s lawn' });
   await phone.book({ service_type: 'Tuesday’s hedge', scheduled_date: TUESDAY });
   open();
   await shows(/Monday’s lawn/);
+  for (const step of steps) await tap(step);
   fireEvent.click(screen.getByRole('tab', { name: /^Completed/ }));
   await waitFor(() => expect(screen.queryByText(/Monday’s lawn/)).toBeNull());
   setClock(`${TUESDAY}T06:50[Australia/Brisbane]`);

@@ -11,10 +11,11 @@ export type DayEvent =
   | { type: 'chosen'; day: string }
   /** A booking, the guide or another screen led there. */
   | { type: 'shown'; day: string }
+  /** The user asks for it, or a night has passed. */
   | { type: 'toToday' }
   /** The screen is in front again. */
   | { type: 'returned' }
-  /** By another zone, or overnight. */
+  /** By another zone. */
   | { type: 'todayChanged'; formerToday: string };
 
 /** `today` is the business's, at the moment of the event. */

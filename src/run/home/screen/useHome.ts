@@ -49,7 +49,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   if (tabDay !== today) {
     setTabDay(today);
     // The evening's "Completed" would hide the morning's work.
-    if (viewed.day === tabDay) choices.setTab('pending');
+    choices.setTab('pending');
   }
   const scope: HomeScope = {
     data,
@@ -96,7 +96,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     showDay: viewed.show,
   });
 
-  useDayFollowing(viewed, today, data.fetchRemoteData);
+  useDayFollowing(viewed, today, tzid, data.fetchRemoteData);
   useRefetchOnAppWake(data.fetchRemoteData, data.reloadIfStale);
   const { fetchRemoteData } = data;
   useEffect(() => onReplayed(() => void fetchRemoteData()), [fetchRemoteData]);

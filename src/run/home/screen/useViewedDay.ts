@@ -28,13 +28,27 @@ export function useViewedDay() {
 }
 
 /** Moves the day when the user comes back, another screen names one, or today becomes another. */
-export function useDayFollowing(viewed: DayControl, today: string, reload: () => Promise<void>): void {
+export function useDayFollowing(
+  viewed: DayControl,
+  today: string,
+  tzid: string,
+  reload: () => Promise<void>,
+): void {
   const navigation = useNavigation<ScreenProps<'Home'>['navigation']>();
   const filterDate = useRoute<ScreenProps<'Home'>['route']>().params?.filterDate;
   const isFocused = useIsFocused();
   const hasLeft = useRef(false);
-  const formerToday = useRef(today);
+  const former = useRef({ today, tzid });
   const { happen } = viewed;
+
+  // Before a day that another screen names: a notice that wakes the app in the morning leads to its own.
+  useEffect(() => {
+    const { today: formerToday, tzid: formerTzid } = former.current;
+    former.current = { today, tzid };
+    if (today === formerToday) return;
+    // The morning begins with its own run, also when the evening ended on a look at another day.
+    happen(tzid === formerTzid ? { type: 'toToday' } : { type: 'todayChanged', formerToday });
+  }, [today, tzid, happen]);
 
   const arrive = useEffectEvent((isBack: boolean) => {
     // Cleared, so that the same day can be asked for again.
@@ -49,9 +63,4 @@ export function useDayFollowing(viewed: DayControl, today: string, reload: () =>
     if (isFocused) arrive(hasLeft.current);
     hasLeft.current = !isFocused;
   }, [isFocused, filterDate]);
-
-  useEffect(() => {
-    if (today !== formerToday.current) happen({ type: 'todayChanged', formerToday: formerToday.current });
-    formerToday.current = today;
-  }, [today, happen]);
 }
