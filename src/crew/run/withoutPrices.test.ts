@@ -19,6 +19,7 @@ test.each([
   'Key deposit: $20; Gate 45; Gate code: 4417',
   '$55 gate 1945',
   'no charge; Charge 2 batteries; Charge phone at unit 5; Spray rate: 20 ml/L',
+  'EV charge point code: 4417',
   'Separate bins: 2\n\n 30 min, ',
 ])('the crew read all of "%s"', (notes) => {
   expect(withoutPrices(notes)).toBe(notes);

@@ -5,7 +5,7 @@ const TITLE = String.raw`\b(?:price|rate|charge|cost|precio|tarifa|importe|cobro
 
 /** "Price incl GST: $55.00", "Weekly $: 38" */
 const TITLED = new RegExp(
-  String.raw`^\D*(?:${TITLE})(?:\D*[:\p{Sc}])? ?${NUMBER}(?: ?\p{Sc})?${UNIT}$`,
+  String.raw`^\D*(?:${TITLE})(?:${UNIT}|[^:]{0,12}\))[:\p{Sc} ]*${NUMBER}(?: ?\p{Sc})?${UNIT}$`,
   'iu',
 );
 /** "$45", "£14 per clean", "45 €" */
