@@ -12,7 +12,7 @@ interface Props {
   hasFailedSubSteps: boolean;
   allDone: boolean;
   onRetry: () => void;
-  /** After a failed charge: e-mails the invoice. */
+  /** After a failed charge: sends the invoice. */
   onSendInstead?: () => void;
 }
 
