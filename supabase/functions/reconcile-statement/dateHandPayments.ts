@@ -23,7 +23,7 @@ interface Clues {
   recorded: RecordedBefore[];
   /** What the deposit had paid until that was taken back. */
   paidBefore: (credit: StatementCredit) => (string | null)[];
-  isFrom: (credit: StatementCredit, paid: Payable & { clientId?: string | null }) => boolean;
+  payerTest: (credit: StatementCredit) => (paid: Payable & { clientId?: string | null }) => boolean;
 }
 
 /** A deposit with what it brought. */
@@ -41,17 +41,21 @@ export function surePayments(credits: StatementCredit[], clues: Clues): DatedPay
   return found.filter(({ payment }) => found.filter((other) => other.payment === payment).length === 1);
 }
 
-function surePayment(credit: StatementCredit, { byHand, open, visits, recorded, paidBefore, isFrom }: Clues) {
+function surePayment(
+  credit: StatementCredit,
+  { byHand, open, visits, recorded, paidBefore, payerTest }: Clues,
+) {
   const { date, description } = credit;
+  const isFromPayer = payerTest(credit);
   const cents = toCents(credit.amount);
   const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
   const owed = open.filter((one) => one.date <= date && isEqual(one));
   const marked = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
   const again = onlyOne(marked.filter(({ id }) => paidBefore(credit).includes(id)));
   const isNumbered = ({ number }: HandPayment) => statementReference(description, number);
-  const payers = marked.filter((one) => isNumbered(one) || isFrom(credit, one)).map((one) => one.clientId);
+  const payers = marked.filter((one) => isNumbered(one) || isFromPayer(one)).map((one) => one.clientId);
   const payer = again ? again.clientId : onlyOne([...new Set(payers)]);
-  if (!payer || owed.some((one) => one.clientId !== payer && isFrom(credit, one))) return undefined;
+  if (!payer || owed.some((one) => one.clientId !== payer && isFromPayer(one))) return undefined;
   if (again) return again;
   if (isRecordedFor(payer, credit, recorded)) return undefined;
 

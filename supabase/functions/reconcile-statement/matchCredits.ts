@@ -77,6 +77,7 @@ export async function matchCredits(
   const canPay = ({ trusted, reversed, fingerprint }: StatementCredit) =>
     !trusted && !reversed && !recorded[fingerprint];
   const today = businessDayOf(bookkeeper.business);
+  const payable = [...open, ...marked];
   const dated = await dateHandPayments(
     bookkeeper,
     surePayments(
@@ -87,8 +88,10 @@ export async function matchCredits(
         visits,
         recorded: history.recorded,
         paidBefore,
-        isFrom: ({ description }, paid) =>
-          isProof(description, paid, [...open, ...marked], knownIn(description).includes(paid.clientId!)),
+        payerTest: ({ description }) => {
+          const known = knownIn(description);
+          return (paid) => isProof(description, paid, payable, known.includes(paid.clientId!));
+        },
       },
     ),
   );
