@@ -24,6 +24,8 @@ test.each([
   ['Don Carter', 'Don Carter', 'Don'],
   ['Don José', 'Don José', 'Don José'],
   ['Emma Hall', 'Emma Hall', 'Emma'],
+  ['Emma Banks', 'Emma Banks', 'Emma'],
+  ['Elm Bank', 'Elm Bank', 'Elm Bank'],
   ['Upper Creek Hall', 'Upper Creek Hall', 'Upper Creek Hall'],
   ['A. & B. Fern', 'A. & B. Fern', 'A. & B. Fern'],
   ['mrs fern', 'mrs fern', 'mrs fern'],

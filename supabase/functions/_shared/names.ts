@@ -8,7 +8,7 @@ const FAMILY = String.raw`(?:(?:${PARTICLES}) )*[\p{L}'’-]+`;
 const GIVEN = String.raw`\p{Lu}[\p{L}'’.-]*(?: (?:(?:&|and|y|e) )?\p{Lu}[\p{L}'’.-]*){0,3}`;
 const TURNED = new RegExp(`^(${FAMILY}), ?(${GIVEN})$`, 'u');
 const COMPANY =
-  /\b(?:co|company|corp|inc|incorporated|llc|llp|lp|ltd|limited|pty|plc|group|sons?|bros|brothers|partners|associates|trust)\b/i;
+  /\b(?:bank|co|company|corp|inc|incorporated|llc|llp|lp|ltd|limited|pty|plc|group|sons?|bros|brothers|partners|associates|trust)\b/i;
 /** Behind a name, as in "Hart, Jr." */
 const TITLE = /\b(?:jr|sr|ii|iii|iv|md|phd|esq)\b/i;
 
@@ -51,7 +51,7 @@ const ORGANISATIONS = new Set(
     'supply hardware furniture flooring florist printing design media marketing software technology security laundry ' +
     'laundromat launderette road rd street avenue lot apt b&b dairy café cellar wine antique vacuum optical osteopath ' +
     'chiropractor newsagent chippy rsl kinder crown lion plough hound anchor arms lady neighbour neighbor ' +
-    'tower plaza mall townhome townhouse bank station ranch farm lodge cottage room bar pub church chapel temple marae ' +
+    'tower plaza mall townhome townhouse station ranch farm lodge cottage room bar pub church chapel temple marae ' +
     'cemetery care healthcare nursing retirement village manor terrace residence household heights corporate corporation ' +
     'learning servo towing pools airbnb ' +
     'tienda taller iglesia escuela restaurante taquería panadería salón oficina family'
