@@ -129,9 +129,13 @@ const isSameHouse = (wanted: AddressParts, offered: AddressParts, country: strin
   offered.street.every((word) => wanted.street.includes(word) || mayBeLeftOut(word, wanted, country)) &&
   mayShareArea(wanted, offered);
 
-/** "12 Main" is 12 Main St, and for Americans also 12 N Main St. But "6 Park Rd" isn't 6 Grove Park Rd. */
+/**
+ * "12 Main" is 12 Main St, "3 Esplanade" is 3 The Esplanade, and for Americans "12 Main St" is also 12 N Main St. But
+ * "6 Park Rd" isn't 6 Grove Park Rd.
+ */
 const mayBeLeftOut = (word: string, { street }: AddressParts, country: string | null) =>
-  isStreetKind(word) ? !street.some(isStreetKind) : country === 'US' && /^[ns]?[ew]?$/.test(word);
+  word === 'the' ||
+  (isStreetKind(word) ? !street.some(isStreetKind) : country === 'US' && /^[ns]?[ew]?$/.test(word));
 
 /** Whether it is far from home and from all other houses of the list: streets of that name are in many towns. */
 function isRemote(place: Place, houses: readonly Place[], home: Business['home']): boolean {

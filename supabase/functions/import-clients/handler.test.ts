@@ -368,6 +368,7 @@ describe('reading', () => {
     expect(await placed('6 Park Rd', '6 Sefton Park Rd, Enmore NSW 2042, Australia')).toBe('no pin');
     expect(await placed('6 Park Rd', '6 Grove Park Rd, Enmore NSW 2042, Australia')).toBe('no pin');
     expect(await placed('6 Park', 'The Old Mill, 6 Park Rd, Enmore NSW 2042, Australia')).not.toBe('no pin');
+    expect(await placed('6 Esplanade', '6 The Esplanade, Enmore NSW 2042, Australia')).not.toBe('no pin');
     expect(await placed('6 Main St', '6 N Main St, Enmore NSW 2042, Australia')).toBe('no pin');
     // Americans leave out such a letter.
     await sql(`update profiles set country = 'US' where id = $1`, business);
