@@ -164,17 +164,20 @@ const SPREADSHEETS: Case[] = [
     [elsie, { ...ray, address: '9 Oak Rd, Enmore' }],
   ],
   [
-    'days as sections, and a row known by its address alone',
+    'days and rhythms as sections, and a row known by its address alone',
     [
       'Name\tAddress\tPhone',
       'MONDAY\t\t',
       'Elsie Hart\t3 Oak Rd\t0412 555 301',
       'Sunday\t\t',
       '\t9 Oak Rd\t',
+      'Every 10 days\t\t',
+      'Ray Moss\t9 Oak Rd\t0412 555 302',
     ],
     [
       { ...elsie, weekday: 1 },
       { name: '9 Oak Rd', address: '9 Oak Rd', weekday: 0 },
+      { ...ray, frequency_days: 10, howOften: 'Every 10 days' },
     ],
   ],
   [
