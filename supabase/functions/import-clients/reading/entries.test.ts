@@ -891,6 +891,15 @@ const PASTED: Case[] = [
       { name: 'Cheers Deli', address: '9 Oak Rd' },
     ],
   ],
+  [
+    'a family name with which others sign',
+    ['Hart, Elsie 0412 555 301', 'Love, Ann 0412 555 303', 'Moss, Ray 0412 555 302', '', 'Love,', 'Craig'],
+    [
+      { ...elsie, address: '' },
+      { name: 'Ann Love', phones: ['0412555303'] },
+      { ...ray, address: '' },
+    ],
+  ],
   ['nobody', ['---', '12345', ' '], []],
 ];
 

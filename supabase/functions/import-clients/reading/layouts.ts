@@ -18,9 +18,9 @@ const OPENING = new RegExp(
 );
 /** "[3/2/26, 7:14 am] Sam: " and "2026-02-03, 07:14 - Sam: " */
 const SENDER = /^\[?\d+[/.-]\d+[/.-]\d+,? \d+:\d\d(?::\d\d)?(?: ?[ap]m)?(?:\]| -) [^:\n]{1,40}: /gim;
-/** From the thanks on, with the sender's name and number, but no house number. */
+/** From the thanks on, with the sender's name and number, but no house number. "Love, Ann" may be a client. */
 const SIGNATURE =
-  /\n[> ]*(?:(?:many |kind )?(?:thanks|thank you|cheers|regards)|(?:best|love|ta)(?=,)|best (?:wishes|of luck)|good luck|merci|gracias|saludos|ng[aā] mihi)\b(?:[^\d\n]{0,60}|,[^\d\n]{0,60}[\d ()+-]+)(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
+  /\n[> ]*(?:(?:many |kind )?(?:thanks|thank you|cheers|regards)|ta(?=,)|(?:best|love)(?=,(?! *\S))|best (?:wishes|of luck)|good luck|merci|gracias|saludos|ng[aā] mihi)\b(?:[^\d\n]{0,60}|,[^\d\n]{0,60}[\d ()+-]+)(?:\n(?!.*\d \p{L}).{0,60}){0,6}$/iu;
 
 /** The list of a message, and with tabs where only spaces part its columns, as on printed sheets. */
 export function withTabs(source: string): string {
