@@ -892,6 +892,22 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'how often below the day',
+    [
+      'MONDAY',
+      'Weekly',
+      '- Elsie Hart 3 Oak Rd',
+      '- Una Reid 1 Elm St',
+      'Fortnightly',
+      '- Ray Moss 9 Oak Rd',
+    ],
+    [
+      { ...elsie, phones: [], weekday: 1, frequency_days: 7, howOften: 'Weekly' },
+      { name: 'Una Reid', address: '1 Elm St', weekday: 1, frequency_days: 7, howOften: 'Weekly' },
+      { ...ray, phones: [], weekday: 1, frequency_days: 14, howOften: 'Fortnightly' },
+    ],
+  ],
+  [
     'a family name with which others sign',
     ['Hart, Elsie 0412 555 301', 'Love, Ann 0412 555 303', 'Moss, Ray 0412 555 302', '', 'Love,', 'Craig'],
     [

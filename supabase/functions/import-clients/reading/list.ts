@@ -231,11 +231,14 @@ function rolesIn(client: Piece[], usual: Usual = () => 0): Role[] {
 function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
   /** From a line such as "Monday" or "Weekly", for those under it. */
   let section: Piece | null = null;
+  /** "Weekly" below "Monday" leaves it Monday. */
+  let day: number | null = null;
   return clients.map((client) => {
     const entry = emptyEntry();
     const [first, next] = client;
     const isAbove = !next && clients[0]![0]!.schedule;
     if (typeof first!.schedule?.weekday === 'number' || (isAbove && first!.schedule)) section = first!;
+    day = first!.schedule?.weekday ?? day;
     // In "Monday, Kew" above clients stands the town where theirs have the address.
     const isDayAndTown =
       typeof first!.schedule?.weekday === 'number' && client.length === 2 && next!.kind === 'words';
@@ -247,6 +250,7 @@ function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
       else entry[role] += (entry[role] && (mark === CUT ? ' ' : ', ')) + text;
     }
     if (section) fillSchedule(entry, section.schedule!, section.text);
+    entry.weekday ??= day;
     return entry;
   });
 }
