@@ -22,6 +22,8 @@ export async function planBestSpots(businessId: string, jobs: readonly Job[]): P
     lat: job.lat,
     lng: job.lng,
     duration_minutes: job.duration_minutes,
+    assigned_to: job.assigned_to,
+    helper_id: job.helper_id,
     client_id: job.clientId,
     preferred_day_of_week: job.clientId ? preferred.get(job.clientId) : null,
   }));
