@@ -444,7 +444,6 @@ export type Database = {
           created_at: string;
           updated_at: string;
           has_portal?: boolean | null;
-          last_sent_via?: string | null;
         },
         'user_id' | 'name',
         | 'id'

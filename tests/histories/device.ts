@@ -110,6 +110,7 @@ export class Device<More extends object = object> {
     deleteNote: async () => {},
     clientsOfCached: async () => [],
     restampClientJobsQuery: () => never,
+    tellOfPause: async () => {},
     parseFixedTime: () => null,
     isMissingClockColumn: () => false,
     withoutClockColumns: (row) => row,

@@ -9,7 +9,7 @@ import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contrac
 // What the screens that close a day read.
 
 const BILLED_CLIENT =
-  `clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, last_sent_via, address_text,
+  `clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, address_text,
   ${CONTRACTS_FOR_PRICE})` as const;
 
 const UNINVOICED_COLUMNS =

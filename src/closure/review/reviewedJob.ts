@@ -14,12 +14,7 @@ import type { UninvoicedJob } from '../day/closureData';
 /** A finished job that is about to be billed. */
 export type ReviewedJob = Omit<UninvoicedJob, 'clientId' | 'clients' | 'draft'> & {
   draft?: SavedMoney | null;
-  clients:
-    | (Omit<BilledClient, 'contracts' | 'last_sent_via'> & {
-        contracts?: ContractForPrice[];
-        last_sent_via?: string | null;
-      })
-    | null;
+  clients: (Omit<BilledClient, 'contracts'> & { contracts?: ContractForPrice[] }) | null;
 };
 
 type BilledClient = NonNullable<UninvoicedJob['clients']>;
@@ -37,7 +32,6 @@ export function deliveryOf({ clients }: ReviewedJob, business: Delivery): SendCh
   const client = embeddedRow(clients);
   return bulkChannel({
     saved: client?.invoice_delivery,
-    lastSentVia: client?.last_sent_via,
     accountDefault: business.accountDefault,
     hasEmail: !!(client?.invoice_email || client?.email),
     hasPhone: !!client && business.canText(client.id) && isTextablePhone(business.country, client.phone),

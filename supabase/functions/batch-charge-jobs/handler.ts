@@ -83,7 +83,7 @@ export const handler: Handler = async (request, env) => {
   let queued = 0;
   for (let round = 1; round <= MOST_ROUNDS; round++) {
     const rows = billable().select(
-      `*, client:clients(*, last_sent_via, ${CONTRACTS_FOR_PRICE}), invoice:invoices!jobs_invoice_id_fkey(*)`,
+      `*, client:clients(*, ${CONTRACTS_FOR_PRICE}), invoice:invoices!jobs_invoice_id_fkey(*)`,
     );
     const inOrder = rows.order('scheduled_date').order('id');
     const visits: BilledVisit[] = (await inOrder.throwOnError()).data;

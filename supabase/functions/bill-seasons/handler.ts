@@ -29,7 +29,7 @@ export const handler = scheduled(async (run) => {
 });
 
 async function bill({ server }: Post, id: string): Promise<void> {
-  const read = server.from('seasonal_plans').select('*, client:clients(*, last_sent_via)').eq('id', id);
+  const read = server.from('seasonal_plans').select('*, client:clients(*)').eq('id', id);
   const { data } = await read.single<BilledSeason & { client: BilledClient }>().throwOnError();
   const { client, ...season } = data;
   const business = await readBusiness<TextingBiller>(server, season.user_id);

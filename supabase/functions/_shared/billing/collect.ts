@@ -126,7 +126,7 @@ type CollectedInvoice = PayableInvoice & { seasonal_plan_id: string | null };
 
 async function sendUncharged(post: Post, invoice: CollectedInvoice, work: Work): Promise<Outcome> {
   if (!['draft', 'sent', 'failed'].includes(invoice.status)) return 'done';
-  const read = post.server.from('clients').select('*, last_sent_via').eq('id', invoice.client_id);
+  const read = post.server.from('clients').select().eq('id', invoice.client_id);
   const { data: client } = await read.single<BilledClient>().throwOnError();
   const business = await readBusiness<TextingBiller>(post.server, invoice.user_id);
   const way = (invoice.seasonal_plan_id ? seasonWay : listedWay)(business, client);

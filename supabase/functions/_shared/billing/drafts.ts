@@ -28,7 +28,6 @@ export interface BilledClient extends Client {
   gst_free: boolean;
   pass_fees: boolean | null;
   invoice_delivery: string | null;
-  last_sent_via?: string | null;
   /** Read with visits. */
   contracts?: ContractForPrice[];
 }

@@ -13,7 +13,6 @@ export const seasonWay = (business: TextingBiller, client: BilledClient) =>
 export function listedWay(business: TextingBiller, client: BilledClient | null, canText = true) {
   const channel = bulkChannel({
     saved: client?.invoice_delivery,
-    lastSentVia: client?.last_sent_via,
     accountDefault: business.default_invoice_delivery,
     hasEmail: !!client && !!billingEmailOf(client),
     hasPhone:
