@@ -17,6 +17,7 @@ import { amountOf, invoiceTextAmount } from '../../../supabase/functions/_shared
 interface RowInvoice extends LinkedInvoice {
   id?: string;
   status?: InvoiceStatus | null;
+  sent_via?: string | null;
   processing_at?: string | null;
   stripe_payment_intent_id?: string | null;
   checkout_session_id?: string | null;

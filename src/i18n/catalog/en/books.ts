@@ -26,7 +26,7 @@ export const books = {
   processing: 'Payment on its way',
   refunded: 'Refunded',
   report: 'Report',
-  sent: 'Sent',
   status: 'Status',
+  unpaid: 'Unpaid',
   vendor: 'Vendor',
 };

@@ -13,7 +13,7 @@ import { fetchIssuedInvoices } from '../booksData';
 import { Ledger } from './Ledger';
 
 const STATUS_KEYS: Partial<Record<InvoiceStatus, TextKey>> = {
-  sent: 'books.sent',
+  sent: 'books.unpaid',
   failed: 'books.failed',
   processing: 'books.processing',
   paid: 'books.paid',
