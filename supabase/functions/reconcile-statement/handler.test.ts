@@ -580,6 +580,16 @@ describe('recording', () => {
     expect(settled.reduce((sum, { total_amount }) => sum + Number(total_amount), 0)).toBe(amount);
   });
 
+  test('a client who rounds up an invoice with tax pays it, with as much more tax', async () => {
+    const taxed = { gst_amount: 14.3, items: [{ description: 'Mowing', price: 110 }] };
+    const invoice = await owed('Wendy Chow', 124.3, taxed);
+    const { review } = await upload([2, 'E-TRANSFER WENDY CHOW', 130]);
+    expect(await confirm(choose(review[0]!))).toMatchObject({ success: true, amountCents: 13_000 });
+    const tip = { description: 'Tip', price: 5.04 };
+    const paid = { status: 'paid', total_amount: 130, gst_amount: 14.96, items: [...taxed.items, tip] };
+    expect(await invoice.now()).toMatchObject(paid);
+  });
+
   test('what the bank took back pays nothing', async () => {
     const invoice = await owed('Kim Hale', 165, { invoice_number: 601 });
     const lines: Line[] = [

@@ -114,9 +114,9 @@ const hasAny = (items: unknown, keys: string[]): boolean =>
   Array.isArray(items) &&
   items.some((item) => isRecord(item) && keys.some((key) => textOf(item[key]) !== ''));
 
-/** Whether a line can add a tip, which carries no tax. Who pays for care by its codes may pay for nothing else. */
+/** Whether a line can add a tip. Who pays for care by its codes may pay for nothing else. */
 export const takesTip = (row: InvoiceTerms): boolean =>
-  !carriesTax(row, false) && discountableForShort(row) && !hasAny(row.items, ['support_code']);
+  discountableForShort(row) && !hasAny(row.items, ['support_code']);
 
 /** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
 export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
