@@ -14,7 +14,6 @@ const en = {
   expired: 'This import is no longer available. Read the list again.',
   notImported: 'Nothing has been imported yet.',
   alsoAt: 'Also at',
-  price: 'Price',
   weekday: weekdayIn('en'),
   every: (days: number) => `every ${days} days`,
   furtherAddresses: (addresses: string) =>
@@ -43,7 +42,6 @@ const es: Texts = {
   expired: 'Esta importación ya no está disponible. Vuelve a leer la lista.',
   notImported: 'Todavía no se ha importado nada.',
   alsoAt: 'También en',
-  price: 'Precio',
   weekday: weekdayIn('es'),
   every: (days) => `cada ${days} días`,
   furtherAddresses: (addresses) =>
