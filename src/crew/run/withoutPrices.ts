@@ -14,20 +14,22 @@ const ITS_WORDS = new RegExp(
   String.raw`(?<!\p{L})(?:${PRICE}|${MORE}|${OFTEN}|(?<!\d ?)(?:${WORK}))s?(?!\p{L})`,
   'giu',
 );
-const AMOUNT = /^[\p{P}\p{Sc}+\s]*\d(?:[.,]?\d)*[\p{P}\p{Sc}+\s]*$/u;
+/** What is left of a price without those words. "4417 - Price: " isn't one: it goes on behind the colon. */
+const AMOUNT = /^[\p{P}\p{Sc}+\s]*\d(?:[.,]?\d)*[\p{P}\p{Sc}+\s]*(?<!: )$/u;
 const TITLED = new RegExp(String.raw`^\D*\b(?:${PRICE})s?\b`, 'iu');
+/** In "Lost key, $80", "Broke a window, cost $300" and "Collect cash; $45" the amount belongs to what stands before it. */
+const BELONGS = /[:,.] $|\b(?:collect|cobrar)\b[^;\n]*(?:; |\n)$/i;
 
 /** A client's notes as the crew read them. What only mentions money stays, such as "Collect $45 from the tin". */
 export function withoutPrices(notes: string): string {
   const isPrice = (piece: string, before: string) =>
     AMOUNT.test(piece.replace(ITS_WORDS, '')) &&
-    // In "Lost key, $80" and "Collect cash; $45" the amount belongs to what stands beside it.
-    (TITLED.test(piece) ||
-      (/\p{Sc}/u.test(piece) && !/[:,.] $/.test(before) && !/collect|cobrar/i.test(notes)));
+    (BELONGS.test(before) ? /price|precio/i.test(piece) : TITLED.test(piece) || /\p{Sc}/u.test(piece));
   // The import writes "9 Elm St: Tuesday, Price: $55; 3 Oak Rd: Price: $50".
-  const pieces = notes.match(/[^]+?(?:[;,] |(?<!(?:inc|ex)l?)\. |: (?=[^:;,]+: )|\n|$)/g) ?? [];
+  const pieces = notes.match(/[^]+?(?:[;,] |(?<!(?:inc|ex)l?)\. |: (?=[^:;,.\n]+: )|\n|$)/g) ?? [];
   const read = pieces.reduce((before, piece) => {
     if (!isPrice(piece, before)) return before + piece;
+    // "gate 22, " then ends as the price did, so that the next house stays apart.
     return before.replace(/[:,] $/, /(?:[;,.] |\n|)$/.exec(piece)![0]);
   }, '');
   return read === notes ? notes : read.replace(/[;,\s]+$/, '');
