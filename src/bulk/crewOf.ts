@@ -1,6 +1,21 @@
-/** Who works on the job beside the owner: lead and helper. */
-export const crewOf = (
-  job: { assigned_to?: string | null; helper_id?: string | null },
+export interface Crewed {
+  assigned_to?: string | null;
+  helper_id?: string | null;
+}
+
+/** Lead and helper. A job without a lead is the owner's. */
+export function peopleOf({ assigned_to, helper_id }: Crewed, ownerId: string): string[] {
+  const lead = assigned_to ?? ownerId;
+  return helper_id && helper_id !== lead ? [lead, helper_id] : [lead];
+}
+
+/** Those of the jobs at which one of these people works. */
+export const jobsWith = <Each extends Crewed>(
+  people: readonly string[],
+  jobs: readonly Each[],
   ownerId: string,
-): string[] =>
+): Each[] => jobs.filter((job) => peopleOf(job, ownerId).some((person) => people.includes(person)));
+
+/** Who works on the job beside the owner: lead and helper. */
+export const crewOf = (job: Crewed, ownerId: string): string[] =>
   [...new Set([job.assigned_to, job.helper_id])].filter((id): id is string => !!id && id !== ownerId);

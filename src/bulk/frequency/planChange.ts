@@ -2,9 +2,10 @@ import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
 import { compareTexts } from '@/core/compareTexts';
 import { compareNames } from '../../../supabase/functions/_shared/names';
+import { peopleOf } from '../crewOf';
 import { dateOptions, endsBefore, firstDate, type FirstDate } from './firstDate';
 import { intervalDays } from './intervals';
-import { crewAt, minutesAt, peopleOf } from './seriesVisits';
+import { crewAt, minutesAt } from './seriesVisits';
 import type {
   DateRule,
   FrequencyChangeBook,

@@ -1,15 +1,7 @@
 import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
-import type { FrequencyChangeCandidate, FrequencyChangeVisit } from './types';
-
-/** Lead and helper. A visit without a lead is the owner's. */
-export function peopleOf(
-  { assigned_to, helper_id }: Pick<FrequencyChangeVisit, 'assigned_to' | 'helper_id'>,
-  ownerId: string,
-): string[] {
-  const lead = assigned_to ?? ownerId;
-  return helper_id && helper_id !== lead ? [lead, helper_id] : [lead];
-}
+import { peopleOf } from '../crewOf';
+import type { FrequencyChangeCandidate } from './types';
 
 /** Who works the k-th planned visit; 0 is the head. */
 export const crewAt = (series: FrequencyChangeCandidate, k: number, ownerId: string): string[] =>

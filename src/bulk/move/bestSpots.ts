@@ -54,7 +54,7 @@ export async function prepareBestSpots(
   for (const [index, { date, jobs }] of days.entries()) {
     const there = jobs.filter((job) => job.scheduled_date === date);
     const coming = jobs.filter((job) => job.scheduled_date !== date);
-    const { moves, left } = appendToDay(coming, date, dayMax.get(date)!, pending[index]!);
+    const { moves, left } = appendToDay(coming, date, dayMax.get(date)!, pending[index]!, businessId);
     plan.moves.push(...moves);
     plan.left.push(...there.map((job) => leftJob(job, t('phaseM1.alreadyThere'))), ...left);
   }

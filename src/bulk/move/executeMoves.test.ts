@@ -32,7 +32,7 @@ async function run(names: string, fields: Parameters<typeof phone.book>[1] = {})
 }
 
 const moveTo = (offset: number, jobs: Job[], { every = false } = {}) =>
-  executeMoves(planPickDay(jobs, day(offset), 10, [], every).moves, {
+  executeMoves(planPickDay(jobs, day(offset), 10, [], owner.id, every).moves, {
     businessId: owner.id,
     ownerId: owner.id,
   });

@@ -6,6 +6,7 @@ import { clockTime } from '@/i18n/dates';
 import { parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
+import { jobsWith, peopleOf } from '../crewOf';
 import { dayLabel } from './dayLabel';
 import { buildSwap, isReanchorable } from './moveRules';
 import { leftJob } from './outcome';
@@ -23,11 +24,11 @@ function fixedSpan(job: Job): { start: number; end: number } | null {
   return start === null ? null : { start, end: start + jobMinutes(job.duration_minutes) };
 }
 
-/** A text for the user when the job's fixed time overlaps that of another job on the day. */
-function fixedClash(job: Job, others: readonly Job[], day: string): string | null {
+/** A text for the user when the job's fixed time overlaps that of another job which its people have on the day. */
+function fixedClash(job: Job, others: readonly Job[], day: string, ownerId: string): string | null {
   const span = fixedSpan(job);
   if (!span) return null;
-  const overlaps = others.some((other) => {
+  const overlaps = jobsWith(peopleOf(job, ownerId), others, ownerId).some((other) => {
     const taken = other.id !== job.id && fixedSpan(other);
     return taken && span.start < taken.end && taken.start < span.end;
   });
@@ -44,12 +45,13 @@ export function appendToDay(
   day: string,
   dayMax: number,
   pending: readonly Job[],
+  ownerId: string,
   every = false,
 ): MovePlan {
   const { moves, left }: MovePlan = { moves: [], left: [] };
   const onDay = [...pending];
   for (const job of jobs) {
-    const clash = fixedClash(job, onDay, day);
+    const clash = fixedClash(job, onDay, day, ownerId);
     if (clash) {
       left.push(leftJob(job, clash));
       continue;
@@ -65,8 +67,9 @@ export const planPickDay = (
   day: string,
   dayMax: number,
   pending: readonly Job[],
+  ownerId: string,
   every: boolean,
-): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, every);
+): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, ownerId, every);
 
 /** The jobs that come to a day on which their client has a visit already, which doesn't move on with its series. */
 export const doubledOn = (moves: readonly PlannedMove[], pending: readonly Job[]): Job[] =>

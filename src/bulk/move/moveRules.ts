@@ -1,5 +1,7 @@
+import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import type { Job } from '@/jobs/job';
+import { type Crewed, jobsWith, peopleOf } from '../crewOf';
 import type { BulkMove, BulkMoveSet } from './types';
 
 type Payable = Partial<Pick<Job, 'payment_status'>>;
@@ -16,6 +18,19 @@ export const splitEligibility = <Each extends Payable>(jobs: Each[]) => ({
 /** Whether the following visits of its series can move with it. */
 export const isReanchorable = (job: Pick<Job, 'frequency' | 'clientId'>): boolean =>
   !!job.frequency && job.frequency !== 'Daily' && !!job.clientId;
+
+type Work = Crewed & { duration_minutes?: number | null };
+
+/** Who of those that do the `coming` jobs has more than `maxMinutes` of work then, with what is `there` already. */
+export const overbookedBy = (
+  coming: readonly Work[],
+  there: readonly Work[],
+  maxMinutes: number,
+  ownerId: string,
+): string[] =>
+  [...new Set(coming.flatMap((job) => peopleOf(job, ownerId)))].filter(
+    (person) => totalMinutes(jobsWith([person], [...there, ...coming], ownerId)) > maxMinutes,
+  );
 
 /** Puts the jobs, in their order, at the end of a day whose highest `sort_order` is `base`. */
 export function buildMerge(jobs: Placed[], date: string, base: number): BulkMoveSet {

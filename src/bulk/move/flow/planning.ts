@@ -153,6 +153,7 @@ export async function pickDate(opening: Opening, target: string): Promise<void> 
     ]);
     const dest = {
       date: target,
+      businessId,
       pending,
       sourceMax: lastPlaces.get(state.date) ?? 0,
       destMax: lastPlaces.get(target) ?? 0,

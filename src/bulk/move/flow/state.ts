@@ -46,6 +46,7 @@ export type MoveJobsStep = 0 | 1 | 2 | 3;
 
 export interface DestinationDay {
   date: string;
+  businessId: string;
   pending: MovableJob[];
   /** The last places in the runs of the two days. */
   sourceMax: number;
@@ -144,7 +145,8 @@ export function dayPlanOf(state: MoveState): DayPlan | null {
       left: [],
     };
   }
-  const plan = planPickDay(tickedJobsOf(state), dest.date, dest.destMax, dest.pending, every);
+  const { date, destMax, pending, businessId } = dest;
+  const plan = planPickDay(tickedJobsOf(state), date, destMax, pending, businessId, every);
   return { ...plan, error: pickDayError(plan.moves) };
 }
 
