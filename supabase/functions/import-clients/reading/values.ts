@@ -96,7 +96,8 @@ function partOfAddress(columns: Filled[], i: number): Field | null {
   const [before, column, after] = [columns[i - 1], columns[i]!, columns[i + 1]];
   const lacksNumber = (next?: Filled) =>
     next?.field === 'street' && holds(next, (text) => /^\p{L}/u.test(text));
-  const isNumber = lacksNumber(after) || (/^(?:no|num)$/.test(column.words) && lacksNumber(before));
+  const isNumber =
+    lacksNumber(after) || (/^(?:no|num)(?: exterior)?$/.test(column.words) && lacksNumber(before));
   if (isNumber && holds(column, isHouseNumber)) return 'houseNumber';
   const [isAfter, isBefore] = [before, after].map((next) => !!next && IN_ADDRESS.includes(next.field));
   if (column.field === 'ignored' || (!isAfter && !isBefore)) return null;
