@@ -609,6 +609,24 @@ const PASTED: Case[] = [
     ],
   ],
   [
+    'streets above houses with prices, and a client without either',
+    [
+      'Elm St\n1 $40\n5 $40\n9 Elsie Hart 0412 555 301\nMrs Bell\n11 $40\nFRONTS ONLY\n13 $40',
+      'Cale Green\n9 Ray Moss 0412 555 302\n5 $40',
+    ],
+    [
+      { name: '1 Elm St', address: '1 Elm St', notes: ['$40'] },
+      { name: '5 Elm St', address: '5 Elm St', notes: ['$40'] },
+      { ...elsie, address: '9 Elm St' },
+      { name: 'Mrs Bell' },
+      { name: '11 Elm St', address: '11 Elm St', notes: ['$40'] },
+      { name: 'FRONTS ONLY' },
+      { name: '13 Elm St', address: '13 Elm St', notes: ['$40'] },
+      { ...ray, address: '9 Cale Green' },
+      { name: '5 Cale Green', address: '5 Cale Green', notes: ['$40'] },
+    ],
+  ],
+  [
     'a client that is called like a street',
     [
       'Regency Court\n5 The Green, Ware\n0412 555 301\n',
