@@ -52,6 +52,13 @@ begin
       visit := private.with_lines(visit, lines);
     end if;
   end if;
+  -- Somebody else can do the work also once it is invoiced or paid.
+  if follows and visit.status in ('pending', 'skipped') and visit.started_at is null and not visit.archived then
+    visit := private.with_columns(visit, agreed, array(
+      select unnest(changed) intersect select unnest('{assigned_to, helper_id}'::text[])));
+    -- The series has a helper also where that one leads.
+    visit.helper_id := nullif(visit.helper_id, visit.assigned_to);
+  end if;
   visit.agreed := private.agreed_beside(visit, agreed);
   perform private.put_visit(visit);
 end $$;

@@ -44,11 +44,12 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     if (day && (changes.date || changes.assignee)) update.sort_order = await lastPlaceOn(day, businessId);
     const save: Save = { editing, changes, update, isForAll, businessId };
     if ((await writeVisit(save)) === 'saved') {
+      // Whatever becomes of the later visits, this one has changed hands.
+      tellCrew(save);
       await renewSeries(save).catch((failure) => {
         steps.onPartlySaved();
         throw failure;
       });
-      tellCrew(save);
     }
   } catch (failure) {
     if (failure instanceof Refusal) return failure.problems;

@@ -179,8 +179,10 @@ export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
 
 /** How the later visits follow this one. */
 export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
-  const { job, edit } = editing;
+  const { job, opened, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
+  // Lead and helper are written together, but whoever stays may stand in on this visit alone.
+  const staying = [!changes.assignee && 'assigned_to', update.helper_id === opened.helperId && 'helper_id'];
   return {
     businessId,
     jobId: job.id,
@@ -196,7 +198,9 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     // The server always gives them the series' new end.
     changed:
       changes.frequency || isForAll
-        ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])]
+        ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])].filter(
+            (column) => !staying.includes(column),
+          )
         : [],
     lines: changedLines(editing),
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
