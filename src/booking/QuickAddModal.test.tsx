@@ -45,6 +45,7 @@ beforeAll(async () => {
       duration_minutes: 40,
       default_frequency: 'Weekly',
     },
+    { user_id: owner.id, service_name: 'Edging', default_price: 30, duration_minutes: 20 },
   ]);
 });
 
@@ -98,16 +99,17 @@ test.each([
 });
 
 test.each([
-  ['their own', 'Flo', 'Quarterly'],
-  ['that of the service, once a series of theirs is booked', 'Sid', 'Weekly'],
-])('how often an imported client is visited: %s', async (_case, name, frequency) => {
+  ['their own', 'Flo', 'Mowing', 'Quarterly'],
+  ['their own, where the service says nothing', 'Ike', 'Edging', 'Quarterly'],
+  ['that of the service, once a series of theirs is booked', 'Sid', 'Mowing', 'Weekly'],
+])('how often an imported client is visited: %s', async (_case, name, service, frequency) => {
   const client = aClient({ name, service_frequency_days: 91 });
   await backend.insert('clients', [client]);
   const visit = { client_id: client.id, service_type: 'Hedges', scheduled_date: '2025-01-06' };
   await backend.insert('jobs', [aJob({ ...visit, frequency: name === 'Sid' ? 'Monthly (4w)' : null })]);
   render(wizard());
   await findAndPress(name);
-  await findAndPress('Mowing');
+  await findAndPress(service);
   await findAndPress('Next');
   await findAndPress('More...');
   const isChosen = async () => (await button(frequency)).getAttribute('aria-pressed');
