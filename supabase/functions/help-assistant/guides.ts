@@ -123,12 +123,12 @@ export const GUIDES: Guide[] = [
     },
     how: {
       crew: {
-        en: 'The job’s card shows under **EVERY VISIT** what always holds for the client, such as a gate code. The owner or the office writes it there. To write a note about this one job, tap the three dots of its card, then **Add Job Note**: the client can read that on the invoice.',
-        es: 'La tarjeta del trabajo muestra en **CADA VISITA** lo que siempre vale para el cliente, como el código del portón. Lo escriben ahí el dueño o la oficina. Para escribir una nota de este trabajo, toca los tres puntos de su tarjeta y luego **Agregar nota**: el cliente puede leerla en la factura.',
+        en: 'The job’s card shows under **EVERY VISIT** what always holds for the client, such as a gate code. The owner or the office writes it there. To write a note about this one job, tap the three dots of its card, then **Add Job Note**. The client may read that on the invoice.',
+        es: 'La tarjeta del trabajo muestra en **CADA VISITA** lo que siempre vale para el cliente, como el código del portón. Lo escriben ahí el dueño o la oficina. Para escribir una nota de este trabajo, toca los tres puntos de su tarjeta y luego **Agregar nota**. Puede que el cliente la lea en la factura.',
       },
       staff: {
-        en: 'Tap the three dots of one of the client’s jobs, then **Edit Job**. What you write under **EVERY VISIT**, such as a gate code, the crew sees at each visit, and the client doesn’t. What stands under **THIS VISIT** is for that job alone, and the client can read it on the invoice.',
-        es: 'Toca los tres puntos de uno de los trabajos del cliente y luego **Editar trabajo**. Lo que escribas en **CADA VISITA**, como el código del portón, lo ve el equipo en cada visita, y el cliente no. Lo que está en **ESTA VISITA** es solo para ese trabajo, y el cliente puede leerlo en la factura.',
+        en: 'Tap the three dots of one of the client’s jobs, then **Edit Job**. What you write under **EVERY VISIT**, such as a gate code, the crew sees at each visit, and the client doesn’t. What stands under **THIS VISIT** is for that job alone. The client reads it on an invoice that you write one by one, but not on those that you send in bulk.',
+        es: 'Toca los tres puntos de uno de los trabajos del cliente y luego **Editar trabajo**. Lo que escribas en **CADA VISITA**, como el código del portón, lo ve el equipo en cada visita, y el cliente no. Lo que está en **ESTA VISITA** es solo para ese trabajo. El cliente lo lee en las facturas que preparas una por una, pero no en las que envías en grupo.',
       },
     },
   },
