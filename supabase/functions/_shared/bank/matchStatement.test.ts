@@ -107,6 +107,15 @@ test.each<[string, Case, string]>([
     'matched i3 payer',
   ],
   [
+    '… that was marked paid before the next was billed',
+    {
+      credits: [NUMBERED],
+      open: [{ id: 'i3', number: 1050, date: '2026-09-19' }],
+      paid: [{ date: '2026-09-18' }],
+    },
+    'review i3:paid_history',
+  ],
+  [
     '… beside the name of another client',
     {
       credits: [{ description: 'TOBY BELL INV 1042' }],
