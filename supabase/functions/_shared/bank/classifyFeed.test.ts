@@ -265,6 +265,15 @@ test.each<[string, Case, unknown]>([
     { paid: [{ cents: 9500, paidDate: '2026-09-15', card: true }] },
     ['review', 'possible_duplicate', 'i1', false],
   ],
+  ...(['AU', 'US'] as const).map((region): [string, Case, unknown] => [
+    `… by another than the line names, ${region}`,
+    {
+      line: { description: 'KIM HALE' },
+      paid: [{ cents: 9500, paidDate: '2026-09-19', clientId: 'bell', clientName: 'Toby Bell', card: true }],
+      options: { region },
+    },
+    ['auto_confirmed', 'unique', 'i1', true],
+  ]),
   [
     '… or by somebody else’s deposit',
     { paid: [{ cents: 9500, paidDate: '2026-09-19', clientId: 'bell', hasDeposit: true }] },

@@ -81,6 +81,25 @@ export function clientTest(client: ClientIdentity): LineTest {
   ]);
 }
 
+/** Finds the clients whose phone or house a text has, by id. */
+export function placeFinder(
+  clients: { id: string; phones: string[]; addresses: string[] }[],
+): (description: string) => ReadonlySet<string> {
+  const known = clients.map(({ id, ...places }) => ({ id, isAt: clientTest({ clientName: '', ...places }) }));
+  function find(description: string) {
+    const line = lineTextOf(description);
+    // Most lines have neither, and each of thousands of clients would be asked.
+    const hasPlace = line.phones.length > 0 || /\d[A-Z]? [A-Z]{3}/.test(line.address);
+    return new Set(hasPlace ? known.flatMap(({ id, isAt }) => (isAt(line) ? id : [])) : []);
+  }
+  const answers = new Map<string, Set<string>>();
+  return (description) => {
+    const answer = answers.get(description) ?? find(description);
+    answers.set(description, answer);
+    return answer;
+  };
+}
+
 const anyOf =
   (tests: LineTest[]): LineTest =>
   (line) =>

@@ -274,8 +274,8 @@ export function feedLinesOf(state: FeedState): FeedLine[] {
       })),
     state.byHand,
     (description) => {
-      const known = payersOf(state, description).map(({ client_id }) => client_id);
-      return known.length ? known : state.clientsIn(description).map(({ id }) => id);
+      const remembered = payersOf(state, description).map(({ client_id }) => client_id);
+      return state.clientsIn(description, remembered).map(({ id }) => id);
     },
   );
   return lines.map((line) => ({
