@@ -76,6 +76,14 @@ test('words of one’s own are taken as they are', () => {
   expect(current[0]).toMatchObject({ description: 'Gutters', amount: 30 });
 });
 
+test('a new name leaves a price that was rounded, though quantity times rate misses it by a cent', () => {
+  render(<Host lines={[{ ...MOW, qty: 3, rate: 43.33, amount: 130 }]} />);
+  type(0, 'Description', 'Mow and edge');
+  expect(current[0]).toMatchObject({ description: 'Mow and edge', amount: 130 });
+  type(0, 'Qty', '2');
+  expect(current[0]).toMatchObject({ amount: 86.66 });
+});
+
 test('more lines have a total, and can go again', () => {
   render(<Host />);
   expect(screen.queryByText('Total')).toBeNull();

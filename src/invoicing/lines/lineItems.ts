@@ -33,11 +33,21 @@ export const effQty = ({ qty }: Pick<LineItem, 'qty'>): number =>
 
 export const isQuantifiedLine = (line: Pick<LineItem, 'qty'>): boolean => effQty(line) !== 1;
 
-/** Every edit of a line ends here, so that its amount follows from its quantity and rate. */
 export const recomputeAmount = <Line extends LineItem>(line: Line): Line => ({
   ...line,
   amount: round2Money(effQty(line) * readNumber(line.rate)),
 });
+
+/**
+ * The lines with an edit of one. Its amount then follows from its quantity and rate, but only if these are edited: a price
+ * that was rounded misses that by a cent, and a new name shouldn't change what the client pays.
+ */
+export const withEdit = (lines: readonly LineItem[], id: string, fields: Partial<LineItem>): LineItem[] =>
+  lines.map((line) => {
+    if (line.id !== id) return line;
+    const edited = { ...line, ...fields };
+    return 'rate' in fields || 'qty' in fields ? recomputeAmount(edited) : edited;
+  });
 
 /** `byQuantity`: for a client who is charged by quantity, such as hours or bags. */
 export const newBlankLine = (byQuantity?: boolean | null): LineItem => ({

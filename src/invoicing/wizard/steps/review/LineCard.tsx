@@ -12,7 +12,7 @@ import {
   isQuantifiedLine,
   type LineItem,
   newBlankLine,
-  recomputeAmount,
+  withEdit,
   withoutMinus,
 } from '../../../lines/lineItems';
 import { type FieldFocus, useFieldFocus } from './useFieldFocus';
@@ -33,8 +33,7 @@ export function LineCard({ lines, onChange, currencySymbol, byQuantity }: Props)
   const [edit, setEdit] = useState<{ id: string; part: LinePart }>();
   const focus = useFieldFocus(() => setEdit(undefined));
 
-  const change = (id: string, fields: Partial<LineItem>) =>
-    onChange(lines.map((line) => (line.id === id ? recomputeAmount({ ...line, ...fields }) : line)));
+  const change = (id: string, fields: Partial<LineItem>) => onChange(withEdit(lines, id, fields));
 
   function addLine(): void {
     const line = newBlankLine(byQuantity);
