@@ -40,13 +40,14 @@ create function portal_clients(p_email text, p_opened text[]) returns setof clie
 $$;
 
 /**
- * Whether a client may know of it. One that waits to be sent counts as "sent" already. One whose charge has failed was
- * perhaps sent to nobody, but the client's bank has told of it, and they can pay it here.
+ * Whether a client may know of it. One that waits to be sent, or could reach nobody, counts as "sent" already. One whose
+ * charge has failed was perhaps sent to nobody, but the client's bank has told of it, and they can pay it here.
  */
 create function private.is_with_client(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$
   select invoice.last_sent_at is not null or invoice.status <> 'sent'
-    or not exists (select from public.invoices_to_collect where invoice_id = invoice.id)
+    or invoice.sent_via is distinct from 'none'
+      and not exists (select from public.invoices_to_collect where invoice_id = invoice.id)
 $$;
 
 /**

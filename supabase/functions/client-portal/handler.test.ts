@@ -94,6 +94,7 @@ test('a client reads what they were told by each business, and nothing else', as
       quote_meta: offerFrom('2040-04-10'),
     }),
     queued,
+    anInvoice({ client_id: ada.id, sent_via: 'none' }),
     partlyRefunded,
     bill({ status: 'draft' }),
     bill({ status: 'void', last_sent_at: '2025-04-01T00:00:00Z' }),
