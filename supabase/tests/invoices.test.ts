@@ -61,6 +61,7 @@ test.each([
 });
 
 const waited = { status: 'draft', issue_date: day(-20), due_date: day(-13) } as const;
+const unreached = { status: 'sent', sent_via: 'none' } as const;
 
 test.each([
   ['a draft that has waited can be paid for as long as a new invoice', {}, 'sent', [0, 7]],
@@ -68,7 +69,15 @@ test.each([
   ['the bill of a season is due as agreed', { seasonal_plan_id: 'its plan' }, 'sent', [-20, -13]],
   ['one that was sent before keeps its dates', { last_sent_at: moment }, 'sent', [-20, -13]],
   ['a draft that is only saved does too', {}, 'draft', [-20, -13]],
-] as const)('%s', async (_what, fields, status, [issued, due]) => {
+  ['so does one that reached nobody, while it stays so', unreached, 'sent', [-20, -13]],
+  [
+    'it can be paid for as long as a new one once its link is shared',
+    unreached,
+    { sent_via: 'share' },
+    [0, 7],
+  ],
+  ['and once the client was told of it', unreached, { status: 'sent', sent_via: 'told' }, [0, 7]],
+] as const)('%s', async (_what, fields, change, [issued, due]) => {
   const client = aClient();
   const plan = aSeasonalPlan({ client_id: client.id });
   const invoice = anInvoice({
@@ -80,7 +89,8 @@ test.each([
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('invoices', [invoice]);
   const app = await backend.clientFor('office');
-  const { data } = await app.from('invoices').update({ status }).eq('id', invoice.id).select().single();
+  const columns = typeof change === 'string' ? { status: change } : change;
+  const { data } = await app.from('invoices').update(columns).eq('id', invoice.id).select().single();
   expect(data).toMatchObject({ issue_date: day(issued), due_date: day(due) });
 });
 

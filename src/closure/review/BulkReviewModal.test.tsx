@@ -131,7 +131,7 @@ test.each([
 
 test.each([
   ['texts', 0, 'sms'],
-  ['tells the client of', 2, null],
+  ['tells the client of', 2, 'told'],
 ])('an invoice that the owner %s isn’t asked about again', async (_case, choice, sent_via) => {
   const texted = vi.spyOn(links, 'open').mockResolvedValue();
   const contacts = { email: null, phone: '0412 555 100' };
@@ -145,7 +145,7 @@ test.each([
   ask.mockResolvedValue(choice);
   press('Send', row('Ben'));
   await sees(t('dayClosure.allSet'));
-  expect(texted).toHaveBeenCalledTimes(sent_via ? 1 : 0);
+  expect(texted).toHaveBeenCalledTimes(sent_via === 'sms' ? 1 : 0);
   expect(await ben.now()).toMatchObject({
     payment_status: 'invoiced',
     invoices: [{ status: 'sent', sent_via }],

@@ -1,3 +1,4 @@
+import { Temporal } from 'temporal-polyfill';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import { reportMail } from '../../../local/outside/mail.ts';
@@ -8,6 +9,7 @@ import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
+import { wordsOf } from '../_shared/documents/words.ts';
 
 const backend = freshBackend();
 const ALWAYS = { times: Infinity };
@@ -56,6 +58,19 @@ test('a draft goes to the billing address with its copy, and it and its visit ar
     job: { ...marks, payment_status: 'invoiced' },
     noted: ['sent'],
   });
+});
+
+test('a client who couldn’t be reached for weeks has as long to pay as others', async () => {
+  const day = (days: number) => Temporal.Now.plainDateISO('Australia/Brisbane').add({ days }).toString();
+  const dates = { issue_date: day(-21), due_date: day(-14) };
+  const bill = await aMailableInvoice(backend, { ...dates, sent_via: 'none' });
+  expect(await send(bill)).toEqual({ success: true });
+  expect(await bill.now()).toMatchObject({ issue_date: day(0), due_date: day(7), sent_via: 'email' });
+  expect(bill.mails()[0]!.body).toContain(`Due: ${wordsOf('AU').day(day(7))}`);
+
+  const paid = await aMailableInvoice(backend, { ...dates, sent_via: 'none', status: 'paid' });
+  expect(await send(paid)).toEqual({ success: true });
+  expect(await paid.now()).toMatchObject(dates);
 });
 
 test('a phone that was cut off between marking the invoice and its visit leaves no work to invoice again', async () => {

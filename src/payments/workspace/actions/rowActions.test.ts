@@ -12,6 +12,7 @@ import { links } from '@/platform/links';
 import { createHistoryStore } from '../history/historyStore';
 import { invoiceIdOf } from '../rows';
 import { updateJobStatus } from './paymentStatus';
+import { reopenedJobStatus } from '../../paidReverts';
 import { voidInvoice } from './removal';
 import { resendExistingInvoice } from './resendInvoice';
 
@@ -163,6 +164,26 @@ test('work whose invoice never went out is owed once that is texted by the phone
   ask.mockResolvedValue(0);
   await resendExistingInvoice(invoice.id);
   expect(await now()).toMatchObject({ sent_via: 'sms', job: { payment_status: 'invoiced' } });
+});
+
+test('who was told the total of an invoice that couldn’t reach them owes it like others', async () => {
+  const { invoice, now } = await aMailableInvoice(backend, { sent_via: 'none' }, { email: null });
+  ask.mockResolvedValue(1);
+  expect(await resendExistingInvoice(invoice.id)).toBe(true);
+  expect(await now()).toMatchObject({
+    status: 'sent',
+    sent_via: 'told',
+    job: { payment_status: 'invoiced' },
+  });
+  expect(await resendExistingInvoice(invoice.id)).toBe(false);
+  const [share, told] = [{ label: 'Share link' }, { label: t('invoices.clientTold') }];
+  expect(ask.mock.calls).toMatchObject([[{ items: [share, told] }], [{ items: [share] }]]);
+
+  ask.mockResolvedValue(true);
+  const { list, row } = await listWith(invoice.id);
+  await updateJobStatus(list, row(), 'paid');
+  await updateJobStatus(list, row(), reopenedJobStatus(row()));
+  expect(await now()).toMatchObject({ status: 'sent', job: { payment_status: 'invoiced' } });
 });
 
 test('an invoice whose first text never reached the server stays unsent', async () => {
