@@ -232,6 +232,19 @@ test('an invoice that has gone out is owed, though its visit was read before tha
   expect(screen.queryByText('Draft')).toBeNull();
 });
 
+test('an invoice that has reached nobody is sent from here', async () => {
+  const wil = aClient({ name: 'Wil', email: 'wil@mail.example', phone: null });
+  await backend.insert('clients', [wil]);
+  await backend.insert('invoices', [anInvoice({ client_id: wil.id, sent_via: 'none', share_token: 'wils' })]);
+  await open({ clientId: wil.id });
+  openTab('Invoices');
+  await screen.findByText('Not sent');
+  await findAndPress('Send Invoice');
+  await findAndPress('Email');
+  await screen.findByText(/^Emailed/);
+  expect(screen.queryByText('Send Invoice')).toBeNull();
+});
+
 test('money matters go when the member loses the finance right', async () => {
   await open({ clientId: hal.id });
   openTab('Invoices');
