@@ -1,32 +1,33 @@
-const PRICE =
-  'price|rate|charge|cost|fee|quote|precio|tarifa|importe|cobro|coste|costo|presupuesto|gst|vat|iva';
-const WORK =
-  'job|visit|cut|mow|mowing|clean|cleaning|service|lawn|hedge|window|hour|hr|week|fortnight|month|year|visita|corte|hora|semana|mes';
-const MORE =
-  'agreed|quoted|usual|regular|recurring|standard|default|current|new|our|unit|season|contract|billing|amount|amt|total|value|per|an?|each|plus|inc|incl|ex|excl|monto|por|al?|la|más|con|incluido|semanal|quincenal|mensual';
-const OFTEN = '(?:hour|hr|week|wk|fortnight|month|year)ly';
+const NUMBER = String.raw`\d(?:[.,]?\d)*`;
+/** "/cut", " per clean", " + GST", " weekly". In "$45 / dog" and "$45 + dog" stands something else. */
+const UNIT = String.raw`(?: ?/\p{L}+| / (?:hr|hour|week|fortnight|month|visit|cut|mow|clean|job)\b| ?\+ ?(?:gst|vat|iva|tips?|materials)\b| (?:per|an?|each|por|al?|la|plus|inc\w*|ex\w*)\b\.?(?: ?\p{L}+)?| \p{L}+ly| (?:quincenal|mensual)){0,2}`;
+const TITLE = String.raw`\b(?:price|rate|charge|cost|precio|tarifa|importe|cobro|coste|costo|gst|vat)s?\b|^fee\b|\p{Sc}\)?:`;
+/** Before a title, as in "Winter price". What stands before the price in "Dog! Price $45" is for the crew. */
+const WORD = String.raw`(?:(?:\p{L}[\p{L}/'’-]*|&) )`;
 
-/**
- * What stands beside a price and says nothing else: "Price incl GST: $55.00", "£14 per clean". Any other word may be for
- * the crew, as in "Lost key fee: $80", and so may "hours" in "Charge 2 hours".
- */
-const ITS_WORDS = new RegExp(
-  String.raw`(?<!\p{L})(?:${PRICE}|${MORE}|${OFTEN}|(?<!\d ?)(?:${WORK}))s?(?!\p{L})`,
-  'giu',
+/** "Price incl GST: $55.00", "Weekly $: 38" */
+const TITLED = new RegExp(
+  String.raw`^\W*(?:${WORD}{0,3}(?=[^:]*:)|${WORD}?)(?:${TITLE})${UNIT}(?:[^:]{0,12}\))?[:\p{Sc} ]*${NUMBER}(?: ?\p{Sc})?${UNIT}$`,
+  'iu',
 );
-/** What is left of a price without those words. "4417 - Price: " isn't one: it goes on behind the colon. */
-const AMOUNT = /^[\p{P}\p{Sc}+\s]*\d(?:[.,]?\d)*[\p{P}\p{Sc}+\s]*(?<!: )$/u;
-const TITLED = new RegExp(String.raw`^\D*\b(?:${PRICE})s?\b`, 'iu');
+/** "$45", "£14 per clean", "45 €", "Per visit: $55" */
+const ALONE = new RegExp(
+  String.raw`^\(?(?:(?:(?:\p{Sc}/|per )\p{L}+|job|visit|value|amount|quote|total|fee)[: ]*)*(?:\p{Sc} ?${NUMBER}|${NUMBER} ?\p{Sc})${UNIT}\)?$`,
+  'iu',
+);
 /** In "Lost key, $80", "Broke a window, cost $300" and "Collect cash; $45" the amount belongs to what stands before it. */
 const BELONGS = /[:,.] $|\b(?:collect|cobrar)\b[^;\n]*(?:; |\n)$/i;
 
 /** A client's notes as the crew read them. What only mentions money stays, such as "Collect $45 from the tin". */
 export function withoutPrices(notes: string): string {
-  const isPrice = (piece: string, before: string) =>
-    AMOUNT.test(piece.replace(ITS_WORDS, '')) &&
-    (BELONGS.test(before) ? /price|precio/i.test(piece) : TITLED.test(piece) || /\p{Sc}/u.test(piece));
+  const isPrice = (piece: string, before: string) => {
+    const text = piece.replace(/[;:,.\s]+$/, '').trimStart();
+    return BELONGS.test(before)
+      ? /price|rate|precio|tarifa/i.test(text) && TITLED.test(text)
+      : TITLED.test(text) || ALONE.test(text);
+  };
   // The import writes "9 Elm St: Tuesday, Price: $55; 3 Oak Rd: Price: $50".
-  const pieces = notes.match(/[^]+?(?:[;,] |(?<!(?:inc|ex)l?)\. |: (?=[^:;,.\n]+: )|\n|$)/g) ?? [];
+  const pieces = notes.match(/[^]+?(?:[;,] |(?<!(?:inc|exc?)l?)\. |: (?=[^:;,.\n]+: )|\n|$)/g) ?? [];
   const read = pieces.reduce((before, piece) => {
     if (!isPrice(piece, before)) return before + piece;
     // "gate 22, " then ends as the price did, so that the next house stays apart.
