@@ -58,10 +58,10 @@ export function additionsOf(records: ClientRecord[], texts: Texts, client?: Know
   const properties = newAddresses(elsewhere, client);
 
   const known = client?.notes ?? '';
-  const isNew = (note: string) => !holds(known, note);
   // "9 Elm St: Tuesday, dog" says nothing of the dog at another house.
   const newNotesOf = (record: ClientRecord) => {
-    const isAbout = (part: string) => !/^[^\d:]*\d[^:]*:/.test(part) || holds(part, shownAddress(record));
+    const others = records.filter(({ address }) => address !== record.address).map(shownAddress);
+    const isAbout = (part: string) => !others.some((address) => holds(part, address));
     const about = known.split(/[;\n]/).filter(isAbout).join();
     return record.notes.filter((note) => !holds(about, note));
   };
@@ -79,7 +79,7 @@ export function additionsOf(records: ClientRecord[], texts: Texts, client?: Know
       ),
       ...phones.slice(room),
       ...emails.filter((other) => other !== email),
-    ].filter(isNew),
+    ].filter((note) => !holds(known, note)),
   ];
 
   return {
