@@ -609,9 +609,9 @@ const PASTED: Case[] = [
     ],
   ],
   [
-    'streets above houses with prices, and a client without either',
+    'streets above houses with prices, and what stands alone between them',
     [
-      'Elm St\n1 $40\n5 $40\n9 Elsie Hart 0412 555 301\nMrs Bell\n11 $40\nFRONTS ONLY\n13 $40',
+      'Elm St\n1 $40\n5 $40\n9 Elsie Hart 0412 555 301\nMrs Bell\n11 $40\nNoelene\n13 $40\nCITY PARK\n15 $40',
       'Cale Green\n9 Ray Moss 0412 555 302\n5 $40',
     ],
     [
@@ -620,8 +620,10 @@ const PASTED: Case[] = [
       { ...elsie, address: '9 Elm St' },
       { name: 'Mrs Bell' },
       { name: '11 Elm St', address: '11 Elm St', notes: ['$40'] },
-      { name: 'FRONTS ONLY' },
+      { name: 'Noelene' },
       { name: '13 Elm St', address: '13 Elm St', notes: ['$40'] },
+      { name: 'CITY PARK' },
+      { name: '15 Elm St', address: '15 Elm St', notes: ['$40'] },
       { ...ray, address: '9 Cale Green' },
       { name: '5 Cale Green', address: '5 Cale Green', notes: ['$40'] },
     ],

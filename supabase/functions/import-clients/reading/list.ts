@@ -41,42 +41,35 @@ const withDaysApart = (rows: string[][]): string[][] =>
   });
 
 const STREET_ALONE = new RegExp(`^\\p{L}[^\\d,]* (?:${STREET_KIND})\\W*$`, 'iu');
-/** A client, or a street of another kind: "Cale Green" */
-const NAME_ALONE = /^\p{Lu}[^\s\d,]*(?: \p{Lu}[^\s\d,]*)*,*$/u;
+/** Streets end so as well, but so do people's names: "Cale Green" */
+const LAST_WORD =
+  'approach|brow|chase|croft|fold|green|heights|hill|meadows?|path|quay|ridge|rise|row|vale|view|walk';
+const LIKE_STREET = new RegExp(`^(?!m(?:rs?|s|iss)\\b)\\p{L}[^\\d,]* (?:${LAST_WORD})\\W*$`, 'iu');
 const WITH_STREET = new RegExp(`^\\S+ \\p{L}[^,]* (?:${STREET_KIND})\\b`, 'iu');
 const HOUSE = /^(?:no\.? ?)?(\d{1,4}[a-z]?)\b(?!.?\d)[ .:–-]*/i;
 
 /** Gives each house the street that stands above it: "Oak Road", then "3 Ann" and "5, 7, 12". */
-export function withStreets(rows: string[][], isTable = false): string[][] {
-  const lines = rows.map((cells) => cells.join());
-  const areNumbered = isTable && lines.some((line) => /^\d+\w?,\p{Lu}/u.test(line));
-  // Beside "8,Gwen", the cells "8 Cale Green,Barbara" have a street of their own.
-  const hasOwnStreet = (line: string) => areNumbered && /^\d+\w? [^,]+,\p{Lu}/u.test(line);
+export function withStreets(rows: string[][]): string[][] {
   const isHouse = (cell = '') => HOUSE.test(cell) && !WITH_STREET.test(cell);
-  const kinds = lines.map((line, i) => {
-    if (STREET_ALONE.test(line)) return 'street';
-    return isHouse(rows[i]![0]) && !hasOwnStreet(line) ? 'house' : /[^,]/.test(line) && 'other';
+  const kinds = rows.map((cells) => {
+    if (STREET_ALONE.test(cells.join())) return 'street';
+    return isHouse(cells[0]) ? 'house' : cells.some(Boolean) && 'other';
   });
-  const clients = lines.filter((_line, i) => kinds[i] === 'house');
-  const arePriced = clients.filter((line) => /\d\D+\d/.test(line)).length * 2 > clients.length;
-  const areLoud = /\p{Lu}{3}/u.test(clients.join());
-  const isPerson = (line: string) =>
-    /^m(?:rs?|s|iss)\b/i.test(line) || FIRST_NAMES.includes(wordsOf(line)[0]!);
-  // "Cale Green" stands out among clients with prices, and "CALE GREEN" among "3 Ann" and "5 Bob".
-  const isStreet = (line: string, i: number) =>
-    kinds[i + 1] === 'house' &&
-    (arePriced || !(areLoud || /\p{Ll}/u.test(line))) &&
-    NAME_ALONE.test(line) &&
-    !(WORK.test(line) || scheduleIn(line) || isPerson(line));
+  // Only a list that has a sure street above its houses has such ones, too.
   if (kinds.join().includes('street,house,house'))
-    for (const [i, line] of lines.entries()) if (isStreet(line, i)) kinds[i] = 'street';
+    for (const [i, cells] of rows.entries())
+      if (LIKE_STREET.test(cells.join()) && !FIRST_NAMES.includes(wordsOf(cells[0]!)[0]!))
+        kinds[i] = 'street';
+  // Beside "8,Gwen", the cell "8 Cale Green" has a street of its own.
+  const areNumbered = /^\d\w*,\p{L}/mu.test(rows.join('\n'));
+  const hasOwn = (cell: string) => areNumbered && LIKE_STREET.test(cell.replace(HOUSE, ''));
   let street = '';
   return rows.flatMap((cells, i) => {
     if (!cells.some(Boolean)) street = '';
     // "Regency Court" may be a client, with the address and a town or a phone below.
     const isAbove = kinds[i] === 'street' && kinds[i + 1] === 'house' && kinds[i + 2] !== 'other';
     if (isAbove) street = cells.join('').replace(/\W+$/, '');
-    if (isAbove || !street || kinds[i] !== 'house') return [isAbove ? [''] : cells];
+    if (isAbove || !street || !isHouse(cells[0]) || hasOwn(cells[0]!)) return [isAbove ? [''] : cells];
     const houses = cells.every(isHouse) ? cells.map((cell) => [cell]) : [cells];
     return houses.map(([house, ...rest]) => [
       house!.replace(HOUSE, `$1 ${street}, `).replace(/, $/, ''),
@@ -276,7 +269,7 @@ function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
 
 /** What stands over a list or a part of it, and tells no town: "Regulars" or "Hedges to trim" */
 const WORK =
-  /^(?:(?:mow|hedge|lawn|weed|trim|gutter|window|driveway)(?:s|ing)|jobs|regulars?|one.?offs?|commercial|residential|(?:w(?:ee)?k|day|run|round|zone|area) [\da-d]|.* (?:round|run|side|jobs|only)$)\b/i;
+  /^(?:(?:mow|hedge|lawn|weed|trim|gutter|window|driveway)(?:s|ing)|jobs|regulars?|one.?offs?|commercial|residential|(?:w(?:ee)?k|day|run|round|zone|area) [\da-d]|.* (?:round|run|side|jobs)$)\b/i;
 
 /** Where most have an address or a number, lines without are titles, greetings, and places for those below. */
 function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
