@@ -6,8 +6,6 @@ export interface Entry extends VisitPattern {
   address: string;
   /** Digits and "+" only. */
   phones: string[];
-  /** Of who rents the client's house. They get no texts, so they stand behind the client's own in the end. */
-  tenantPhones?: string[];
   emails: string[];
   notes: string[];
   /** `frequency_days` in the words of the source. The app offers no "every 10 days". */

@@ -136,11 +136,7 @@ export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
   const { address, notes } = addressesIn(filled, [entry.name, ...entry.notes]);
   entry.address = address;
   entry.notes.push(...notes);
-  const isTenants = ({ field, words }: Cell) =>
-    field === 'phone' && /\btenant/.test(words) && !/\btenant/.test(leading?.words ?? 'tenant');
-  entry.tenantPhones = filled.filter(isTenants).flatMap(({ text }) => contactsInColumn(text).phones);
-  for (const cell of bestContactsFirst(filled))
-    addDetail(entry, isTenants(cell) ? { ...cell, field: 'other' } : cell);
+  for (const cell of bestContactsFirst(filled)) addDetail(entry, cell);
   return entry;
 }
 

@@ -432,7 +432,7 @@ Ware,Una,Reid,1 Elm St,0412 555 305,8`,
     [
       {
         ...ray,
-        phones: ['0295553020', '0412555309'],
+        phones: ['0295553020'],
         emails: ['ray@example.com'],
         notes: ['Tenant: Jo Fox', 'Tenant Phone: 0412 555 309'],
       },
@@ -443,6 +443,16 @@ Ware,Una,Reid,1 Elm St,0412 555 305,8`,
         emails: ['ray@example.com'],
         notes: ['Tenant: Ann Lee', 'Tenant Phone: 0412 555 308'],
       },
+    ],
+  ],
+  [
+    'tenants, whose own phones and e-mail addresses stand beside them',
+    `Tenant,Phone,Email,Address,Owner,Owner Email
+Ray Moss,0412 555 302,ray@example.com,"9 Elm St, Ware",Jo Fox,jo@example.com
+Una Reid,0412 555 305,una@example.com,"1 Elm St, Ware",Jo Fox,jo@example.com`,
+    [
+      { ...ray, emails: ['ray@example.com', 'jo@example.com'], notes: ['Owner: Jo Fox'] },
+      { ...una, emails: ['una@example.com', 'jo@example.com'], notes: ['Owner: Jo Fox'] },
     ],
   ],
   [
