@@ -6,6 +6,8 @@ export interface Entry extends VisitPattern {
   address: string;
   /** Digits and "+" only. */
   phones: string[];
+  /** Of who rents the client's house. Texts go to the first of the client's own, so these come last. */
+  tenantPhones?: string[];
   emails: string[];
   notes: string[];
   /** `frequency_days` in the words of the source. The app offers no "every 10 days". */

@@ -137,6 +137,8 @@ export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
   entry.address = address;
   entry.notes.push(...notes);
   for (const cell of bestContactsFirst(filled)) addDetail(entry, cell);
+  const ofTenant = filled.filter(({ field, words }) => field === 'other' && words.startsWith('tenant'));
+  entry.tenantPhones = ofTenant.flatMap(({ text }) => contactsInColumn(text).phones);
   return entry;
 }
 

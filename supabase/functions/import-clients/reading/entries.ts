@@ -96,12 +96,13 @@ function entriesOfTable(rows: string[][], top: number, meanings?: Meanings): Ent
  */
 const ZIP_WITHOUT_ZERO = /(?<= (?:MA|ME|NH|NJ|RI|VT) |(?:^|,)[^,\d]* CT )(?=\d{4}$)/;
 
-function finished(entry: Entry, country: string | null): Entry {
+function finished({ tenantPhones = [], ...entry }: Entry, country: string | null): Entry {
   const address = country === 'US' ? entry.address.replace(ZIP_WITHOUT_ZERO, '0') : entry.address;
-  const phones = distinct(
-    entry.phones.map((phone) => mendedPhone(phone, country)),
-    phoneKey,
-  ).toSorted((a, b) => Number(isMobile(b, country)) - Number(isMobile(a, country)));
+  const mended = (phones: string[]) => phones.map((phone) => mendedPhone(phone, country));
+  const own = mended(entry.phones).toSorted(
+    (a, b) => Number(isMobile(b, country)) - Number(isMobile(a, country)),
+  );
+  const phones = distinct([...own, ...(own.length ? mended(tenantPhones) : [])], phoneKey);
   const name = inSpokenOrder(entry.name) || address || entry.emails[0] || phones[0]!;
   return { ...entry, name, address, phones, emails: distinct(entry.emails) };
 }

@@ -432,7 +432,7 @@ Ware,Una,Reid,1 Elm St,0412 555 305,8`,
     [
       {
         ...ray,
-        phones: ['0295553020'],
+        phones: ['0295553020', '0412555309'],
         emails: ['ray@example.com'],
         notes: ['Tenant: Jo Fox', 'Tenant Phone: 0412 555 309'],
       },
