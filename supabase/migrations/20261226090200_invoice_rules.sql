@@ -3,11 +3,14 @@ create function private.is_unsent_draft(invoice public.invoices) returns boolean
   select invoice.type = 'invoice' and invoice.status = 'draft' and invoice.last_sent_at is null
 $$;
 
-/** Whether it should have been paid before this day. The app and the functions have the same rule as `isOverdue`. */
+/**
+ * Whether it should have been paid before this day, which nobody has to who couldn't be reached. The app and the functions
+ * have the same rule as `isOverdue`.
+ */
 create function private.is_overdue(invoice public.invoices, today date) returns boolean
   language sql immutable
   return invoice.type = 'invoice' and invoice.status in ('sent', 'failed', 'disputed')
-    and num_nonnulls(invoice.paid_at, invoice.processing_at) = 0
+    and num_nonnulls(invoice.paid_at, invoice.processing_at) = 0 and invoice.sent_via is distinct from 'none'
     and (today > coalesce(
       invoice.due_date, case when invoice.seasonal_plan_id is not null then invoice.issue_date + 14 end)) is true;
 

@@ -15,6 +15,7 @@ test.each([
   ['disputed, and late', { status: 'disputed', due_date: '2026-03-01' }, true],
   ['late, but the money came', { due_date: '2026-03-01', paid_at: '2026-03-10T08:00:00Z' }, false],
   ['late, but is being paid', { due_date: '2026-03-01', processing_at: '2026-03-10T08:00:00Z' }, false],
+  ['owed by who couldn’t be reached', { sent_via: 'none', due_date: '2026-03-01' }, false],
   ['never sent', { status: 'draft', due_date: '2026-03-01' }, false],
   ['old, but names no day', { issue_date: '2025-01-01', due_date: null }, false],
   ["a season's, with 14 days to pay where no day is named", { ...bill, issue_date: '2026-03-02' }, false],

@@ -14,6 +14,8 @@ interface Debt {
   /** When a payment began that is still under way. */
   processing_at?: string | null;
   seasonal_plan_id?: string | null;
+  /** "none": its client couldn't be reached, so their days to pay haven't begun. */
+  sent_via?: string | null;
 }
 
 /**
@@ -21,8 +23,8 @@ interface Debt {
  * has agreed terms. The database has the same rule as `private.is_overdue`.
  */
 export function isOverdue(invoice: Debt, today: string): boolean {
-  const { status, due_date, issue_date, paid_at, processing_at, seasonal_plan_id } = invoice;
-  if (paid_at || processing_at || !UNPAID_STATES.includes(status)) return false;
+  const { status, due_date, issue_date, paid_at, processing_at, seasonal_plan_id, sent_via } = invoice;
+  if (paid_at || processing_at || sent_via === 'none' || !UNPAID_STATES.includes(status)) return false;
   const dueDay = due_date ?? (seasonal_plan_id && issue_date && daysAfter(issue_date, SEASON_DUE_DAYS));
   return !!dueDay && dueDay < today;
 }
