@@ -110,13 +110,19 @@ create trigger invoices_guard before insert or update on invoices
 create function private.date_sent_invoice() returns trigger
   language plpgsql set search_path = '' as $$
 declare
-  days_waited integer := private.today_of(new.user_id) - new.issue_date;
+  today date := private.today_of(new.user_id);
+  days_waited integer := today - new.issue_date;
 begin
   -- The server dates its own, and has worded their mails by the time that it marks them. A text only links to the
   -- invoice, and may have waited for credits.
   if (current_user = 'authenticated' or new.sent_via = 'sms') and days_waited > 0 then
-    new.issue_date := new.issue_date + days_waited;
-    new.due_date := new.due_date + days_waited;
+    if old.status = 'sent' then
+      -- Its client couldn't be reached, but owes it since then: that quarter's tax may be lodged.
+      new.due_date := today + 7;
+    else
+      new.issue_date := today;
+      new.due_date := new.due_date + days_waited;
+    end if;
   end if;
   return new;
 end $$;

@@ -70,13 +70,8 @@ test.each([
   ['one that was sent before keeps its dates', { last_sent_at: moment }, 'sent', [-20, -13]],
   ['a draft that is only saved does too', {}, 'draft', [-20, -13]],
   ['so does one that reached nobody, while it stays so', unreached, 'sent', [-20, -13]],
-  [
-    'it can be paid for as long as a new one once its link is shared',
-    unreached,
-    { sent_via: 'share' },
-    [0, 7],
-  ],
-  ['and once the client was told of it', unreached, { status: 'sent', sent_via: 'told' }, [0, 7]],
+  ['its link leaves a week to pay, and the books as they were', unreached, { sent_via: 'share' }, [-20, 7]],
+  ['and so does word of it', unreached, { status: 'sent', sent_via: 'told' }, [-20, 7]],
 ] as const)('%s', async (_what, fields, change, [issued, due]) => {
   const client = aClient();
   const plan = aSeasonalPlan({ client_id: client.id });

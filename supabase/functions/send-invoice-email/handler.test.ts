@@ -65,7 +65,7 @@ test('a client who couldn’t be reached for weeks has as long to pay as others'
   const dates = { issue_date: day(-21), due_date: day(-14) };
   const bill = await aMailableInvoice(backend, { ...dates, sent_via: 'none' });
   expect(await send(bill)).toEqual({ success: true });
-  expect(await bill.now()).toMatchObject({ issue_date: day(0), due_date: day(7), sent_via: 'email' });
+  expect(await bill.now()).toMatchObject({ issue_date: day(-21), due_date: day(7), sent_via: 'email' });
   expect(bill.mails()[0]!.body).toContain(`Due: ${wordsOf('AU').day(day(7))}`);
 
   const paid = await aMailableInvoice(backend, { ...dates, sent_via: 'none', status: 'paid' });

@@ -24,7 +24,7 @@ export const handler: Handler = async (request, env) => {
   );
   const { user_id } = invoice;
   await limitMailsOf(server, user_id);
-  if (invoice.sent_via === 'none') await dateAnew(server, invoice);
+  if (invoice.sent_via === 'none') await beginDaysToPay(server, invoice);
   const answer = await mailInvoice({ server, env }, invoiceId);
   if (answer.success) return Response.json(answer);
 
@@ -43,11 +43,10 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, code: 'waiting' } satisfies InvoiceEmailAnswer);
 };
 
-/** The client couldn't be reached before, and would get it overdue. Its mail names the dates, so they come first. */
-async function dateAnew(server: SupabaseClient, { id, user_id }: Invoice): Promise<void> {
-  const issue_date = businessDayOf(await readBusiness(server, user_id));
-  const dates = { issue_date, due_date: daysAfter(issue_date, VISIT_DUE_DAYS) };
-  const write = server.from('invoices').update(dates).match({ id, status: 'sent', sent_via: 'none' });
+/** The client couldn't be reached before, and would get it overdue. Its mail names the day, so that comes first. */
+async function beginDaysToPay(server: SupabaseClient, { id, user_id }: Invoice): Promise<void> {
+  const due_date = daysAfter(businessDayOf(await readBusiness(server, user_id)), VISIT_DUE_DAYS);
+  const write = server.from('invoices').update({ due_date }).match({ id, status: 'sent', sent_via: 'none' });
   await write.throwOnError();
 }
 
