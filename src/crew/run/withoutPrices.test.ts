@@ -15,6 +15,7 @@ test.each([
     '',
   ],
   ['Price (incl. GST): $55. Gate code 4417', 'Gate code 4417'],
+  ['Weekly ($): 38; Cost (ex GST): 45; Mowing charge: $45; $45 + tax; $45 (inc GST); $800 al mes', ''],
   ['Beware of dog. Price: $55', 'Beware of dog.'],
   ['9 Elm St: gate 22, Price: $55; 3 Oak Rd: Price: $50; dog', '9 Elm St: gate 22; 3 Oak Rd; dog'],
 ])('the crew read "%s" as "%s"', (notes, read) => {
@@ -25,6 +26,9 @@ test.each([
   'Collect $45 cash from the tin',
   'Collect cash, $45',
   'Collect cash\n$45',
+  'Cash at the door\n$45; Key deposit; $20',
+  'Lost key charge: $80; Parking charge $4; Big dog price: $45; Mrs Price 0412555301',
+  '$45 plus hedges; $65 incl. edges; $200 la llave; $45 al portero',
   'Dog! Price $45; Use the back gate - price: $45',
   'Lost key fee: $80; Broke a window, cost $80',
   'Gate code: 4417 - Price: $55 - Key: 12',
