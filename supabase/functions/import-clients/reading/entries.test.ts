@@ -612,7 +612,7 @@ const PASTED: Case[] = [
     'streets above houses with prices, and what stands alone between them',
     [
       'Elm St\n1 $40\n5 $40\n9 Elsie Hart 0412 555 301\nMrs Bell\n11 $40\nNoelene\n13 $40\nCITY PARK\n15 $40',
-      'Cale Green\n9 Ray Moss 0412 555 302\n5 $40',
+      'Cale Green\n9 Ray Moss 0412 555 302\n5 $40\nDr Hill\n7 $40',
     ],
     [
       { name: '1 Elm St', address: '1 Elm St', notes: ['$40'] },
@@ -626,6 +626,8 @@ const PASTED: Case[] = [
       { name: '15 Elm St', address: '15 Elm St', notes: ['$40'] },
       { ...ray, address: '9 Cale Green' },
       { name: '5 Cale Green', address: '5 Cale Green', notes: ['$40'] },
+      { name: 'Dr Hill' },
+      { name: '7 Cale Green', address: '7 Cale Green', notes: ['$40'] },
     ],
   ],
   [

@@ -44,7 +44,7 @@ const STREET_ALONE = new RegExp(`^\\p{L}[^\\d,]* (?:${STREET_KIND})\\W*$`, 'iu')
 /** Streets end so as well, but so do people's names: "Cale Green" */
 const LAST_WORD =
   'approach|brow|chase|croft|fold|green|heights|hill|meadows?|path|quay|ridge|rise|row|vale|view|walk';
-const LIKE_STREET = new RegExp(`^(?!m(?:rs?|s|iss)\\b)\\p{L}[^\\d,]* (?:${LAST_WORD})\\W*$`, 'iu');
+const LIKE_STREET = new RegExp(`^(?!(?:dr|m(?:rs?|s|iss))\\b)\\p{L}[^\\d,]* (?:${LAST_WORD})\\W*$`, 'iu');
 const WITH_STREET = new RegExp(`^\\S+ \\p{L}[^,]* (?:${STREET_KIND})\\b`, 'iu');
 const HOUSE = /^(?:no\.? ?)?(\d{1,4}[a-z]?)\b(?!.?\d)[ .:–-]*/i;
 
