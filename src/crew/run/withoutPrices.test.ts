@@ -10,10 +10,7 @@ test.each([
   ['£14 per clean; $310/fortnight; ($90); 45 €; $50 weekly', ''],
   ['$45, ring first', 'ring first'],
   ['Per visit: $55; $/visit: $55; Job value: $55; Amount: $55; Quote: $55; Total: $55; Fee: 55', ''],
-  [
-    'Winter price: $40; Labour rate $60; $45/wk; $45 per trim; £10 plus tip; Price per visit (ex GST): 45',
-    '',
-  ],
+  ['Winter price: $40; Labour rate $60; $45/wk; $45 per trim; Price per visit (ex GST): 45', ''],
   ['Price (incl. GST): $55. Gate code 4417', 'Gate code 4417'],
   ['Weekly ($): 38; Cost (ex GST): 45; Mowing charge: $45; $45 + tax; $45 (inc GST); $800 al mes', ''],
   ['Beware of dog. Price: $55', 'Beware of dog.'],

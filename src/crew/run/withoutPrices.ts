@@ -1,47 +1,41 @@
-/** Longer ones are phone numbers: "Mrs Price 0412555301" */
-const NUMBER = String.raw`(?!\d{6})\d(?:[.,]?\d)*`;
-const AMOUNT = String.raw`\p{Sc}? ?${NUMBER}(?: ?\p{Sc})?`;
-const OFTEN = String.raw`(?:\p{L}*(?:hr|hour|dai|week|night|month|quarter|year)ly|quincenal|mensual)`;
-const TIME = String.raw`(?:hr|hour|week|fortnight|month|visit|cut|mow|clean|job|time|hora|semana|mes|visita|corte)\b`;
-/** What a price is for, and its tax. But in "$45 plus hedges", "$45 / dog" and "$200 la llave" stands something else. */
-const UNIT = `(?:${[
-  String.raw` ?/\p{L}+`,
-  String.raw` (?:per|por(?! cobrar)) \p{L}+`,
-  String.raw` (?:/|an?|each|al|la) ${TIME}`,
-  ` (?:each|aud|nzd|usd|${OFTEN})`,
-  String.raw` ?(?:\+|plus|inc\w*|ex(?:cl\w*)?)\.?(?: ?(?:[gh]st|vat|iva|tax|tips?|materials)\b)?`,
-].join('|')}){0,2}`;
+const PRICE = 'price prices rate rates precio precios tarifa tarifas';
+const COST = 'charge charges cost costs fee fees quote quoted amount importe cobro coste costo presupuesto';
+const REST = `gst hst vat iva tax usd aud nzd gbp eur incl inc including excl exc ex plus con sin incluido más
+  per a an each ea every for the to of and or por al el la agreed usual normal regular recurring standard set fixed
+  current new old our unit total value amt billing contract labour labor job service visit lawn lawns mow mowing cut cuts
+  trim clean cleaning visita corte trabajo servicio césped summer winter spring autumn season seasonal
+  hr hrs hour hours hourly hrly day daily wk week weeks weekly fortnight fortnightly month months monthly quarter quarterly
+  year yearly annual hora semana semanal quincenal mes mensual`;
 
-/** Stands before "price", but "Big dog price: $45" is for the crew. */
-const WORD = String.raw`(?:(?!dogs?\b|gates?\b|perros?\b)(?:\p{L}[\p{L}/'’-]*|&) )`;
-/** "Mow and edge price incl. GST: 55", "Weekly $: 38", "Winter rate $40" */
-const PRICE = new RegExp(
-  String.raw`^\W*(?:${WORD}{0,3}(?=.*:)|${WORD}?)(?:(?:price|rate|precio|tarifa)s?\b|\p{Sc}:)${UNIT}[: ]*${AMOUNT}${UNIT}$`,
-  'iu',
-);
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
+const PRICE_WORDS = new Set(wordsOf(PRICE));
+const COST_WORDS = new Set(wordsOf(COST));
+/** What stands beside a price and says nothing else. Any other word may be a warning, so it stays with all beside it. */
+const USUAL_WORDS = new Set(wordsOf(`${PRICE} ${COST} ${REST}`));
 
-const COST = '(?:charge|cost|fee|importe|cobro|coste|costo|gst|vat)s?';
-const WORK = `${COST}|${OFTEN}|recurring|service|job|visit|unit|lawns?|mow(?:ing)?|clean(?:ing)?|value|amount|quote|total`;
-/** "$45", "£14 per clean", "45 €", "Per visit: $55", "Recurring charge: 45", but not "Lost key charge: $80" */
-const COSTS = new RegExp(
-  String.raw`^\(?(?=.*(?:\p{Sc}|\b${COST}\b))(?:(?:${WORK}|(?:per |\p{Sc}/)\p{L}+)\b${UNIT}[: ]*){0,3}${AMOUNT}${UNIT}\)?$`,
-  'iu',
-);
+/** One number, shorter than those of phones, and no signs such as "⚠️" */
+const ONE_AMOUNT =
+  /^(?!.*[^\p{L}\d\s\p{Sc}.,:;()/+&'’-])\D*\d{1,3}(?:,?\d{3})?(?:[.,]\d{1,2})?(?![.,]?\d)\D*$/su;
 /** In "Lost key, $80", "Broke a window, cost $300" and "Cash at the door; $45" the amount belongs to what stands before it. */
 const BELONGS =
   /[:,.] $|(?:^|[;\n])[^:;\n]*\b(?:collect|cash|at (?:the )?door|ow(?:es|ing)|deposit|cobrar|efectivo)\b[^:;\n]*:?(?:; |\n)$/i;
+
+function isPrice(piece: string, before: string): boolean {
+  const words = wordsOf(piece);
+  if (!ONE_AMOUNT.test(piece) || !words.every((word) => USUAL_WORDS.has(word))) return false;
+  // "4417 - Price: " goes on behind the colon.
+  if (words.some((word) => PRICE_WORDS.has(word))) return !piece.endsWith(': ');
+  // "Charge: 45", but not "Charge 2 hours"
+  const isCost = /: *\d/.test(piece) && words.some((word) => COST_WORDS.has(word));
+  return (isCost || /\p{Sc}/u.test(piece)) && !BELONGS.test(before);
+}
 
 /** A client's notes as the crew read them. What only mentions money stays, such as "Collect $45 from the tin". */
 export function withoutPrices(notes: string): string {
   // The import writes "9 Elm St: Tuesday, Price: $55; 3 Oak Rd: Price: $50".
   const pieces = notes.match(/[^]+?(?:[;,] |(?<!(?:inc|exc?)l?)\. |: (?=[^:;,.\n]+: )|\n|$)/g) ?? [];
   const read = pieces.reduce((before, piece) => {
-    // "Price (incl. GST)", but not "Dog (price $45)"
-    const text = piece
-      .replace(/[;:,.\s]+$/, '')
-      .trimStart()
-      .replace(/\(([^\d()]*)\)/, '$1');
-    if (!PRICE.test(text) && (!COSTS.test(text) || BELONGS.test(before))) return before + piece;
+    if (!isPrice(piece, before)) return before + piece;
     // "gate 22, " then ends as the price did, so that the next house stays apart.
     return before.replace(/[:,] $/, /(?:[;,.] |\n|)$/.exec(piece)![0]);
   }, '');
