@@ -66,7 +66,8 @@ export async function resendExistingInvoice(
       visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
-    const isFirst = resend.invoice.status === 'draft' || hasReachedNobody(resend.invoice);
+    // Right after a batch, also where the answer to "told" was lost: its user sees it as unsent, and says so again.
+    const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);
     else if (way) await deliver(resend, way);

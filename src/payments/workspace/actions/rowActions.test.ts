@@ -167,9 +167,11 @@ test('work whose invoice never went out is owed once that is texted by the phone
 });
 
 test('who was told the total of an invoice that couldn’t reach them owes it like others', async () => {
-  const { invoice, now } = await aMailableInvoice(backend, { sent_via: 'none' }, { email: null });
+  const { invoice, job, now } = await aMailableInvoice(backend, { sent_via: 'none' }, { email: null });
   ask.mockResolvedValue(1);
-  expect(await resendExistingInvoice(invoice.id)).toBe(true);
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/invoices' }, 'lost-answer');
+  await expect(resendExistingInvoice(invoice.id, undefined, job.id)).rejects.toThrow();
+  expect(await resendExistingInvoice(invoice.id, undefined, job.id)).toBe(true);
   expect(await now()).toMatchObject({
     status: 'sent',
     sent_via: 'told',
@@ -177,7 +179,8 @@ test('who was told the total of an invoice that couldn’t reach them owes it li
   });
   expect(await resendExistingInvoice(invoice.id)).toBe(false);
   const [share, told] = [{ label: 'Share link' }, { label: t('invoices.clientTold') }];
-  expect(ask.mock.calls).toMatchObject([[{ items: [share, told] }], [{ items: [share] }]]);
+  const first = [{ items: [share, told] }];
+  expect(ask.mock.calls).toMatchObject([first, first, [{ items: [share] }]]);
 
   ask.mockResolvedValue(true);
   const { list, row } = await listWith(invoice.id);
