@@ -181,8 +181,9 @@ export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
 export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
   const { job, opened, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
-  // Lead and helper are written together, but whoever stays may stand in on this visit alone.
-  const staying = [!changes.assignee && 'assigned_to', update.helper_id === opened.helperId && 'helper_id'];
+  // Lead and helper are written together, but whoever stays may stand in on this visit alone. Without a lead nobody helps.
+  const helperStays = !!edit.assignedTo && update.helper_id === opened.helperId;
+  const staying = changes.assignee ? helperStays && 'helper_id' : 'assigned_to';
   return {
     businessId,
     jobId: job.id,
@@ -199,7 +200,7 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     changed:
       changes.frequency || isForAll
         ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])].filter(
-            (column) => !staying.includes(column),
+            (column) => column !== staying,
           )
         : [],
     lines: changedLines(editing),
