@@ -18,4 +18,4 @@ export const jobsWith = <Each extends Crewed>(
 
 /** Who works on the job beside the owner: lead and helper. */
 export const crewOf = (job: Crewed, ownerId: string): string[] =>
-  [...new Set([job.assigned_to, job.helper_id])].filter((id): id is string => !!id && id !== ownerId);
+  peopleOf(job, ownerId).filter((id) => id !== ownerId);
