@@ -220,6 +220,13 @@ describe('reading', () => {
     },
   );
 
+  test('who is called by their house can pay too little as well, and their neighbour is not asked about', async () => {
+    const house = await owed('19 Mill Rd', 12);
+    await owed('21 Mill Rd', 12);
+    const { review } = await upload([1, 'K BRADSHAW 19 MILL RD', 10]);
+    expect(review).toMatchObject([{ candidates: [{ invoiceIds: [house.id], note: 'short_name' }] }]);
+  });
+
   test('an initial is enough beside clients who are called by their house, but not beside one of that surname', async () => {
     const jean = await owed('Jean Holt', 12);
     await owed('19 Mill Rd', 12);

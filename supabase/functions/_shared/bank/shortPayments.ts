@@ -4,7 +4,6 @@ import { statementReferences } from './invoiceReferences.ts';
 import { onlyOne } from './onlyOne.ts';
 import { faceOf } from './payable.ts';
 import { KEY_LENGTH, knownClients, MIN_KEY_LENGTH } from './payerKeys.ts';
-import { matchesClient } from './payerNames.ts';
 import { normalizePayer } from './payerText.ts';
 import type {
   MatchCandidate,
@@ -40,12 +39,16 @@ const shortEligible = (
       !excluded.includes(invoice.id),
   );
 
-/** The likeliest first. What the owner chose for such a payment before is proposed again. */
+/**
+ * The likeliest first. What the owner chose for such a payment before is proposed again. `isFromText` says whether the text
+ * names an invoice's client.
+ */
 export function shortCandidates(
   credit: StatementCredit,
   openInvoices: MatchInvoice[],
   payerAliases: PayerAliases,
   shortRules: ShortRule[],
+  isFromText: (invoice: MatchInvoice) => boolean,
   excluded: string[] = [],
 ): MatchCandidate[] {
   const { description } = credit;
@@ -72,7 +75,7 @@ export function shortCandidates(
     if (isReferenced(invoice)) return 4;
     if (choice) return 3;
     if (isKnown(invoice)) return 2;
-    return matchesClient(description, invoice) ? 1 : 0;
+    return isFromText(invoice) ? 1 : 0;
   };
   const ranked = eligible
     .map((invoice) => ({ invoice, choice: choiceFor(invoice) }))
@@ -88,7 +91,7 @@ export function shortCandidates(
     !openInvoices.some(
       (other) =>
         other !== invoice &&
-        (isReferenced(other) || (other.clientId !== invoice.clientId && matchesClient(description, other))),
+        (isReferenced(other) || (other.clientId !== invoice.clientId && isFromText(other))),
     ) &&
     eligible.filter((other) => other.clientId === invoice.clientId && faceOf(other) === faceOf(invoice))
       .length === 1;
