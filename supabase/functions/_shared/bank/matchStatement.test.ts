@@ -240,6 +240,15 @@ test.each<[string, Case, string]>([
     'review i2+i5:combined a:same_amount b:same_amount c:same_amount',
   ],
 
+  [
+    'an invoice that a later line surely pays, only behind those that are left',
+    {
+      credits: [{}, { ...OTHER, date: '2026-09-21', description: 'TOBY BELL INV 1043' }],
+      open: [BELL, ...['a', 'b', 'c', 'd'].map((id) => ({ id }))],
+    },
+    'matched i2 reference, review a:same_amount b:same_amount c:same_amount d:same_amount',
+  ],
+
   ['the same line twice', { credits: [NUMBERED, NUMBERED] }, 'review i1:reference, 1 left out'],
   ['recorded before', { recorded: { f1: true } }, 'already null'],
   ['two credits for one invoice', { credits: [{}, OTHER] }, 'matched i1 amount, review i1:same_amount'],

@@ -321,7 +321,7 @@ function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandi
       ...(isTicked && { preselect: true }),
     })),
     ...others.sort((a, b) => Number(isOfPayer(b)) - Number(isOfPayer(a))),
-  ].slice(0, PROPOSED);
+  ];
 }
 
 /** Invoices of one client that the credit pays together. More than two may add up by chance, so it has to name the payer. */
@@ -372,12 +372,18 @@ function withoutRivals(result: StatementMatch, matched: ReadonlySet<string>): St
     shortTicked.add(id);
     return isLater;
   };
-  const review = result.review.map(({ credit, candidates }) => ({
-    credit,
-    candidates: candidates
-      .filter((candidate) => !candidate.short || !matched.has(firstId(candidate)))
-      .map((candidate) => (isRival(candidate) ? unticked(candidate) : candidate)),
-  }));
+  const isMatched = ({ invoiceIds }: MatchCandidate) => invoiceIds.some((id) => matched.has(id));
+  const review = result.review.map(({ credit, candidates }) => {
+    // The owner can choose these only after unticking the match, so they take no room from the others.
+    const sorted = [...candidates].sort((a, b) => Number(isMatched(a)) - Number(isMatched(b)));
+    const equal = sorted.filter(({ short }) => !short).slice(0, PROPOSED);
+    return {
+      credit,
+      candidates: sorted
+        .filter((candidate) => (candidate.short ? !isMatched(candidate) : equal.includes(candidate)))
+        .map((candidate) => (isRival(candidate) ? unticked(candidate) : candidate)),
+    };
+  });
   const isLeft = ({ credit, candidates }: StatementMatch['review'][number]) =>
     candidates.length > 0 || credit.referenceConflict === true;
   return {
