@@ -31,7 +31,7 @@ export interface PlacedClient {
 }
 
 export type Client = NamedClient & { id: string };
-/** Without a phone or house in the text, those for whom its payer is `remembered` come before whom it names. */
+/** Answers whom the text names or, unless it has a client's phone or house, those for whom its payer is `remembered`. */
 export type ClientFinder = (description: string, remembered?: string[]) => Client[];
 
 export async function namedClients(server: SupabaseClient, businessId: string) {
