@@ -203,12 +203,10 @@ test.each([
 });
 
 test.each([
-  ['3 hours', 'H', '55', { unit_price: 18.33 }],
-  ['3 hours', 'H', '80', { unit_price: 26.67 }],
-  ['4 bags in place of 3', 'EA', '80', { quantity: 4 }],
-  ['3 bags', 'EA', '55', { unit_price: 18.33 }],
-])('%s (%s) for $%s', async (_work, unit, typed, changed) => {
-  const line = { id: 'li-1', description: 'Weeding', quantity: 3, unit, unit_price: 20, total: 60 };
+  ['55', 18.33],
+  ['80', 26.67],
+])('three hours stay three for $%s', async (typed, unit_price) => {
+  const line = { id: 'li-1', description: 'Weeding', quantity: 3, unit: 'EA', unit_price: 20, total: 60 };
   const fields = { ...doneToday(), price: 60, service_type: 'Weeding', unit_line_items: [line] };
   const { job } = await finishedWork(backend, fields, { name: 'Ada' }, null);
   open();
@@ -218,7 +216,7 @@ test.each([
   await waitFor(() => expect(screen.getAllByText(`$${typed}.00`)).toHaveLength(2));
   expect(await phone.read(job.id)).toMatchObject({
     price: Number(typed),
-    unit_line_items: [{ ...line, ...changed, total: Number(typed) }],
+    unit_line_items: [{ ...line, unit_price, total: Number(typed) }],
   });
 });
 

@@ -1,7 +1,7 @@
 import { promptDialog, toastError } from '@/core/dialogs';
 import { embeddedRow } from '@/core/embedded';
 import { getCachedBusinessId } from '@/core/identity';
-import { moneyText, readTyped, round2Money, toCents, withLatinDigits } from '@/core/money';
+import { moneyText, readTyped, round2Money, withLatinDigits } from '@/core/money';
 import { t } from '@/i18n/messages';
 import type { UnitLineItem } from '@/invoicing/lines/jobLines';
 import type { JobUpdate } from '@/jobs/job';
@@ -24,17 +24,14 @@ export async function askPrice({ price, clients, service_type }: ReviewedJob): P
 }
 
 /**
- * The columns with which a job of one line costs this. The hours that the client reads were worked, and a price may only have
- * been rounded: so they stay, and the rate follows. What has no such unit may be bags: of these there were more or fewer
- * where that comes to the price.
+ * The columns with which a job of one line costs this. Its hours or bags stay as they were counted, and the rate follows: a
+ * price is often only rounded.
  */
 export function pricedAt({ unit_line_items }: ReviewedJob, price: number) {
   const [line] = (unit_line_items ?? []) as UnitLineItem[];
   if (!line) return { price };
-  const count = toCents(price) / toCents(line.unit_price);
-  const isCounted = line.unit === 'EA' && Number.isInteger(count);
-  const changed = isCounted ? { quantity: count } : { unit_price: round2Money(price / line.quantity) };
-  return { price, unit_line_items: [{ ...line, ...changed, total: price }] };
+  const unit_price = round2Money(price / line.quantity);
+  return { price, unit_line_items: [{ ...line, unit_price, total: price }] };
 }
 
 /** Whether it was written. Once the job is billed, its price stays. */
