@@ -30,7 +30,7 @@ test.each([
   'Lost key fee: $80; Broke a window, cost $80',
   'Gate code: 4417 - Price: $55 - Key: 12',
   'Price: 45 ring first; $45 + dog; $45 / dog; ⚠️ $45',
-  'Charge 2 hours; Hours per visit: 2',
+  'Charge 2 hours; Charge: 2 hours; Hours per visit: 2; Quoted hours: 3; Amount of lawns: 3',
   'Key deposit: $20; Gate 45; Gate code: 4417',
   '$55 gate 1945',
   'no charge; Charge 2 batteries; Charge phone at unit 5; Spray rate: 20 ml/L',

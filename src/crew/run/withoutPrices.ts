@@ -1,10 +1,10 @@
 const PRICE = 'price prices rate rates precio precios tarifa tarifas';
 const COST = 'charge charges cost costs fee fees quote quoted amount importe cobro coste costo presupuesto';
 const REST = `gst hst vat iva tax usd aud nzd gbp eur incl inc including excl exc ex plus con sin incluido más
-  per a an each ea every for the to of and or por al el la agreed usual normal regular recurring standard set fixed
-  current new old our unit total value amt billing contract labour labor job service visit lawn lawns mow mowing cut cuts
+  per a an each ea every for por al el la agreed usual normal regular recurring standard set fixed
+  current new old our unit total value amt billing contract labour labor job service visit lawn lawns mow mowing cut
   trim clean cleaning visita corte trabajo servicio césped summer winter spring autumn season seasonal
-  hr hrs hour hours hourly hrly day daily wk week weeks weekly fortnight fortnightly month months monthly quarter quarterly
+  hr hour hourly hrly day daily wk week weekly fortnight fortnightly month monthly quarter quarterly
   year yearly annual hora semana semanal quincenal mes mensual`;
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
