@@ -248,6 +248,14 @@ test.each<[string, Case, string]>([
     },
     'matched i2 reference, review a:same_amount b:same_amount c:same_amount d:same_amount',
   ],
+  [
+    '… but first if the line names its number, as it may have been paid twice',
+    {
+      credits: [NUMBERED, { ...NUMBERED, ...OTHER }],
+      open: [{}, ...['a', 'b', 'c', 'd'].map((id, at) => ({ id, number: at, clientId: id }))],
+    },
+    'matched i1 reference, review i1:reference a:same_amount b:same_amount c:same_amount',
+  ],
 
   ['the same line twice', { credits: [NUMBERED, NUMBERED] }, 'review i1:reference, 1 left out'],
   ['recorded before', { recorded: { f1: true } }, 'already null'],

@@ -374,8 +374,10 @@ function withoutRivals(result: StatementMatch, matched: ReadonlySet<string>): St
   };
   const isMatched = ({ invoiceIds }: MatchCandidate) => invoiceIds.some((id) => matched.has(id));
   const review = result.review.map(({ credit, candidates }) => {
-    // The owner can choose these only after unticking the match, so they take no room from the others.
-    const sorted = [...candidates].sort((a, b) => Number(isMatched(a)) - Number(isMatched(b)));
+    // The owner can choose these only after unticking the match, so they take no room from the others. What the credit names
+    // by number stays first: it may have been paid twice.
+    const isBehind = (candidate: MatchCandidate) => candidate.note !== 'reference' && isMatched(candidate);
+    const sorted = [...candidates].sort((a, b) => Number(isBehind(a)) - Number(isBehind(b)));
     const equal = sorted.filter(({ short }) => !short).slice(0, PROPOSED);
     return {
       credit,
