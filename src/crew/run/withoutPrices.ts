@@ -33,7 +33,7 @@ function isPrice(piece: string, before: string): boolean {
 /** A client's notes as the crew read them. What only mentions money stays, such as "Collect $45 from the tin". */
 export function withoutPrices(notes: string): string {
   // The import writes "9 Elm St: Tuesday, Price: $55; 3 Oak Rd: Price: $50".
-  const pieces = notes.match(/[^]+?(?:[;,] |(?<!(?:inc|exc?)l?)\. |: (?=[^:;,.\n]+: )|\n|$)/g) ?? [];
+  const pieces = notes.match(/(?:\b(?:inc|exc?)l?\. |[^])+?(?:[;,.] |: (?=[^:;,.\n]+: )|\n|$)/gi) ?? [];
   const read = pieces.reduce((before, piece) => {
     if (!isPrice(piece, before)) return before + piece;
     // "gate 22, " then ends as the price did, so that the next house stays apart.
