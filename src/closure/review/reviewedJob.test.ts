@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import type { ContractForPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
-import { cardFeeOf, deliveryOf, hasOnePrice } from './reviewedJob';
+import { cardFeeOf, deliveryOf } from './reviewedJob';
 
 const signedPrice: ContractForPrice = {
   status: 'signed',
@@ -67,13 +67,4 @@ test.each([
 ] as const)('an invoice’s way to the client: %s', (_case, fields, accountDefault, canText, way) => {
   const job = { ...aJob(), clients: aClient(fields) };
   expect(deliveryOf(job, { country: 'AU', accountDefault, canText: () => canText })).toBe(way);
-});
-
-test.each([
-  ['no extras', {}, true],
-  ['an extra', { extra_items: [{ description: 'Edges', price: 20 }] }, false],
-  ['an extra of an older row', { extras: [{ description: 'Edges', price: 20 }] }, false],
-  ['hours', { unit_line_items: [{ description: 'Mowing', quantity: 2, unit_price: 30, total: 60 }] }, true],
-])('a price is one figure or a sum: %s', (_case, fields, isOne) => {
-  expect(hasOnePrice({ ...aJob(fields), clients: null })).toBe(isOne);
 });

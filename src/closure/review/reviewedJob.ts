@@ -1,6 +1,5 @@
 import { embeddedRow } from '@/core/embedded';
 import { readAmount } from '@/core/money';
-import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { bulkChannel, isTextablePhone, type SendChannel } from '@/invoicing/sendChannels';
 import {
   type ContractForPrice,
@@ -60,6 +59,3 @@ export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }:
     ? calculateInvoiceFee(readAmount(job.price), true, 'card', country).fee
     : 0;
 }
-
-/** Whether the job's price is that of one line: with several, it is their sum. */
-export const hasOnePrice = (job: ReviewedJob): boolean => jobToLineItems(job).length === 1;

@@ -7,7 +7,7 @@ import { confirmCharge } from '@/payments/confirmCharge';
 import { without } from '../actions/rows';
 import type { Change, DayClosureActions } from '../actions/types';
 import { askPrice, pricedAt, savePrice } from './price';
-import { hasOnePrice, type ReviewedJob } from './reviewedJob';
+import type { ReviewedJob } from './reviewedJob';
 
 const MESSAGE_MS = 4000;
 
@@ -76,10 +76,10 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
   async function changePrice(job: Job): Promise<void> {
     const price = await askPrice(job);
     if (price === null) return;
-    const columns = pricedAt(job, price);
     let problem = t('phase3.bookingChanged');
     try {
-      if (await savePrice(job, columns)) return changeJob(job.id, (row) => ({ ...row, ...columns }));
+      // The lines stay here as they were, so that yet another price is reckoned from the same rate.
+      if (await savePrice(job, pricedAt(job, price))) return changeJob(job.id, (row) => ({ ...row, price }));
     } catch (failure) {
       problem = humanizeDbError(failure, t('jobCard.couldNotSaveJob'));
     }
@@ -96,8 +96,7 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
     charge: () => void whileSending(charge),
     sendInvoices: () => void whileSending(sendInvoices),
     leaveOut,
-    /** The editor locks the prices of finished jobs, so it is only for those of several lines. */
-    edit: (job: Job): void => (hasOnePrice(job) ? void changePrice(job) : setEditingJob(job)),
+    changePrice,
     /** Of `EditJobModal` */
     editor: {
       visible: !!editingJob,
