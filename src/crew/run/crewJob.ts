@@ -1,10 +1,14 @@
+import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { formatJobFromDB, type JobRow } from '@/jobs/job';
+import { isToDo } from '@/jobs/status';
 
 /** A job of the member's own run. */
 export interface CrewJobRow extends ShownJob {
   /** Somebody else leads it. */
   isHelperOnly: boolean;
+  /** What is to do beside the service. */
+  furtherWork: string;
 }
 
 /** Whether the member leads the job or helps with it. */
@@ -20,7 +24,14 @@ export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
     status: row.status ?? job.status,
     sort_order: Number(row.sort_order ?? 0),
     isHelperOnly: row.helper_id === memberId && row.assigned_to !== memberId,
+    // Once it is done, the lines of other visits may be billed with it.
+    furtherWork: isToDo(row) ? furtherWorkOf(row) : '',
   };
+}
+
+function furtherWorkOf(row: JobRow): string {
+  const [, ...others] = new Set(jobToLineItems(row).map(({ description }) => description));
+  return others.join(', ');
 }
 
 /** Takes them in run order: what is to do comes first, then what is done, then what was skipped. */

@@ -37,7 +37,7 @@ function cardTags({ item: job, crew }: Card) {
     ),
     job.seasonal_plan_id && <Tag key="season" tone="blue" text={t('jobCard.seasonal')} />,
     series && <Tag key="series" tone="plain" text={series} />,
-    extras && <Tag key="extras" tone="violet" icon="repeat" text={extras} />,
+    extras && <Tag key="extras" tone="violet" icon={job.furtherWork ? 'add' : 'repeat'} text={extras} />,
     !crew && isUnassigned && (
       <Tag key="nobody" tone="amber" icon="help-circle" text={t('jobCard.unassigned')} />
     ),
