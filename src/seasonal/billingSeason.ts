@@ -78,7 +78,9 @@ const canSkipVisit = (job: {
 }): boolean =>
   job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
 
-export const clientFirstName = (name?: string | null): string => firstNameOf(name) || t('term.client');
+/** In sentences for the owner, who knows "12 Elm Rd" and "the nurse" by nothing else. */
+export const clientFirstName = (name?: string | null): string =>
+  firstNameOf(name) || name?.trim() || t('term.client');
 
 interface SeasonalVisitDelete {
   planId: string;

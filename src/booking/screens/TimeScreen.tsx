@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/i18n/names';
 import { slotStartTime } from '@/seasonal/agreedTime';
+import { clientFirstName } from '@/seasonal/billingSeason';
 import { handleConfirm } from '../confirm/handleConfirm';
 import { fetchDayContext } from '../day/dayContext';
 import { seriesGuardOf } from '../day/seriesGuard';
@@ -76,7 +76,7 @@ function agreedTimeOf(w: Wizard): AgreedTime | undefined {
   const { client, selectedSlot, acknowledged } = w.store.get();
   const start = slotStartTime(selectedSlot?.start_min);
   return {
-    clientName: firstNameOf(client?.name) || t('term.client'),
+    clientName: clientFirstName(client?.name),
     agreedLabel: `~${slotStartTime(agreedMinutes(w))}`,
     slotLabel: start && `~${start}`,
     acknowledged,

@@ -4,7 +4,7 @@ import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/
 import { buildAgreements } from '../agreements';
 import { agreementContractSeed } from '../contractSeed';
 import { billState, visitState } from './sheet/states';
-import { stageLine } from './stages';
+import { nameInTexts, stageLine } from './stages';
 
 const today = '2026-03-16';
 const client = aClient({ name: 'Ada Fern', invoice_name: ' ' });
@@ -40,6 +40,14 @@ test.each([
 ] as const)('the card’s line when %s', (_case, bills, line) => {
   setClock(`${today}T09:00[Australia/Brisbane]`);
   expect(stageLine(agreementOf({ next_billing_date: '2026-04-01' }, ...bills).agreement)).toBe(line);
+});
+
+test.each([
+  ['Ada Fern', 'Ada'],
+  ['12 Elm Rd', '12 Elm Rd'],
+  ['', 'Client'],
+])('the client "%s" is called "%s"', (name, called) => {
+  expect(nameInTexts({ client: { ...client, name } })).toBe(called);
 });
 
 test.each([
