@@ -67,6 +67,13 @@ function verdictOf({ line = {}, setAside, open = [{}], paid = [], aliases = {}, 
 
 const BELL = { id: 'i2', number: 602, clientId: 'bell', clientName: 'Toby Bell' };
 const LAST_OF_KIM = { number: 601, cents: 9500, clientId: 'kim', paidDate: '2026-09-13', hasDeposit: true };
+/** The oldest first. */
+const VISITS = [4500, 4500, 4500, 9000].map((cents, at) => ({
+  id: 'cbad'[at]!,
+  number: 601 + at,
+  cents,
+  clientName: 'Oak Strata',
+}));
 const TO_KIM = { description: 'OSKO K HALE INV 601' };
 
 test.each<[string, Case, unknown]>([
@@ -308,6 +315,16 @@ test.each<[string, Case, unknown]>([
       ],
     },
     ['review', 'several', 'a b', false],
+  ],
+  [
+    '… that the line names, though fewer make up its amount',
+    { line: { description: 'OAK STRATA INV 601 INV 602 INV 603', amountCents: 13500 }, open: VISITS },
+    ['review', 'several', 'c b a', false],
+  ],
+  [
+    '… of equal ones, the one that the line names and the oldest',
+    { line: { description: 'OAK STRATA INV 603', amountCents: 9000 }, open: VISITS.slice(0, 3) },
+    ['review', 'several', 'a c', false],
   ],
   [
     'a part of what the payer owes, while another owes as much',
