@@ -281,6 +281,18 @@ Card,Type,Date Posted,Amount,Description
   expect(sorted[0]?.description).not.toMatch(/Sep|Rita/);
 });
 
+test.each([
+  ['nzd', 'K HALE INVOICE 601 LAWNS'],
+  ['aud', 'K HALE INVOICE LAWNS'],
+])('a number as the "Code" beside amounts in %s reads as "%s"', (currency, description) => {
+  const text = `Date,Payee,Particulars,Code,Reference,Amount
+22/09/2026,K HALE,INVOICE,601,LAWNS,165.00
+22/09/2026,BELL,LAWNS,SEP,,95.00`;
+  expect(readStatementCsv(text, { ...clues('DMY'), currency }, 'positive')).toMatchObject({
+    credits: [{ description }, { description: 'BELL LAWNS' }],
+  });
+});
+
 test('whether a comma without quotes belongs to the amount, only the balance tells', () => {
   const lines = [
     'Date,Details,Amount',

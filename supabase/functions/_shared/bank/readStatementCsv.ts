@@ -15,6 +15,12 @@ const NOT_BOOKED =
 /** What banks write beside a balance among the payments. Clients write "closing balance for lawns" too. */
 const BALANCE =
   /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
+/**
+ * Payers in New Zealand also write an invoice's number as the "Code", which elsewhere is the bank's. Other words in it would keep
+ * them from being known again.
+ */
+const CODE_TITLE = /^(?:analysis )?code$/i;
+const INVOICE_CODE = /^\W*(?:inv\D*)?\d+$/i;
 
 /** Which amounts are money in. */
 export type CreditDirection = 'positive' | 'negative';
@@ -70,11 +76,13 @@ export function readStatementCsv(
     clues,
   );
   const sign = answer === 'negative' && !money.isSure ? -1 : 1;
+  const codeCol = clues.currency === 'nzd' ? titles.findIndex((title) => CODE_TITLE.test(title)) : -1;
+  const withCode = [...texts.descCols, codeCol].sort((a, b) => a - b);
   const lines = rows.map((cells) => ({
     cells,
     date: dayOf(cells[dateCol] ?? '', order),
     cents: sign * money.centsIn(cells),
-    description: textOf(cells, texts.descCols),
+    description: textOf(cells, INVOICE_CODE.test(cells[codeCol] ?? '') ? withCode : texts.descCols),
   }));
   const read = lines.filter(({ cells, date, cents }) => date && cents && (cents < 0 || isBooked(cells)));
   if (!read.length) return null;
