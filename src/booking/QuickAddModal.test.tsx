@@ -90,6 +90,13 @@ test("the client's addresses and note come with the client, whose row leads back
   expect(screen.queryByRole('button', { name: 'Client: Rae Moss' })).toBeNull();
 });
 
+test('the note of a client who is known by a house names the house', async () => {
+  const client = aClient({ name: '12 Elm Rd' });
+  await backend.insert('clients', [client]);
+  render(wizard({ initialClient: client }));
+  await screen.findByText('Shows on every visit for 12 Elm Rd.');
+});
+
 test.each([
   ['one of their further addresses', shop, 'Shop'],
   ['one that is archived since', barn, 'Barn (archived)'],

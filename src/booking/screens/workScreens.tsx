@@ -86,7 +86,7 @@ function NotesFields({ w }: { w: Wizard }) {
       onVisitNoteChange={(note) => w.store.set({ notes: note })}
       clientNote={clientNote}
       onClientNoteChange={canEditClientNote ? (note) => w.store.set({ clientNote: note }) : undefined}
-      clientFirstName={firstNameOf(client?.name) || undefined}
+      clientFirstName={firstNameOf(client?.name) || client?.name}
     />
   );
 }
