@@ -41,7 +41,8 @@ function shortDate(isoDay: string): string {
 
 /** The extras that not every visit has, but this one does. For the crew, all that is to do beside the service. */
 export function dueExtrasText({ recurring_items, visit_number, furtherWork }: RunJob): string | null {
-  if (furtherWork) return t('jobCard.cadenceDueOne', { item: furtherWork });
+  // Also when it is empty: the owner may have taken a due extra off this visit.
+  if (furtherWork !== undefined) return furtherWork && t('jobCard.cadenceDueOne', { item: furtherWork });
   const [first, ...others] = (parseTemplate(recurring_items)?.items ?? []).filter(
     (extra) => extra.every_n_visits > 1 && isItemActive(extra, visit_number ?? 1),
   );
