@@ -282,14 +282,16 @@ Card,Type,Date Posted,Amount,Description
 });
 
 test.each([
-  ['nzd', 'K HALE INVOICE 601 LAWNS'],
-  ['aud', 'K HALE INVOICE LAWNS'],
-])('a number as the "Code" beside amounts in %s reads as "%s"', (currency, description) => {
-  const text = `Date,Payee,Particulars,Code,Reference,Amount
+  ['nzd', 'Payee,Particulars,Code,Reference', ['K HALE INVOICE 601 LAWNS', 'BELL LAWNS']],
+  ['aud', 'Payee,Particulars,Code,Reference', ['K HALE INVOICE LAWNS', 'BELL LAWNS']],
+  // No title says where the texts are, so each column with words counts.
+  ['nzd', 'Client,Work,Code,Note', ['K HALE INVOICE 601 LAWNS', 'BELL LAWNS SEP']],
+])('a number as the "Code" beside amounts in %s, below "%s", reads as %j', (currency, titles, texts) => {
+  const text = `Date,${titles},Amount
 22/09/2026,K HALE,INVOICE,601,LAWNS,165.00
 22/09/2026,BELL,LAWNS,SEP,,95.00`;
   expect(readStatementCsv(text, { ...clues('DMY'), currency }, 'positive')).toMatchObject({
-    credits: [{ description }, { description: 'BELL LAWNS' }],
+    credits: texts.map((description) => ({ description })),
   });
 });
 

@@ -77,7 +77,7 @@ export function readStatementCsv(
   );
   const sign = answer === 'negative' && !money.isSure ? -1 : 1;
   const codeCol = clues.currency === 'nzd' ? titles.findIndex((title) => CODE_TITLE.test(title)) : -1;
-  const withCode = [...texts.descCols, codeCol].sort((a, b) => a - b);
+  const withCode = [...new Set([...texts.descCols, codeCol])].sort((a, b) => a - b);
   const lines = rows.map((cells) => ({
     cells,
     date: dayOf(cells[dateCol] ?? '', order),
