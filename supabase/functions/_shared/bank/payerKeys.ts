@@ -21,7 +21,9 @@ const AU_PAYER_NOISE_WORDS = new Set(
 /** All that banks write of some checks that the owner has paid in. Beside other words they may be a name. */
 const PAID_IN_WORDS = new Set([
   ...PAYER_NOISE_WORDS,
-  ...'AUTOMATED CHQ COM COUNTER DDA DOWNLOAD DSLIP ID MACHINE NUMBER REGULAR TRANSACTION USBANK'.split(' '),
+  ...'AUTOMATED CAPTURE CHQ COM COUNTER DDA DOWNLOAD DSLIP ID MACHINE NUMBER REGULAR TRANSACTION USBANK'.split(
+    ' ',
+  ),
 ]);
 /** Others say where that was, as in "EDEPOSIT IN BRANCH AM S STATE ST WESTERVILLE OH". Some transfers name nobody either. */
 const NAMELESS =
