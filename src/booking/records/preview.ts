@@ -14,6 +14,9 @@ const JOB_FIELDS = [
   'completed_at',
 ] as const;
 
+/** Today's run goes on from now, so a place before an appointment gets later while the user reads. */
+const READING_MINUTES = 10;
+
 type DayJob = Partial<Pick<WorkloadJob, (typeof JOB_FIELDS)[number]>>;
 
 /** Whether the day, as read again just before a booking, is no longer the one that the user chose a place in. */
@@ -26,6 +29,7 @@ export function bookingPreviewChanged(
   freshCapacity: number,
 ): boolean {
   if (!shownSlot || !freshSlot || shownCapacity !== freshCapacity) return true;
+  if (Math.abs((freshSlot.start_min ?? 0) - (shownSlot.start_min ?? 0)) > READING_MINUTES) return true;
   return essence(shownJobs, shownSlot) !== essence(freshJobs, freshSlot);
 }
 
@@ -33,7 +37,7 @@ export function bookingPreviewChanged(
 const essence = (jobs: readonly DayJob[], slot: SlotOption): string =>
   JSON.stringify([
     jobs.map((job) => JOB_FIELDS.map((field) => job[field])),
-    [slot.key, slot.insertIndex, slot.start_min, slot.end_min, slot.fixed_start_time],
+    [slot.key, slot.insertIndex, slot.fixed_start_time],
     slot.flags.includes('manual'),
     (slot.diagnostics ?? []).map(({ code, jobId, anchorId }) => [code, jobId, anchorId]),
   ]);
