@@ -7,8 +7,8 @@ import { isToDo } from '@/jobs/status';
 export interface CrewJobRow extends ShownJob {
   /** Somebody else leads it. */
   isHelperOnly: boolean;
-  /** What is to do beside the service. */
-  furtherWork: string;
+  /** What is to do beside the service */
+  furtherWork?: string;
 }
 
 /** Whether the member leads the job or helps with it. */
@@ -25,7 +25,7 @@ export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
     sort_order: Number(row.sort_order ?? 0),
     isHelperOnly: row.helper_id === memberId && row.assigned_to !== memberId,
     // Once it is done, the lines of other visits may be billed with it.
-    furtherWork: isToDo(row) ? furtherWorkOf(row) : '',
+    furtherWork: isToDo(row) ? furtherWorkOf(row) : undefined,
   };
 }
 
