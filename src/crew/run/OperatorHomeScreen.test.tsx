@@ -163,6 +163,7 @@ test('who works past midnight ends the shift that they began, also after a resta
   await screen.findByText('Abe');
   await clockInNow();
   await isClockedIn();
+  await until(async () => expect(await phone.sql('select from time_entries')).toHaveLength(1));
 
   setClock(`${TUESDAY}T00:20[Australia/Brisbane]`);
   act(() => void document.dispatchEvent(new Event('visibilitychange')));
