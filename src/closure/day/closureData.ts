@@ -14,8 +14,7 @@ const BILLED_CLIENT =
 
 const UNINVOICED_COLUMNS =
   `id, price, service_type, extras, extra_items, scheduled_date, started_at, completed_at,
-  pass_fees_to_client, quoted_gst_free, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
-  assigned_to, helper_id, visit_number, recurring_items, unit_line_items, property_id, lat, lng,
+  pass_fees_to_client, quoted_gst_free, client_id, status, payment_status, unit_line_items, property_id,
   location_address, archived, invoice_id,
   draft:invoices!jobs_invoice_id_fkey(type, status, last_sent_at, items, gst_free, chosen_gst_free, gst_amount,
     secondary_tax_amount, total_amount, net_amount, stripe_fee, fees_passed),
