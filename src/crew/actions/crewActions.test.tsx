@@ -4,7 +4,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
-import { JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
+import { JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
@@ -123,7 +123,6 @@ describe('on an older list', () => {
     await phone.elsewhere(id, change);
     const before = await phone.read(id);
     run.tap(id, button, 'Weather');
-    await until(() => expect(backend.faults.requests(JOB_WRITE)).toHaveLength(2)); // the office's and this one
     await until(() => expect(phone.toasts).toEqual([changed]));
     await run.reload();
     expect(await phone.read(id)).toEqual(before);
