@@ -83,7 +83,8 @@ test('an account that the processor refused to open can be opened later', async 
     open.mockRestore();
     vi.useRealTimers();
   });
-  const minutesLater = () => vi.setSystemTime(Date.now() + 5 * 60_000);
+  // The refusal is repeated for some minutes, which the tests after this one must not reach.
+  const minutesLater = () => vi.setSystemTime(Date.now() + 20 * 60_000);
   minutesLater();
   expect((await begin(HOSTED)).code).toBe('setup_failed');
   minutesLater();
