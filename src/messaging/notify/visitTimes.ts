@@ -123,7 +123,8 @@ export function timesToTell(
   );
 }
 
-const lastPlaceOf = (run: readonly TimedVisit[]): TimedVisit | undefined =>
+/** Where its crew was last */
+export const lastPlaceOf = (run: readonly TimedVisit[]): TimedVisit | undefined =>
   run
     .filter((visit) => visit.completed_at && isPlaced(visit))
     .sort((a, b) => Date.parse(a.completed_at!) - Date.parse(b.completed_at!))
