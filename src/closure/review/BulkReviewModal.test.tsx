@@ -1,11 +1,11 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
-import { aJob, anInvoice } from '../../../tests/support/records.ts';
+import { aContract, aJob, anInvoice } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
 import { press } from '../../../tests/support/taps.ts';
 import { getBusinessToday } from '@/core/businessDay';
@@ -240,6 +240,24 @@ test('hours with bags get a new price, but none that the bags alone cost', async
     price: 200,
     unit_line_items: [{ ...hours, quantity: 4, total: 180 }, bags],
   });
+});
+
+test('a client who signed another price pays the card fee on top of a new one', async () => {
+  const line = { id: 'li-1', description: 'Care', quantity: 2, unit: 'EA', unit_price: 60, total: 120 };
+  const fields = { ...doneToday(), price: 120, pass_fees_to_client: true, unit_line_items: [line] };
+  const { client } = await finishedWork(backend, fields, { name: 'Ada' }, null);
+  await setBusiness(backend, { country: 'US' });
+  onTestFinished(() => setBusiness(backend, { country: 'AU' }));
+  const day = getBusinessToday();
+  const agreed = { priceBasis: 'per_visit', priceCents: 12_000, serviceDescription: 'The whole garden' };
+  const terms = { ...agreed, startDate: day, endDate: day };
+  await backend.insert('contracts', [aContract({ client_id: client.id, status: 'signed', terms })]);
+  open();
+  await sees('Send 1 invoice');
+  expect(screen.queryByText(/\+\$/)).toBeNull();
+  ask.mockResolvedValue('150');
+  press('Edit price');
+  await sees(/\+\$/);
 });
 
 test('an emptied price is none, also beside a discount', async () => {

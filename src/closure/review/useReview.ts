@@ -78,8 +78,9 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
     if (price === null) return;
     let problem = t('phase3.bookingChanged');
     try {
-      // The lines stay here as they were, so that yet another price is reckoned from the same rate.
-      if (await savePrice(job, pricedAt(job, price))) return changeJob(job.id, (row) => ({ ...row, price }));
+      // Here the count stays, so that yet another price is reckoned from the same rate.
+      if (await savePrice(job, pricedAt(job, price)))
+        return changeJob(job.id, (row) => ({ ...row, ...pricedAt(job, price, true) }));
     } catch (failure) {
       problem = humanizeDbError(failure, t('jobCard.couldNotSaveJob'));
     }
