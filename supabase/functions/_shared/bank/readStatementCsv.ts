@@ -1,5 +1,6 @@
 import { Refusal } from '../answer.ts';
 import { fromCents } from '../money.ts';
+import { hasInvoiceReference } from './invoiceReferences.ts';
 import { parseMoney, type ParsedStatement, type StatementLine, textOf } from './statementCsv.ts';
 import { type DateClues, dateOrderOf, dayColumn, dayOf } from './statementDates.ts';
 import { moneyIn } from './statementMoney.ts';
@@ -78,11 +79,17 @@ export function readStatementCsv(
   const sign = answer === 'negative' && !money.isSure ? -1 : 1;
   const codeCol = clues.currency === 'nzd' ? titles.findIndex((title) => CODE_TITLE.test(title)) : -1;
   const withCode = [...new Set([...texts.descCols, codeCol])].sort((a, b) => a - b);
+  const describe = (cells: string[]): string => {
+    const text = textOf(cells, texts.descCols);
+    const code = cells[codeCol] ?? '';
+    if (!INVOICE_CODE.test(code) || hasInvoiceReference(text)) return text;
+    return textOf(cells.with(codeCol, code.replace(/inv\D*/i, '#')), withCode);
+  };
   const lines = rows.map((cells) => ({
     cells,
     date: dayOf(cells[dateCol] ?? '', order),
     cents: sign * money.centsIn(cells),
-    description: textOf(cells, INVOICE_CODE.test(cells[codeCol] ?? '') ? withCode : texts.descCols),
+    description: describe(cells),
   }));
   const read = lines.filter(({ cells, date, cents }) => date && cents && (cents < 0 || isBooked(cells)));
   if (!read.length) return null;
