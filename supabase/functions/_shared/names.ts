@@ -31,7 +31,7 @@ const TITLED = new RegExp(
   }|\\d\\S*|\\p{L})\\.? |\\p{L}\\.\\p{L}(?:[. ]|$))`,
   'iu',
 );
-const NUMBERED = /^(?:(?:unit|flat|lot|apt|no)\.? )?\d[^\s\p{L}]*\p{L}? /iu;
+const NUMBERED = /^(?:(?:unit|flat|lot|apt|no)\.? )?\d[^\s\p{L}]*\p{L}?[^\s\p{L}]* /iu;
 const ROAD = /\b(?:st|street|rd|road|ave|avenue|lane|drive|close|terrace)\b/i;
 /** "the nurse", "Village hall", "Unit 4", but not "Hart family" */
 const DESCRIPTION = /^(?!\p{Lu}\S* family$)\S+(?: (?:[\p{Ll}-]+|\d\S*))*$/u;
