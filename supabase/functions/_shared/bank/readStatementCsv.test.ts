@@ -285,7 +285,7 @@ test.each([
   [
     'nzd',
     'Payee,Particulars,Code,Reference',
-    ['K HALE INVOICE 601 LAWNS', 'BELL LAWNS', 'REED INVOICE 602', 'OAK LAWNS #603'],
+    ['K HALE INVOICE 601 LAWNS', 'BELL LAWNS', 'REED INVOICE 602', 'OAK LAWNS INV603'],
   ],
   [
     'aud',

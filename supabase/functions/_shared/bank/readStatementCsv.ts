@@ -81,9 +81,8 @@ export function readStatementCsv(
   const withCode = [...new Set([...texts.descCols, codeCol])].sort((a, b) => a - b);
   const describe = (cells: string[]): string => {
     const text = textOf(cells, texts.descCols);
-    const code = cells[codeCol] ?? '';
-    if (!INVOICE_CODE.test(code) || hasInvoiceReference(text)) return text;
-    return textOf(cells.with(codeCol, code.replace(/inv\D*/i, '#')), withCode);
+    const isNumber = INVOICE_CODE.test(cells[codeCol] ?? '') && !hasInvoiceReference(text);
+    return isNumber ? textOf(cells, withCode) : text;
   };
   const lines = rows.map((cells) => ({
     cells,
