@@ -123,8 +123,7 @@ export function timesToTell(
   );
 }
 
-/** Where its crew was last */
-export const lastPlaceOf = (run: readonly TimedVisit[]): TimedVisit | undefined =>
+const lastPlaceOf = (run: readonly TimedVisit[]): TimedVisit | undefined =>
   run
     .filter((visit) => visit.completed_at && isPlaced(visit))
     .sort((a, b) => Date.parse(a.completed_at!) - Date.parse(b.completed_at!))

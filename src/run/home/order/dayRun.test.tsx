@@ -85,24 +85,6 @@ test('an appointment after work changes nothing for the others, and can be misse
   ]);
 });
 
-test.each<[string, string, HomeJob['status'], number, string[]]>([
-  ['near the last stop can be kept, however far home is', '14:00', 'pending', -27, []],
-  ['that comes next is missed when it is far', '14:55', 'completed', -26.5, ['quote cannot_reach_pin']],
-])('an appointment %s', (_case, doneAt, status, lat, warnings) => {
-  const done = { status: 'completed', completed_at: `2025-01-06T${doneAt}:00Z`, lat: -27 } as const;
-  const day = stops({ a: done, b: { status, lat: -27 }, quote: { fixed_start_time: '15:00', lat } });
-  const clock = { anchorTime: doneAt, nowMinutes: 14 * 60 + 56, home: { lat: -26.5, lng: 153 } };
-  const run = jobsOf(
-    dayRun(
-      day.map((job) => ({ ...job, lng: 153, is_block: false })),
-      clock,
-    ),
-  );
-  expect(run.flatMap(({ id, diagnostics }) => diagnostics.map(({ code }) => `${id} ${code}`))).toEqual(
-    warnings,
-  );
-});
-
 test('a job that is under way keeps its start, and is not warned of as too early', () => {
   const run = jobsOf(dayRun(stops({ a: { started_at: '2025-01-06T09:00:00Z' }, b: {} })));
   expect(inWords(run)).toBe('a 09:00 b 09:30');
