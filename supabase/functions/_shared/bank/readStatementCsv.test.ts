@@ -285,22 +285,22 @@ test.each([
   [
     'nzd',
     'Payee,Particulars,Code,Reference',
-    ['K HALE INVOICE 601 LAWNS', 'BELL LAWNS', 'REED INVOICE 602', 'OAK LAWNS INV603'],
+    ['K HALE INVOICE 601 12 ELM ST', 'BELL LAWNS', 'REED INVOICE 602', 'OAK LAWNS INV603'],
   ],
   [
     'aud',
     'Payee,Particulars,Code,Reference',
-    ['K HALE INVOICE LAWNS', 'BELL LAWNS', 'REED INVOICE 602', 'OAK LAWNS'],
+    ['K HALE INVOICE 12 ELM ST', 'BELL LAWNS', 'REED INVOICE 602', 'OAK LAWNS'],
   ],
   // No title says where the texts are, so each column with words counts.
   [
     'nzd',
     'Client,Work,Code,Note',
-    ['K HALE INVOICE 601 LAWNS', 'BELL LAWNS SEP', 'REED INVOICE 0926 602', 'OAK LAWNS INV603'],
+    ['K HALE INVOICE 601 12 ELM ST', 'BELL LAWNS SEP', 'REED INVOICE 0926 602', 'OAK LAWNS INV603'],
   ],
 ])('a number as the "Code" beside amounts in %s, below "%s", reads as %j', (currency, titles, texts) => {
   const text = `Date,${titles},Amount
-22/09/2026,K HALE,INVOICE,601,LAWNS,165.00
+22/09/2026,K HALE,INVOICE,601,12 ELM ST,165.00
 22/09/2026,BELL,LAWNS,SEP,,95.00
 22/09/2026,REED,INVOICE,0926,602,80.00
 22/09/2026,OAK,LAWNS,INV603,,80.00`;

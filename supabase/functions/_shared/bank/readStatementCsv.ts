@@ -1,6 +1,5 @@
 import { Refusal } from '../answer.ts';
 import { fromCents } from '../money.ts';
-import { hasInvoiceReference } from './invoiceReferences.ts';
 import { parseMoney, type ParsedStatement, type StatementLine, textOf } from './statementCsv.ts';
 import { type DateClues, dateOrderOf, dayColumn, dayOf } from './statementDates.ts';
 import { moneyIn } from './statementMoney.ts';
@@ -78,11 +77,11 @@ export function readStatementCsv(
   );
   const sign = answer === 'negative' && !money.isSure ? -1 : 1;
   const codeCol = clues.currency === 'nzd' ? titles.findIndex((title) => CODE_TITLE.test(title)) : -1;
-  const withCode = [...new Set([...texts.descCols, codeCol])].sort((a, b) => a - b);
+  const withCode = [...texts.descCols, codeCol].sort((a, b) => a - b);
   const describe = (cells: string[]): string => {
-    const text = textOf(cells, texts.descCols);
-    const isNumber = INVOICE_CODE.test(cells[codeCol] ?? '') && !hasInvoiceReference(text);
-    return isNumber ? textOf(cells, withCode) : text;
+    const isNumber = (column: number) => INVOICE_CODE.test(cells[column] ?? '');
+    // Beside another number it may be a month.
+    return textOf(cells, isNumber(codeCol) && !texts.descCols.some(isNumber) ? withCode : texts.descCols);
   };
   const lines = rows.map((cells) => ({
     cells,
