@@ -60,14 +60,15 @@ async function scrollTo(client: string, timeout?: number): Promise<void> {
       const list = document.querySelector<HTMLElement>('[data-testid=client-list]')!;
       const isThere =
         list.scrollTop + list.clientHeight >= list.scrollHeight - 1 && list.textContent.includes(name);
-      const frames = isThere ? Number(list.dataset.frames ?? 0) + 1 : 0;
-      list.dataset.frames = String(frames);
+      const looks = isThere ? Number(list.dataset.looks ?? 0) + 1 : 0;
+      list.dataset.looks = String(looks);
       list.scrollTop = list.scrollHeight;
       // It guesses its length until it has drawn the rows near the end, and can then go on.
-      return frames > 30;
+      return looks > 5;
     },
     client,
-    { timeout },
+    // Who scrolls on in each frame leaves it no time to draw them.
+    { timeout, polling: 100 },
   );
 }
 
