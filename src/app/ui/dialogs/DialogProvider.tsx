@@ -10,7 +10,7 @@ import {
 import { useLanguage } from '@/i18n/language';
 import { OverOtherModals } from '@/platform/layers';
 import { ActionSheet } from '@/app/ui/ActionSheet';
-import { useTheme } from '../theme';
+import { useTheme } from '@/app/ui/theme';
 import { DialogCard } from './DialogCard';
 import { __registerDialogHost, type ChooseRequest, type DialogRequest } from '@/core/dialogs';
 import { ToastLayer } from './Toast';
