@@ -88,8 +88,6 @@ export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: Da
     },
   );
 
-export type IssuedInvoice = Awaited<ReturnType<typeof fetchIssuedInvoices>>[number];
-
 /** The address of an expense's receipt, for a few minutes. */
 export async function findReceipt({ id, region }: Books, expense: string, session: string): Promise<string> {
   const request: ReceiptRequest = { business: id, expense };
