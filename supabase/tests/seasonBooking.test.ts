@@ -102,25 +102,27 @@ test('a season is its plan and all its visits, at the place and with the crew of
 });
 
 test('its visits keep their place between the same clients, who are renumbered only where it is wrong', async () => {
-  const [before, after] = [aClient(), aClient()];
-  await backend.insert('clients', [before, after]);
+  const clients = [aClient(), aClient(), aClient()];
+  await backend.insert('clients', clients);
+  const [before, after, last] = clients.map(({ id }) => id);
   const on = (scheduled_date: string, ...places: number[]) =>
-    places.map((sort_order, i) => aJob({ client_id: [before, after][i]!.id, scheduled_date, sort_order }));
+    places.map((sort_order, i) => aJob({ client_id: clients[i]!.id, scheduled_date, sort_order }));
   await backend.insert('jobs', [
-    ...on('2098-03-10', 1, 2),
-    ...on('2098-03-17', 4, 7),
-    ...on('2098-03-24', 1, 7),
+    // The last is first on this day alone.
+    ...on('2098-03-10', 2, 3, 1),
+    ...on('2098-03-17', 4, 7, 9),
+    ...on('2098-03-24', 1, 7, 9),
   ]);
-  await bookSeason(app, season({}, {}, 2098));
+  await bookSeason(app, season({}, { sort_order: 3 }, 2098));
 
   const { rows } = await sql(
     `select array_agg(client_id order by sort_order) as run, array_agg(sort_order order by sort_order) as places from jobs
     where scheduled_date in ('2098-03-17', '2098-03-24') and not archived group by scheduled_date order by scheduled_date`,
   );
-  const run = [before.id, clientId, after.id];
+  const run = [before, clientId, after, last];
   expect(rows).toEqual([
-    { run, places: [1, 2, 3] },
-    { run, places: [1, 2, 7] },
+    { run, places: [1, 2, 3, 4] },
+    { run, places: [1, 3, 7, 9] },
   ]);
 });
 
