@@ -2,6 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { aClient } from '../../tests/support/records.ts';
+import { BOOKINGS } from './bookings.ts';
 import { businesses, DEMO_PASSWORD } from './businesses.ts';
 import { loadDemo } from './loadDemo.ts';
 
@@ -28,7 +29,7 @@ test('the demo is made anew on a later day of its zone, and no sooner', async ()
 });
 
 test.each(['AU', 'US', 'UK'] as const)(
-  'every demo login of %s opens the demo business, with work for today',
+  'every demo login of %s opens the demo business, with today’s run in order',
   async (region) => {
     await loadDemo(backend.regions[region]);
     const { business, people } = businesses[region];
@@ -42,6 +43,12 @@ test.each(['AU', 'US', 'UK'] as const)(
       const run = await app.from('jobs').select('status').eq('scheduled_date', today).throwOnError();
       expect(run.data.some((job) => job.status === 'pending')).toBe(is_active !== false);
     }
+    const { rows } = await backend.regions[region].db.query<{ name: string }>(
+      'select name from jobs join clients on clients.id = client_id where scheduled_date = $1 order by sort_order',
+      [today],
+    );
+    const booked = BOOKINGS[region].filter(({ day }) => day === 0);
+    expect(rows.map(({ name }) => name)).toEqual(booked.map(({ client }) => client));
   },
 );
 
