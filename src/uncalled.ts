@@ -15,7 +15,7 @@ export { confirmedMovedJobs } from '@/bulk/move/bulkMoveData';
 export { splitEligibility } from '@/bulk/move/moveRules';
 export { clientCcAllowed, receiptRecipient } from '@/clients/properties/addressee';
 export { loadPropertyBilling } from '@/clients/properties/propertyBilling';
-export { isDialogHostReady } from '@/core/dialogs';
+export { isDialogHostReady, promptDialog } from '@/core/dialogs';
 export { getCachedOperatorMode, whenAuthCachePersisted } from '@/core/identity';
 export { captureError } from '@/core/logging/crash';
 export { cacheJobs } from '@/core/offline/caches';
