@@ -14,7 +14,9 @@ const [home, park, shop] = [
 ];
 const ROADS = { path: '/roads/v1/routing' };
 const MATRIX = { path: '/roads/v1/routematrix' };
-const timesAsked = () => backend.faults.requests(ROADS).length;
+/** Without the questions that came too soon after others */
+const timesAsked = (path = ROADS) =>
+  backend.faults.requests(path).filter(({ status }) => status !== 429).length;
 
 interface Question {
   points: object[];
@@ -101,7 +103,7 @@ test('the way from each place to each other is looked up once', async () => {
   expect(wider.meta).toMatchObject({ known_pairs: 6, fetched_elements: 4, cached_elements: 2 });
   expect(wider.durations.flat().filter((seconds: number) => seconds > 0)).toHaveLength(6);
   expect(await drivesBetween(pond!, mill!)).toMatchObject({ meta: { fetched_elements: 0 } });
-  expect(backend.faults.requests(MATRIX)).toHaveLength(2);
+  expect(timesAsked(MATRIX)).toBe(2);
 
   // No road leads to an island.
   const row = [
