@@ -5,6 +5,7 @@ import { clearAllAuthCaches } from '@/core/identity';
 import storage from './native/keyValueStore';
 import { app, ExpoLocation, finished, user, wake } from './native/location';
 import { dismissed, inFront } from './native/notifications';
+import './patience';
 
 const isIos = Platform.OS === 'ios';
 
@@ -32,7 +33,7 @@ test('a phone that starts the app for a task is heard, and an arrival is noted',
 
   require('../../index');
   // An iPhone reports its regions anew when the start registers others: one task can run twice.
-  await waitFor(() => expect(new Set(finished)).toEqual(new Set([FENCES, ...OTHERS])), { timeout: 30_000 });
+  await waitFor(() => expect(new Set(finished)).toEqual(new Set([FENCES, ...OTHERS])));
   const events = JSON.parse((await storage.getItem('AUTOTIMER_EVENT_QUEUE'))!);
   expect(events).toMatchObject([{ type: 'enter', jobId: 'job', workerId: 'kit', isMissed: false }]);
 });

@@ -5,6 +5,7 @@ import { Dimensions, Platform, Text } from 'react-native';
 import { TeamDetails } from '@/closure/endOfDay/TeamDetails';
 import { ModalLayer } from '@/platform/layers';
 import { ModalTop } from '@/platform/layers/modalTop';
+import './patience';
 
 jest.mock('@/closure/admin/AdminDayClosureScreen', () => ({ AdminDayClosureScreen: () => null }));
 

@@ -1,12 +1,10 @@
 import '../../index'; // first, as on a phone
-import { configure, fireEvent, render, screen } from '@testing-library/react-native';
+import { fireEvent, render, screen } from '@testing-library/react-native';
 import { signOutByHand } from '@/auth/signOut';
 import { App } from '@/root/App';
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { settle } from './native/network';
-
-// A slow or busy machine shall fail no test.
-configure({ asyncUtilTimeout: 30_000 });
+import './patience';
 
 /** Presses the first button of that name, once there is one. */
 export async function tap(name: string | RegExp): Promise<void> {
