@@ -5,7 +5,7 @@ import { getCurrencySymbol } from '@/i18n/tax';
 /** Asks first when a quote would go out without a price. Null when the owner goes back. */
 export async function runWithZeroQuoteConfirmation<T>(
   isQuote: boolean,
-  total: number,
+  total: number | null,
   country: string | null | undefined,
   run: () => T | Promise<T>,
 ): Promise<T | null> {
