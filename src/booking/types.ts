@@ -105,6 +105,7 @@ type SeriesCheckState = 'loading' | 'ready' | 'unknown';
 export interface CrewMember {
   user_id: string;
   display_name: string | null;
+  isOffice?: boolean;
 }
 
 export interface CrewHome extends CrewMember {
@@ -115,6 +116,7 @@ export interface CrewHome extends CrewMember {
 export interface CrewOption {
   userId: string;
   displayName: string | null;
+  isOffice?: boolean;
   homePos?: MapPoint;
 }
 
