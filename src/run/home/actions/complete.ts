@@ -4,10 +4,8 @@ import { completeJobs } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { isOnline } from '@/jobs/writes/turns';
-import { nowIn } from '@/scheduling/clock';
 import { isClosed, isUncountedSeasonalVisit } from '@/run/cards/jobAction';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
-import { updateAnchorTime } from '../day/anchorTime';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
 import { announceUpNext } from '../upNext/notice';
@@ -56,7 +54,7 @@ export function createMarkComplete(home: HomeDay): HomeActions['markComplete'] {
 async function completeOrdinary(home: HomeDay, id: string, job?: HomeJob) {
   const wasOnline = isOnline();
   const write = changeJob(home, completionOf(id, job));
-  moveOn(home.store, [id]);
+  announce(home.store, [id]);
   const outcome = await write;
   if (outcome === 'queued') {
     home.store.set({ isOffline: true });
@@ -75,7 +73,7 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
   if (!changes.length) return;
 
   const shown = showChanges(store, changes);
-  moveOn(
+  announce(
     store,
     changes.map(({ id }) => id),
   );
@@ -83,13 +81,6 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
   // The next visits would be booked for whoever has signed in since.
   if (!isSignedIn(member)) return;
   for (const job of queued.flatMap((id) => jobs.get(id) ?? [])) await queueNextVisit(job);
-}
-
-/** The rest of today's run is timed from now, by the business's clock. */
-function moveOn(store: DayStore, completedIds: string[]): void {
-  announce(store, completedIds);
-  if (store.get().day !== store.today().todayDateStr) return;
-  updateAnchorTime(store, nowIn(store.zone()).toPlainTime().toString({ smallestUnit: 'minute' }));
 }
 
 function announce(store: DayStore, completedJobIds: string[]): void {
