@@ -7,7 +7,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isStaff } from '@/core/identity';
 import { isSameJson } from '@/core/json';
 import { t } from '@/i18n/messages';
-import { type LineItem, serviceToLine } from '@/invoicing/lines/lineItems';
+import type { LineItem } from '@/invoicing/lines/lineItems';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { deleteVisit } from './deleteVisit';
 import {
@@ -21,6 +21,7 @@ import {
   locksOf,
   visitNumberOf,
   withChangedLines,
+  withNewService,
   withServiceLength,
 } from './edit';
 import { loadMissingColumns, loadPlaces, loadPresets, loadTeam } from './editorData';
@@ -157,9 +158,13 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
       toastError(humanizeDbError(failure, t('jobCard.couldNotAddService')));
       return false;
     }
-    await loadPresets(true).then(setPresets, () => {});
-    change(({ lines }) => ({ lines: [...lines, serviceToLine(service)] }));
+    addToWork(service);
     return true;
+  }
+
+  function addToWork(service: NewService): void {
+    loadPresets(true).then(setPresets, () => {});
+    changeByHand((current) => withNewService(current, service, visitNumberOf(job)));
   }
 
   return {
@@ -182,5 +187,6 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     save,
     remove,
     addNewService,
+    addToWork,
   };
 }

@@ -41,6 +41,7 @@ export function ServiceView({ editor, onShowAll }: Props) {
         hideBack
         confirmZeroPrice={false}
         showServiceChips={false}
+        addToWork={editor.addToWork}
         notesSlot={
           <>
             <VisitPrice editor={editor} />
