@@ -98,6 +98,17 @@ test.each([
   );
 });
 
+test('"on my way" for a visit on a later day tells the client of that day and its time', async () => {
+  const bea = await aTextableClient(backend);
+  await bea.send({ template: 'on_my_way', visit_date: dayIn(3), eta: '09:40' });
+  expect(bea.texts()[0]!.body).toContain('(~9:40 am)');
+  const { rows } = await sql(
+    'select day_told_at(jobs) is not null as is_told, private.told_arrival(jobs) as time from jobs where id = $1',
+    bea.job.id,
+  );
+  expect(rows).toEqual([{ is_told: true, time: '09:40' }]);
+});
+
 test("an estimate that is over isn't told, but an agreed time is", async () => {
   const [tzid, bea] = [zoneAt(12), await aTextableClient(backend)];
   await setBusiness(backend, { tzid });

@@ -117,7 +117,9 @@ async function contentOf(
     throw smsRefusal('bad_request');
   }
   const day = job.scheduled_date;
-  const isOnTheWay = template === 'on_my_way';
+  const today = businessDayOf(business);
+  // Of a later day it is worded as a confirmation, and so tells the client of the visit's day.
+  const isOnTheWay = template === 'on_my_way' && day <= today;
   const hasMoved = !!visit_date && visit_date !== day;
   // The day's plan may be another one by now.
   const isOld = hasMoved || (!!created_at && hasWaited(created_at));
@@ -131,7 +133,7 @@ async function contentOf(
     service: job.service_type,
     day,
     time,
-    today: businessDayOf(business),
+    today,
   });
   const visit = { day, time: job.fixed_start_time ?? (hasMoved ? null : eta) };
   return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit, body };
