@@ -350,15 +350,21 @@ create trigger sms_messages_invoice after update of status, send_after on sms_me
 
 /**
  * Notes what the SMS service says of a text that it took. Its answer and its events come in any order, or so late that
- * the text was given up.
+ * the text was given up. A reminder of an invoice counts once it has arrived: the next one that goes by itself may then be
+ * left out.
  */
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
-  update public.sms_messages
-    set twilio_sid = p_sid, status = p_status, error_code = p_error, sent_at = coalesce(sent_at, now()),
-      surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
-    where id = p_id and (status = 'queued' or status = 'failed' and error_code = 'unconfirmed'
-      or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
+  with noted as (
+    update public.sms_messages
+      set twilio_sid = p_sid, status = p_status, error_code = p_error, sent_at = coalesce(sent_at, now()),
+        surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
+      where id = p_id and (status = 'queued' or status = 'failed' and error_code = 'unconfirmed'
+        or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
+      returning *)
+  update public.invoices
+    set last_reminded_at = greatest(last_reminded_at, sent_at), reminders_sent_count = reminders_sent_count + 1
+    from noted where invoices.id = invoice_id and template = 'invoice_reminder' and noted.status = 'delivered'
 $$;
 
 /**

@@ -141,3 +141,17 @@ test('a text that did not arrive is surfaced, and a late "sent" does not undo th
   await reportText(backend.regions.AU, bea.texts()[0]!, 'sent');
   expect(await bea.rows()).toMatchObject(failed);
 });
+
+test('an invoice counts the texts by which its client was reminded, each once, and none that was lost', async () => {
+  const bea = await aTextableClient(backend);
+  const lost = await aTextableClient(backend, { phone: '0412 559 999' });
+  for (const { send } of [lost, bea]) await send({ template: 'invoice_reminder' });
+  const statuses = async () => [...(await lost.rows()), ...(await bea.rows())].map(({ status }) => status);
+  await expect.poll(statuses).toEqual(['undelivered', 'delivered']);
+  await reportText(backend.regions.AU, bea.texts()[0]!, 'delivered');
+
+  const reminded = async ({ invoice }: typeof bea) =>
+    (await sql('select reminders_sent_count, last_reminded_at from invoices where id = $1', invoice.id)).rows;
+  expect(await reminded(lost)).toEqual([{ reminders_sent_count: 0, last_reminded_at: null }]);
+  expect(await reminded(bea)).toEqual([{ reminders_sent_count: 1, last_reminded_at: expect.any(Date) }]);
+});
