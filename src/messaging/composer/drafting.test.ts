@@ -44,6 +44,15 @@ test('a visit that the user has unticked stays so when the list is loaded again'
   expect(store.get().bookingsToSend.map(({ id }) => id)).toEqual(jobIds.slice(1));
 });
 
+test.each([
+  ['a phone alone', { email: null }, 'text'],
+  ['an e-mail address alone', { phone: null }, 'email'],
+  ['both', {}, 'email'],
+])('a message to who has %s begins as %s', async (_case, contact, channel) => {
+  const knownContact = await phone.client({ email: 'ada@fern.example', phone: '0412 000 999', ...contact });
+  expect((await phone.open({ clientId: knownContact.id, knownContact })).get().channel).toBe(channel);
+});
+
 test('a crew member tells the time of the visit in their run, as the owner would', async () => {
   await phone.query('update profiles set home_lat = -27.4, home_lng = 153');
   const place = { lat: -27.4, lng: 153 };

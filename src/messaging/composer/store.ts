@@ -7,7 +7,8 @@ import { bodyFor, isJobText, templatesFor } from './templates';
 import { type ComposerOptions, type ComposerState, type ComposerStore, type Draft, STEP } from './types';
 
 function startingState(options: ComposerOptions): ComposerState {
-  const { clientId, knownContact, defaultAudience = 'active', initialChannel = 'email' } = options;
+  const { clientId, knownContact, defaultAudience = 'active' } = options;
+  const { initialChannel = knownContact?.phone && !knownContact.email ? 'text' : 'email' } = options;
   const isCrew = isOperator();
   const audience = clientId ? 'one' : defaultAudience;
   const channel = isCrew ? 'text' : initialChannel;
