@@ -100,6 +100,7 @@ test('what waits for a look is not crowded out by what counts or never will', as
   await backend.insert('mileage_trips', [
     ...Array.from({ length: 200 }, () => aTrip(flagged)),
     ...Array.from({ length: 200 }, () => aTrip(commuting)),
+    ...Array.from({ length: 200 }, () => aTrip({ driver_id: crew.id, missed_fence: true })),
     held,
     withoutDistance,
     aTrip({ trip_date: '2022-01-06', missed_fence: true }),
