@@ -98,6 +98,17 @@ test('opens the first day whose trips are still to be built', async () => {
   expect(onOpenDay).toHaveBeenCalledWith('2026-02-05');
 });
 
+test('opens the first day with a trip whose job has gone, which no list has', async () => {
+  const stale = { stale: true, confirmed_at: '2026-03-01T00:00:00Z' };
+  await backend.insert(
+    'mileage_trips',
+    ['2026-02-09', '2025-09-05'].map((trip_date) => aTrip({ trip_date, ...stale })),
+  );
+  await open();
+  fireEvent.click(screen.getByRole('link', { name: /^2 confirmed trips point at jobs that moved/ }));
+  expect(onOpenDay).toHaveBeenCalledWith('2025-09-05');
+});
+
 test('without a sum it shows no figure, but still keeps readings and exports', async () => {
   backend.faults.next({ path: '/rest/v1/rpc/mileage_summary' }, { status: 500, body: {} });
   await open();

@@ -3,14 +3,22 @@ import { attributionsFor, type MileageSummary } from '@/utils/mileage/summary';
 import { usesKm } from '@/utils/mileage/units';
 import { ReportNote } from './ReportNote';
 
+interface Note {
+  words: PluralKey;
+  inKm?: PluralKey;
+  isWarning: boolean;
+  /** The day that it leads to, as its trips are in no list */
+  firstDay?: 'firstUnbuiltDay' | 'firstStaleDay';
+}
+
 const NOTES = {
-  unbuiltDays: { words: 'mileage.unbuiltDays', isWarning: true },
+  unbuiltDays: { words: 'mileage.unbuiltDays', isWarning: true, firstDay: 'firstUnbuiltDay' },
   heldBusiness: { words: 'mileage.heldNote', isWarning: true },
   pendingBusiness: { words: 'mileage.pendingNote', isWarning: false },
   needMiles: { words: 'mileage.needMilesNote', inKm: 'mileage.needKmNote', isWarning: true },
-  stale: { words: 'mileage.staleNote', isWarning: true },
+  stale: { words: 'mileage.staleNote', isWarning: true, firstDay: 'firstStaleDay' },
   noRate: { words: 'mileage.noRateNote', inKm: 'mileage.noRateNoteAu', isWarning: true },
-} satisfies Partial<Record<keyof MileageSummary, { words: PluralKey; inKm?: PluralKey; isWarning: boolean }>>;
+} satisfies Partial<Record<keyof MileageSummary, Note>>;
 
 interface Props {
   summary: MileageSummary;
@@ -23,21 +31,19 @@ interface Props {
 
 /** What is not in a period's deduction yet, and whose road distances are */
 export function SummaryNotes({ summary, country, notes, onOpenDay }: Props) {
-  const { firstUnbuiltDay } = summary;
-  const openFirstDay = firstUnbuiltDay ? () => onOpenDay(firstUnbuiltDay) : undefined;
   const sources = attributionsFor(summary.lookupSources).join('; ');
   return (
     <>
       {notes.map((name) => {
-        const { words, isWarning, ...others } = NOTES[name];
-        const key = usesKm(country) && 'inKm' in others ? others.inKm : words;
+        const { words, inKm = words, isWarning, firstDay }: Note = NOTES[name];
+        const day = firstDay && summary[firstDay];
         const count = summary[name];
         return count > 0 ? (
           <ReportNote
             key={name}
-            text={tPlural(key, count)}
+            text={tPlural(usesKm(country) ? inKm : words, count)}
             isWarning={isWarning}
-            onPress={name === 'unbuiltDays' ? openFirstDay : undefined}
+            onPress={day ? () => onOpenDay(day) : undefined}
           />
         ) : null;
       })}
