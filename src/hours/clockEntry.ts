@@ -1,10 +1,14 @@
 import type { Row } from '@/core/database';
+import { getCachedBusinessId } from '@/core/identity';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 
 type Source = NonNullable<Row<'time_entries'>['source']>;
 const SOURCES: readonly unknown[] = ['auto', 'crew', 'manual'] satisfies Source[];
 
 export const isTimeEntrySource = (value: unknown): value is Source => SOURCES.includes(value);
+
+/** The owner, whose id is the business's, isn't paid by the hour. */
+export const mustClockIn = (userId: string): boolean => userId !== getCachedBusinessId();
 
 type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
 

@@ -1,7 +1,7 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
 import type { MemberWithRate } from '@/crew/teamDirectory';
-import { shiftDisplayEnd } from '@/hours/clockEntry';
+import { mustClockIn, shiftDisplayEnd } from '@/hours/clockEntry';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { payOfDay, rateOn, shiftOfJobs } from '../../../supabase/functions/_shared/hours/sections';
@@ -85,12 +85,12 @@ export function closureShiftRows(
 
 const isoText = (moment: number): string => new Date(moment).toISOString();
 
-/** Who has a job of the day, but neither clocked in nor has job times. */
+/** Who has a job of the day and had to clock in, but neither did nor has job times. */
 export const missingClockIns = (
   assignedIds: readonly string[],
   shifts: readonly DayClosureShiftRow[],
   names: ReadonlyMap<string, string>,
 ): { opId: string; name: string }[] =>
   assignedIds
-    .filter((id) => !shifts.some(({ userId }) => userId === id))
+    .filter((id) => mustClockIn(id) && !shifts.some(({ userId }) => userId === id))
     .map((opId) => ({ opId, name: names.get(opId) || t('dayClosure.worker') }));

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
+import { setCachedBusinessId } from '@/core/identity';
 import { crewJobsOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { crewDayRows, hasPriceOutlier, priceSpread } from './crewDay';
@@ -32,12 +33,15 @@ test("the margin is what a member's own jobs earned, without prepaid ones, less 
   ]);
 });
 
-test('nobody is missed on the clock who left it running, or whose jobs have times', () => {
+test('nobody is missed on the clock who left it running, whose jobs have times, or who owns the business', () => {
+  setCachedBusinessId('owner');
   const times = { started_at: '2025-01-06T08:00:00Z', completed_at: '2025-01-06T10:00:00Z' };
   const clock = { shiftHours: new Map(), formerStays: [], clockedIn: new Set(['ana']), rates: new Map() };
-  const rows = crewDayRows([done(60, times), done(60, { assigned_to: 'ana' })], names, clock);
+  const jobs = [done(60, times), ...['ana', 'owner'].map((assigned_to) => done(60, { assigned_to }))];
+  const rows = crewDayRows(jobs, new Map([...names, ['owner', 'Olive']]), clock);
   expect(rows.map(({ shiftHours, missing }) => [shiftHours, missing])).toEqual([
     [2, false],
+    [null, false],
     [null, false],
   ]);
 });

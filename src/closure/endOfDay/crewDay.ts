@@ -1,4 +1,5 @@
 import type { PayRates } from '@/crew/teamDirectory';
+import { mustClockIn } from '@/hours/clockEntry';
 import type { CrewTimes } from '@/hours/crewTimes';
 import { workOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
@@ -24,7 +25,7 @@ export const crewDayRows = (
   [...names].flatMap(([id, name]) => {
     const { credited, hasPart, done, shiftHours, margin } = workOf(id, dayJobs, clock);
     if (!hasPart) return [];
-    const missing = shiftHours === null && !clock.clockedIn.has(id);
+    const missing = mustClockIn(id) && shiftHours === null && !clock.clockedIn.has(id);
     return { id, name, done, total: credited.length, shiftHours, margin, missing };
   });
 
