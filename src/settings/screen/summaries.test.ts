@@ -10,7 +10,7 @@ import type { SettingsView } from './views';
 beforeEach(() => setCachedRole('admin'));
 
 const PHONE = { hasCrew: false, language: 'en', theme: 'light' } as const;
-const ROW = { payment_instructions: null } as Row<'profiles'>;
+const ROW = { payment_instructions: null, stripe_account_id: 'acct_1' } as Row<'profiles'>;
 
 function settingsWith(profile: Partial<ProfileForm>, others: Partial<SettingsState> = {}): SettingsState {
   return { ...settingsStore().get(), row: ROW, profile: { ...formOf({}), ...profile }, ...others };

@@ -6,10 +6,11 @@ import { t, tPlural } from '@/i18n/messages';
 import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { howToPaySummary } from '@/invoicing/howToPay/instructions';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { transferDetails } from '../../../supabase/functions/_shared/invoices/capability';
-import { hasUsableInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
+import {
+  getInvoicingCapability,
+  transferDetails,
+} from '../../../supabase/functions/_shared/invoices/capability';
 import { THEME_KEYS } from '../AppearanceSetting';
-import { bankGapOf } from '../payments/bankGap';
 import { accountDefaultLabel } from '../rows/accountDefaultLabel';
 import type { ProfileForm, SettingsState } from '../types';
 import type { CurrentView, SettingsView } from './views';
@@ -25,14 +26,9 @@ export const hasHowToPay = (settings: SettingsState): boolean =>
 
 /** Whether invoices name no way to pay them, so that no reminder can go out. */
 export function areRemindersBlocked(settings: SettingsState): boolean {
-  const { profile, onlinePayments } = settings;
-  const takesCards = profile.stripe_onboarded && onlinePayments !== false;
-  return (
-    isOwnBusiness(settings) &&
-    !takesCards &&
-    !!bankGapOf(profile) &&
-    !hasUsableInstructions(profile.payment_instructions)
-  );
+  const { row, profile, onlinePayments } = settings;
+  const edited = { ...row!, ...profile, online_payments_disabled: onlinePayments === false };
+  return isOwnBusiness(settings) && !getInvoicingCapability(edited).capable;
 }
 
 interface Phone {
