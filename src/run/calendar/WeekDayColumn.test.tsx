@@ -60,13 +60,11 @@ test.each([
   expect(column.textContent).not.toContain('Free');
 });
 
-test('a locked job that clashes says both, until it is done', () => {
-  const clashing = { ...job('Ada'), fixed_start_time: '08:30:00', overlap_warning: 'clash' };
-  show({ jobs: [clashing, { ...clashing, id: 'done', status: 'completed' }] });
-  expect(screen.getAllByRole('button').map((card) => card.getAttribute('aria-label'))).toEqual([
+test('a locked job that clashes says both', () => {
+  show({ jobs: [{ ...job('Ada'), fixed_start_time: '08:30:00', overlap_warning: 'clash' }] });
+  expect(screen.getByRole('button').getAttribute('aria-label')).toBe(
     'Ada, 8:30 AM · Locked, Check this placement against the locked appointments., Service, Pending, $45',
-    'Ada, 8:30 AM · Locked, Service, To Invoice, $45',
-  ]);
+  );
 });
 
 test.each([

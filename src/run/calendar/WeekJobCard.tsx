@@ -39,9 +39,7 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
     { ...job, serviceType: job.service_type, time, fallbackName: t('term.job') },
     columnWidth,
   );
-  // Work that was done late is no mistake of the plan any more.
-  const clashes =
-    job.status !== 'completed' && (hasScheduleConflict(job.diagnostics) || !!job.overlap_warning);
+  const clashes = hasScheduleConflict(job.diagnostics) || !!job.overlap_warning;
   const isNarrow = columnWidth < USUAL_TIME_FROM;
   const price = seeFinances && wholeAmount(job.price ?? 0);
   const spoken = [

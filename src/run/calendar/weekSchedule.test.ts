@@ -54,6 +54,11 @@ test.each([
   expect(row!.diagnostics!.find(({ code }) => code === 'after_closing')?.minutes).toBe(late);
 });
 
+test('work that was done late has no warning any more', () => {
+  const [row] = timed([job('done', { fixed_start_time: '09:00', status: 'completed' })], '08:00', 30);
+  expect([row!.end_min, row!.diagnostics]).toEqual([600, []]);
+});
+
 test.each([
   ['15 days from the end', '2026-05-17', 84, undefined, false],
   ['14 days from the end', '2026-05-18', 84, undefined, true],

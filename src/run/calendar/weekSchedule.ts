@@ -4,7 +4,7 @@ import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';
 import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/scheduling/clock';
 import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import type { RunTimeRow } from '@/scheduling/runTimes';
+import { type RunTimeRow, withoutFalseAlarms } from '@/scheduling/runTimes';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
 import { buildDayRun, jobsOf } from '../home/order/dayRun';
 import { planRuns } from '../home/runBuilder';
@@ -129,7 +129,10 @@ export const deriveWeekSchedule = (
     const left = jobsOf(buildDayRun(runs, { filter, names: facts.team }, clock));
     const closing = timeStrToMinutes(startTime) + getMaxMinutesForDay(capacity, isoDayWeekday(date));
     const timed = new Map(
-      [...runs.allWithRunTimes, ...left].map((row) => [row.id, withOvertime(row, closing)]),
+      [...runs.allWithRunTimes, ...left].map((row) => [
+        row.id,
+        withoutFalseAlarms(withOvertime(row, closing)),
+      ]),
     );
     return jobs.map((job) => timed.get(job.id) ?? { ...job, diagnostics: [], overlap_warning: undefined });
   });
