@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { randomUUID } from 'node:crypto';
 import { Fragment, useEffect } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
@@ -201,6 +201,22 @@ test('Invoice on work that the crew finished uses a prepaid visit, unless it bel
   expect(openInvoiceSheetFor.mock.calls).toMatchObject([[{ id: failed.id }]]);
   await tap(extra, 'onInvoice');
   expect([await usedForExtra(), wizard()]).toEqual([0, 'send']);
+});
+
+test('Charge on work that the crew finished uses a prepaid visit too', async () => {
+  const takesCards = (is: boolean) =>
+    sql('update profiles set stripe_onboarded = $2 where id = $1', business, is);
+  await takesCards(true);
+  onTestFinished(async () => {
+    await takesCards(false);
+  });
+  const [ahead, other] = [await booked({ status: 'completed' }), await booked({ status: 'completed' })];
+  await paidAhead(ahead);
+  await openHome();
+  await tap(ahead, 'onCompleteCharge');
+  expect([toasts(), wizard()]).toEqual([['Prepaid (Visit 1 of 4)'], null]);
+  await tap(other, 'onCompleteCharge');
+  expect(wizard()).toBe('charge');
 });
 
 test('a visit that was skipped on another phone is neither billed nor paid from a balance', async () => {
