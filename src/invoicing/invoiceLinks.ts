@@ -66,9 +66,9 @@ export function openInvoiceLink(link: string | null): void {
   if (link) links.open(link).catch(() => {});
 }
 
-/** Shows an invoice's page in the phone's browser, or tells the user why not. */
-export async function viewInvoice(invoice?: LinkedInvoice | null): Promise<void> {
-  const link = getInvoiceViewUrl(invoice);
-  if (!link) return toast(t('invoices.noInvoiceToView'));
+/** Shows an invoice's page in the phone's browser, or tells the user why not. With its id alone it is read first. */
+export async function viewInvoice(invoice?: LinkedInvoice | null, id?: string | null): Promise<void> {
+  const { link } = await resolveInvoiceLink(id, invoice);
+  if (!link && !id) return toast(t('invoices.noInvoiceToView'));
   await links.open(link).catch(() => toastError(t('invoices.openFailed')));
 }

@@ -4,6 +4,7 @@ import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { InvoiceStatus, ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
+import { otherInvoiceOf } from '@/jobs/toInvoice';
 import { isBegun } from '@/timer/steps';
 import { daysBetween } from '../../../supabase/functions/_shared/businessDay';
 import { isOverdue } from '../../../supabase/functions/_shared/invoices/dueDays';
@@ -104,10 +105,8 @@ export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus
     case 'paid':
     case 'prepaid':
       return settled(payment, `jobCard.status.${payment}`, successSoft);
-    case 'no_invoice': {
-      const isOnOther = job.bill_to_invoice_id && !(Number(job.price) > 0);
-      return settled('no_invoice', `jobCard.status.${isOnOther ? 'addedToInvoice' : 'noInvoice'}`);
-    }
+    case 'no_invoice':
+      return settled('no_invoice', `jobCard.status.${otherInvoiceOf(job) ? 'addedToInvoice' : 'noInvoice'}`);
     case 'processing': {
       const isPageOpen = !!payNowPageLock(job)?.until;
       return settled('processing', `jobCard.status.${isPageOpen ? 'opened' : 'processing'}`, accent, infoBg);

@@ -3,6 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
 import { isMoneyCommitted, type JobUpdate } from '@/jobs/job';
+import { otherInvoiceOf } from '@/jobs/toInvoice';
 import { keepsStop } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
@@ -22,17 +23,24 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
   dataOf(
     jobsOf(
       businessId,
-      `id, status, invoice_id, payment_status, scheduled_date, assigned_to, started_at, completed_at, done_at, paid_at,
-        invoice:invoices!jobs_invoice_id_fkey(last_sent_at)`,
+      `id, status, invoice_id, bill_to_invoice_id, payment_status, price, scheduled_date, assigned_to, started_at,
+        completed_at, done_at, paid_at, invoice:invoices!jobs_invoice_id_fkey(last_sent_at)`,
     )
       .eq('id', id)
       .single(),
   );
 
-/** Whether the client was invoiced or had paid before the visit was done. A skip has left no bill that came later. */
-export function wasBilledBefore({ status, done_at, paid_at, invoice }: DoneVisit): boolean {
-  const billedAt = invoice?.last_sent_at ?? paid_at;
-  return status !== 'completed' || Date.parse(billedAt ?? '') < Date.parse(done_at ?? '');
+/**
+ * Whether the client was invoiced or had paid before the visit was done, or an earlier visit's invoice bills it. A skip has left
+ * no bill that came later.
+ */
+export function wasBilledBefore(visit: DoneVisit): boolean {
+  const billedAt = visit.invoice?.last_sent_at ?? visit.paid_at;
+  return (
+    visit.status !== 'completed' ||
+    !!otherInvoiceOf(visit) ||
+    Date.parse(billedAt ?? '') < Date.parse(visit.done_at ?? '')
+  );
 }
 
 /** The day of the visit that follows this one in its series. */
