@@ -116,6 +116,19 @@ test('counts a held receipt once it is accepted, and one part of each e-mail', a
   expect(csv).not.toContain('Invoice 7');
 });
 
+test('a mailed receipt that tells of no tax has that of its category as soon as it is accepted', async () => {
+  const untaxed = { gst_included: false, gst_code: null, gst_amount: null };
+  await backend.insert('expenses', [anExpense({ ...held, ...untaxed, source: 'email' })]);
+  open();
+  await totals('$110.00', '$11.00');
+  fireEvent.click(row('Blade set').getByRole('button', { name: 'Check this · Accept' }));
+  await findAndPress('Accept');
+  await totals('$190.00', '$19.00');
+  fireEvent.click(row('Blade set').getByRole('button', { name: /Change category/ }));
+  await findAndPress(/^Licences/);
+  await totals('$198.00', '$11.00');
+});
+
 test('an acceptance that had to wait counts as soon as it is sent, along with the next review', async () => {
   const parts = [anExpense(held), anExpense({ ...held, description: 'Invoice 7' })];
   await backend.insert('expenses', parts);

@@ -48,11 +48,12 @@ async function writeKnown<Fields extends object, Answer>(
 
 async function updateOnce(id: string, businessId: string, fields: Update<'expenses'>, ms: number) {
   const expenses = getClient().from('expenses');
-  const changed = await dataOf(
-    expenses.update(fields).eq('id', id).eq('user_id', businessId).select('id'),
+  const [changed] = await dataOf(
+    expenses.update(fields).eq('id', id).eq('user_id', businessId).select('*'),
     ms,
   );
-  if (!changed.length) throw new ExpenseNotUpdatedError();
+  if (!changed) throw new ExpenseNotUpdatedError();
+  return changed;
 }
 
 /**
@@ -81,11 +82,15 @@ export const changeExpense = (expense: Expense, changes: Update<'expenses'>): Pr
 };
 
 /** Null for none. The backend learns from it where the vendor's next receipts go. */
-export const setExpenseCategory = (id: string, businessId: string, category: string | null): Promise<void> =>
+export const setExpenseCategory = (
+  id: string,
+  businessId: string,
+  category: string | null,
+): Promise<Expense> =>
   writeKnown({ category, category_source: 'user' }, (fields) =>
     updateOnce(id, businessId, fields, REVIEW_MS),
   );
 
 /** Counts a receipt that was held for review. */
-export const acceptExpense = (id: string, businessId: string): Promise<void> =>
+export const acceptExpense = (id: string, businessId: string): Promise<Expense> =>
   updateOnce(id, businessId, { needs_review: false }, REVIEW_MS);

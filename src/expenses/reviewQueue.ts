@@ -10,7 +10,7 @@ import {
   isEmailAlreadyCounted,
   setExpenseCategory,
 } from './expenseData';
-import type { ExpenseReviewAction } from './types';
+import type { Expense, ExpenseReviewAction } from './types';
 
 // Reviews of expenses that couldn't be sent, of every member who signs in on this phone, the oldest first
 
@@ -148,16 +148,16 @@ async function sendActions(): Promise<Outcome> {
   return outcome;
 }
 
-const send = ({ kind, expenseId, businessId, category }: Review): Promise<void> =>
+const send = ({ kind, expenseId, businessId, category }: Review): Promise<Expense> =>
   kind === 'category'
     ? setExpenseCategory(expenseId, businessId, category || null)
     : acceptExpense(expenseId, businessId);
 
 /**
  * Sends a review at once, or keeps it until it can be sent. One after another: an earlier choice that got stuck
- * must not come after a later one.
+ * must not come after a later one. Answers the expense as it is stored by then, or "kept".
  */
-export const reviewExpense = (review: Review): Promise<'sent' | 'kept'> =>
+export const reviewExpense = (review: Review): Promise<Expense | 'kept'> =>
   exclusively(`${KEY}.sending`, async () => {
     if (isNetReachable(await network.read())) {
       try {
@@ -166,8 +166,7 @@ export const reviewExpense = (review: Review): Promise<'sent' | 'kept'> =>
         if (userId) {
           await discardExpenseReviewAction(userId, review.businessId, review.expenseId, review.kind);
         }
-        await send(review);
-        return 'sent';
+        return await send(review);
       } catch (failure) {
         if (!shouldQueueExpenseError(failure)) throw failure;
       }

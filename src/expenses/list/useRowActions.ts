@@ -47,7 +47,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
   async function review(
     expense: Expense,
     action: Pick<ExpenseReviewAction, 'kind' | 'category'>,
-  ): Promise<'sent' | 'kept'> {
+  ): Promise<Expense | 'kept'> {
     const businessId = expense.user_id;
     try {
       const outcome = await reviewExpense({ expenseId: expense.id, businessId, ...action });
@@ -109,8 +109,8 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
     const chosen = { category: key, category_source: 'user' };
     show(chosen);
     try {
-      await review(expense, { kind: 'category', category: key });
-      show(chosen); // again, as a load that began before has brought the old one back
+      const stored = await review(expense, { kind: 'category', category: key });
+      show(stored === 'kept' ? chosen : stored); // again, as a load that began before has brought the old one back
       pulseSelection();
     } catch {
       show({ category, category_source });
@@ -121,8 +121,9 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
   async function handleAccept(expense: Expense): Promise<void> {
     if (!(await askToAccept())) return;
     try {
-      if ((await review(expense, { kind: 'accept' })) === 'kept') return;
-      edit(expense.id, { needs_review: false });
+      const stored = await review(expense, { kind: 'accept' });
+      if (stored === 'kept') return;
+      edit(expense.id, stored);
       pulseSuccess();
     } catch (failure) {
       if (isEmailAlreadyCounted(failure)) longToast(t('expenses.emailAlreadyCounted'), 'error');

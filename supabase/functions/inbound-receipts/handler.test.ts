@@ -246,18 +246,31 @@ test.each([
   ],
   ['none where that is usual', 'Total $88.00', 'bank_fees', { gst_included: false, gst_code: null }],
   [
+    'the tax that it tells of',
+    'Total: 88.00\nTax included: yes',
+    'bank_fees',
+    { gst_included: true, gst_code: 'gst' },
+  ],
+  [
     'none if it says so',
     'Total: 88.00\nTax included: no',
     'repairs',
     { gst_included: false, gst_code: 'gst_free' },
   ],
-])('an accepted receipt has %s', async (_case, text, category, expected) => {
-  await send({ text });
-  const member = await backend.clientFor('owner');
-  for (const change of [{ category }, { needs_review: false }])
-    await member.from('expenses').update(change).eq('user_id', people.owner.id).throwOnError();
-  expect(await held()).toMatchObject([expected]);
-});
+])(
+  'an accepted receipt has %s, whether it is filed before or after',
+  async (_case, text, category, expected) => {
+    const member = await backend.clientFor('owner');
+    const steps = [{ category }, { needs_review: false }];
+    for (const changes of [steps, steps.toReversed()]) {
+      await sql('delete from expenses where true');
+      await send({ text });
+      for (const change of changes)
+        await member.from('expenses').update(change).eq('user_id', people.owner.id).throwOnError();
+      expect(await held()).toMatchObject([expected]);
+    }
+  },
+);
 
 test("another webhook's signature, or another region's, is refused", async () => {
   const { AU, US } = backend.regions;
