@@ -80,6 +80,14 @@ const changes = { method: 'PATCH', path: '/rest/v1/expenses' };
 const FUEL = 'Mower fuel$66.0003/02/2026Fuel for mowers & equipmentGST';
 const PLAN = 'Phone planTelstra$55.0002/02/2026Phone & internetGST';
 
+test('a receipt that was mailed from another app is there on coming back', async () => {
+  open();
+  await shows(FUEL, PLAN);
+  await backend.insert('expenses', [anExpense(held)]);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await screen.findByText('Blade set');
+});
+
 test('lists the newest first, in three requests however long', async () => {
   const others = Array.from({ length: 1200 }, (_, i) =>
     anExpense({ amount: 1, gst_amount: 0, description: `${i}` }),
