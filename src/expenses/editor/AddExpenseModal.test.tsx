@@ -295,15 +295,24 @@ test.each([
   ['camera', 'Take Photo', takeJobPhoto, 1],
   ['gallery', 'Choose from Gallery', chooseJobPhoto, 0],
 ])('a receipt of the %s that can’t be uploaded stays on the phone', async (_case, name, source, copies) => {
+  vi.mocked(savePhotoToGallery).mockResolvedValue('saved');
   vi.mocked(source).mockResolvedValue(photo());
   readAs({ description: 'Blade', amount: 20 });
-  backend.faults.next({ path: /expense-receipts/ }, 'cut');
+  backend.faults.next({ path: /expense-receipts/ }, 'cut', { times: 2 });
+  backend.faults.next(SAVES, 'cut');
   open();
   await findAndPress(new RegExp(`^${name}`));
   await screen.findByDisplayValue('Blade');
   await toCategories();
   press('Skip for now');
   await findAndPress('Next');
+  await findAndPress('Today — Save');
+  const message = expect.stringMatching(
+    copies ? /The photo that you took is in your gallery\.$/ : /signal\.$/,
+  );
+  await waitFor(() =>
+    expect(dialogs).toHaveBeenCalledWith(expect.objectContaining({ title: 'Error', message })),
+  );
   await findAndPress('Today — Save');
   await screen.findByText(/^Keep your receipts/);
   expect(dialogs).toHaveBeenCalledWith(expect.objectContaining({ title: 'Saved Without Receipt' }));

@@ -93,7 +93,9 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
       const message = isEmailAlreadyCounted(error)
         ? t('expenses.emailAlreadyCounted')
         : humanizeDbError(error, t('expenses.couldNotSaveExpense'));
-      await alertDialog({ title: t('common.error'), message });
+      // Whoever gives up now still has the picture.
+      const whereabouts = (await receipt.keepInGallery()) ? ` ${t('jobCard.lostPhotoInGallery')}` : '';
+      await alertDialog({ title: t('common.error'), message: message + whereabouts });
     }
   }
 
