@@ -1,8 +1,9 @@
 import { canOpenAssignJobs } from '@/bulk/assign/people';
 import type { Worker } from '@/bulk/assign/types';
-import { isOperator } from '@/core/identity';
+import { getCachedUserId, isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { HomeScope } from '../scope';
+import type { HomeJob, PersonFilter } from '../types';
 
 export const canAssign = ({ data }: HomeScope): boolean =>
   canOpenAssignJobs(data.crewIds.size > 0, isOperator());
@@ -11,4 +12,14 @@ export const canAssign = ({ data }: HomeScope): boolean =>
 export function filteredWorker({ filter: id, data }: HomeScope, pickedName: string): Worker | undefined {
   if (id === undefined) return undefined;
   return { id, name: pickedName || (id === null ? t('home.unassigned') : (data.operatorMap.get(id) ?? '')) };
+}
+
+/** Whom a helper joins: the member whose run is shown; while it is everyone's, who asks. Null for the owner. */
+export function helpedMember(
+  filter: PersonFilter,
+  jobs: readonly Pick<HomeJob, 'assigned_to'>[],
+): string | null {
+  if (filter !== undefined) return filter;
+  const userId = getCachedUserId();
+  return jobs.some(({ assigned_to }) => assigned_to === userId) ? userId : null; // most of the office have no run
 }
