@@ -39,6 +39,10 @@ export const isRunning = ({ planId, stage }: SeasonalAgreement): boolean => !!pl
 export const nameInTexts = ({ client }: Pick<SeasonalAgreement, 'client'>): string =>
   clientFirstName(firstNameOf(client?.invoice_name) || client?.name);
 
+/** The client can't accept it any more, nor can it be booked. */
+export const isStartOver = ({ stage, startDate }: SeasonalAgreement): boolean =>
+  ['draft', 'sent', 'book'].includes(stage) && startDate < getBusinessToday();
+
 const ENDED_KEYS = {
   withdrawn: 'seasonals.lineWithdrawn',
   finished: 'seasonals.lineFinished',
@@ -48,6 +52,7 @@ const ENDED_KEYS = {
 /** What happens next with an agreement, in one line. */
 export function stageLine(agreement: SeasonalAgreement): string {
   const { stage, since, startDate, nextVisit, nextBillingDate, endedReason } = agreement;
+  if (isStartOver(agreement)) return t('quickAdd.seasonalStartPassed');
   switch (stage) {
     case 'draft':
       return t('seasonals.lineDraft', { date: shortDate(since) });
