@@ -4,7 +4,7 @@ import { freshBackend, type Client } from '../../tests/support/backend.ts';
 import { openAllHours } from '../../tests/support/openHours.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
-import { day, offsetOf, remove, update, visitsOf, type Job } from './visits.ts';
+import { day, offsetOf, rebuild, remove, update, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
 openAllHours(backend);
@@ -170,6 +170,14 @@ test('a visit takes the later ones of its season along, all or none', async () =
   expect(await days()).toEqual([0, 9, 14, 23]);
   const moved = (await visitsOf(backend.regions.AU.db, plan.client_id))[1];
   expect(moved).toMatchObject({ id: second.id, status: 'pending', skip_reason: null, price: 70 });
+});
+
+test('once all its bills are out, a season that moves past its finish keeps its last visit', async () => {
+  const app = await backend.clientFor('owner');
+  await change(`update seasonal_plans set billing_status = 'completed' where id = $1`);
+  await update(app, visits[0]!, { scheduled_date: day(10) });
+  await rebuild(app, visits[0]!, day(10));
+  expect(await days()).toEqual([10, 17, 24, 31]);
 });
 
 test('visits of a season that is still billed are not deleted', async () => {
