@@ -147,6 +147,12 @@ describe('delivery', () => {
     ]);
   });
 
+  test('a client who is texted by WhatsApp gets it there', async () => {
+    await sql('update clients set use_whatsapp = true where id = $1', [uma.id]);
+    await handleQuoteDelivery(quoting(), 'sms');
+    expect(opened).toEqual([expect.stringMatching(/^https:\/\/wa\.me\/\d+\?text=Hey Uma/)]);
+  });
+
   test('one whose e-mail waits is not said to be sent, and a text doesn’t speak of it', async () => {
     vi.mocked(sendInvoiceEmail).mockResolvedValue({ kind: 'waiting' });
     const w = quoting();

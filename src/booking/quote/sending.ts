@@ -24,7 +24,7 @@ export async function sendQuote(
   quote: QuoteWithParties,
   channel: 'email' | 'sms' | 'both',
 ): Promise<QuoteSending> {
-  const { invoice_email, email, phone } = quote.client;
+  const { invoice_email, email, phone, use_whatsapp } = quote.client;
   const byEmail = sendsEmail(channel) && !!(invoice_email || email);
   const byText = channel !== 'email' && !!phone;
   // The channels were offered from the phone's copy of the client, which may be older.
@@ -38,7 +38,7 @@ export async function sendQuote(
     if (byEmail && !hasGone) toast(t('invoices.emailWaits'));
     // First, as the app may be ended while the owner is in the composer.
     if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
-    await openSMS(phone, text);
+    await openSMS(phone, text, '', use_whatsapp);
   }
   // The server marks an e-mail that had to wait.
   if (!hasGone && !byText) return 'waiting';
