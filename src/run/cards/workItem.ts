@@ -102,7 +102,7 @@ export interface WorkQuote
   extends
     Partial<Pick<Row<'invoices'>, 'status'>>,
     Texts<'accepted_at' | 'created_at' | 'valid_until' | 'sent_via'>,
-    Texts<'client_name' | 'client_address'> {
+    Texts<'client_name' | 'client_address' | 'work_at'> {
   id: string;
   total_amount?: number | string | null;
   items?: unknown;
@@ -204,7 +204,7 @@ export const fromQuote = (quote: WorkQuote, booked = false, crew = false, today?
   id: quote.id,
   kind: 'quote',
   clientName: quote.client_name || t('quotes.unknownClient'),
-  address: quote.client_address ?? '',
+  address: quote.work_at || quote.client_address || '',
   service: firstDescription(quote.items) || t('term.quote'),
   whenText: dateText(quote.accepted_at || quote.created_at),
   amountText: shownAmount(quote.total_amount, crew),

@@ -7,6 +7,7 @@ import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
+import { addRental } from '../../../tests/support/properties.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
@@ -74,6 +75,19 @@ test('an invoice keeps the reference of its last sending when its client has ano
   await send();
   expect(mails()[0]!.body).toContain('Your reference: PO 2');
   expect(await shown()).toBe('PO 2');
+});
+
+test('a quote names the house that it is for, unless it is the client’s own address', async () => {
+  const { invoice, read } = await opened({ type: 'quote' });
+  const isNamed = async () => {
+    const { document } = await read();
+    return document.facts.some(({ label }: { label: string }) => label === 'Work at');
+  };
+  const property = await addRental(backend, { client_id: invoice.client_id! });
+  expect(await isNamed()).toBe(false);
+  const meta = { property_id: property.id };
+  await backend.regions.AU.db.query('update invoices set quote_meta = $2 where id = $1', [invoice.id, meta]);
+  expect(await isNamed()).toBe(true);
 });
 
 test("a quote is accepted through its last day in the business's zone, once", async () => {
