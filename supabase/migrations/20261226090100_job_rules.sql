@@ -81,6 +81,10 @@ begin
     if not found then
       raise exception 'quote_booking_invalid';
     end if;
+    -- A single job that was skipped makes room. It has to let go of the quote, as it may yet be taken up again.
+    update public.jobs set origin_quote_id = null
+      where origin_quote_id = new.origin_quote_id and id <> new.id and frequency is null and invoice_id is null
+        and status in ('skipped', 'washed_out') and payment_status in ('unpaid', 'failed');
     if exists (select from public.jobs
         where origin_quote_id = new.origin_quote_id and id <> new.id and not archived) then
       raise exception 'quote_already_booked';

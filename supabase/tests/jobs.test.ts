@@ -184,6 +184,25 @@ test('a quote is booked once, also by two phones at once, and its visit outlives
 });
 
 test.each([
+  ['skipped for good', {}, ['ok', 'quote_already_booked']],
+  ['skipped once in its series', { frequency: 'Weekly' }, ['quote_already_booked', 'quote_already_booked']],
+  ['skipped, but paid', { payment_status: 'paid' }, ['quote_already_booked', 'quote_already_booked']],
+] as const)('a quote whose work was %s is booked again once, if at all', async (_case, fields, expected) => {
+  const again = anInvoice(accepted);
+  const skipped = aJob({ origin_quote_id: again.id, status: 'skipped', ...fields });
+  await backend.insert('invoices', [again]);
+  await backend.insert('jobs', [skipped]);
+  const app = await backend.clientFor('office');
+  const book = () => app.from('jobs').insert(aJob({ origin_quote_id: again.id }));
+  const answers = [await book(), await book()];
+  expect(answers.map(({ error }) => error?.message ?? 'ok')).toEqual(expected);
+  // Taken up again, it is no second booking of the quote.
+  await app.from('jobs').update({ status: 'pending' }).eq('id', skipped.id).throwOnError();
+  const { data } = await app.from('jobs').select().eq('origin_quote_id', again.id).throwOnError();
+  expect(data).toHaveLength(1);
+});
+
+test.each([
   ["the owner's visit", {}, crew.id],
   ["the owner's by name", { assigned_to: owner.id }, crew.id],
   ['with a helper of its own', { helper_id: office.id }, office.id],
