@@ -23,7 +23,7 @@ import { QuoteSheet } from './ui/QuoteSheet';
 export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   const styles = useThemedStyles(makeStyles);
   const { list, hasLoaded, hasFailed, isLoading, isRefreshing, reload, refresh } = useQuoteList();
-  const { bookingWizard, invoiceWizard, writeNew, edit } = useQuoteWizards(reload);
+  const { bookingWizard, invoiceWizard, writeNew, edit, review } = useQuoteWizards(reload);
   const hasOpenedClient = useRef(false);
 
   function openClient(clientId: string, scheduleQuoteId?: string): void {
@@ -33,7 +33,7 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   // On the client's page a quote can be booked, sent, voided and more.
   useOnReturn(() => hasOpenedClient.current && reload());
 
-  const actions = useQuoteActions({ list, reload, edit, openClient });
+  const actions = useQuoteActions({ list, reload, edit, review, openClient });
   const [sheet, setSheet] = useState({ quoteId: '', visible: false });
   const sheetQuote = list.quotes.find(({ id }) => id === sheet.quoteId);
   const today = quoteBusinessToday();

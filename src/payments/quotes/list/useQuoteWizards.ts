@@ -71,5 +71,6 @@ export function useQuoteWizards(reload: () => Promise<void>) {
     invoiceWizard,
     writeNew: () => showBookingWizard(true),
     edit: (quote: ListedQuote) => setOpened({ quote, atReview: false }),
+    review: (quote: ListedQuote) => setOpened({ quote, atReview: true }),
   };
 }
