@@ -157,6 +157,17 @@ test('a quote for another house than the client’s own shows that one', async (
   expect(quoteCard(listed(id), now().list, TODAY).address).toBe(property.address_text);
 });
 
+test.each([
+  ['has failed', {}, true],
+  ['has failed, but was followed by a text', { sent_via: 'sms' }, false],
+  ['has failed, but was accepted all the same', ACCEPTED, false],
+  ['has arrived', { email_status: 'delivered' }, false],
+])('a quote whose e-mail %s', async (_case, fields, isMarked) => {
+  const { id } = await aQuote({ sent_via: 'email', email_status: 'bounced', ...fields });
+  const { now, listed } = await open();
+  expect(quoteCard(listed(id), now().list, TODAY).flags.emailFailed).toBe(isMarked);
+});
+
 test('an older load that answers last is dropped', async () => {
   const { id } = await aQuote(ACCEPTED);
   const { now, listed, reload } = await open();
