@@ -568,6 +568,8 @@ describe('matching', () => {
     expect(await now('restore')).toMatchObject({ invoiceIds: [invoice.id] });
     expect(await now('reject')).toMatchObject({ invoiceIds: [], rejectedInvoiceIds: [invoice.id] });
     expect((await ask('reject', { transaction_id })).code).toBe('bank_feed_nothing_to_reject');
+    await now('dismiss');
+    expect(await now('restore')).toMatchObject({ invoiceIds: [invoice.id], rejectedInvoiceIds: [] });
   });
 
   test('a suggestion that the owner has not seen is not turned down', async () => {
