@@ -63,7 +63,10 @@ export function classifyFeed(
     clientTests: clientTestsOf(openInvoices),
     clientsByKey: clientsByPayerKey(payerAliases),
     strangers: new Set(
-      lines.flatMap((line) => (line.reason === 'not_an_invoice' && payerKey(line.description)) || []),
+      // What was booked by hand is set aside too, though a client paid it.
+      lines
+        .filter(({ reason, booked }) => reason === 'not_an_invoice' && !booked)
+        .flatMap(({ description }) => payerKey(description) || []),
     ),
     options,
   };
