@@ -45,7 +45,7 @@ export async function matchCredits(
   isSure: boolean,
 ): Promise<CreditsMatch> {
   const first = all.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
-  const [owed, visits, marked, history, lines, { clientsIn, provesPayer }] = await Promise.all([
+  const [owed, visits, marked, history, lines, { clientsIn, provesPayer, mayPay }] = await Promise.all([
     owedInvoices(bookkeeper),
     unbilledVisits(bookkeeper),
     handPayments(bookkeeper.server, bookkeeper.business, first),
@@ -53,6 +53,9 @@ export async function matchCredits(
     settledLines(bookkeeper, first),
     namedClients(bookkeeper.server, bookkeeper.business.id),
   ]);
+  const owing = [...owed.map(({ client_id }) => client_id), ...visits.map(({ clientId }) => clientId)];
+  for (const clientId of Object.keys(history.payers))
+    if (!mayPay(clientId, owing)) delete history.payers[clientId];
   // Clients write "settlement" too, so a line that names an open invoice is no payout.
   const isPayout = ({ trusted, description }: StatementCredit) =>
     !trusted &&
