@@ -79,8 +79,8 @@ begin
   return new;
 end $$;
 create trigger expenses_tax_of_accepted before update on expenses for each row
-  when (new.source = 'email' and new.gst_code is null and new.gst_included = old.gst_included and not new.needs_review
-    and (old.needs_review or new.category is distinct from old.category))
+  when (not new.needs_review and new.gst_code is null and new.gst_included = old.gst_included
+    and (old.needs_review or new.source = 'email' and new.category is distinct from old.category))
   execute function private.tax_accepted_receipt();
 
 revoke execute on function receipt_business, tell_unlisted_sender, hold_receipt from public, anon, authenticated;
