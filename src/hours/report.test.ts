@@ -124,6 +124,14 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'who helped where nobody timed the job has a day too, on which the owner can enter their shift',
+    {
+      who: 'ana',
+      jobs: [job('a', undefined, { helper_id: 'ana' })],
+      day: { helperMinutes: 0, helpedJobs: 1, payHours: null, reportNeedsPayReview: true },
+    },
+  ],
+  [
     'whoever else was on site has helped, though nothing says what to pay',
     {
       who: 'ana',

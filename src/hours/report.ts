@@ -75,11 +75,13 @@ export function withTimesheetReportStats(
 
     const stays = staysByJob.get(job.id) ?? [];
     const timer = plausibleSpan(job.started_at, job.completed_at);
-    const timed = timer ? [lead, job.helper_id].filter((id) => id !== null && memberIds.has(id)) : [];
-    for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...timed] as string[])) {
+    // Who helped has worked that day, also where nobody timed the job.
+    const hasHelped = timer || (job.status === 'completed' && job.helper_id !== lead);
+    const present = [timer && lead, hasHelped && job.helper_id].filter((id) => id && memberIds.has(id));
+    for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...present] as string[])) {
       // The lead's own start and end of the job count for more than what their phone has noticed.
       const visited = timer && worker === lead ? [] : stays.filter(({ visit }) => visit.worker_id === worker);
-      const spans = visited.length ? visited.map(({ span }) => span) : [timer!];
+      const spans = visited.length ? visited.map(({ span }) => span) : timer ? [timer] : [];
       const ofTimer = timer && breakFor(job.id, worker, job.started_at, job.completed_at);
       const ofVisits = sumOf(visited, ({ visit }) =>
         breakFor(visit.id, worker, visit.arrived_at, visit.departed_at),
