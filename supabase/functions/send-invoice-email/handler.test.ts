@@ -61,17 +61,24 @@ test('a draft goes to the billing address with its copy, and it and its visit ar
 });
 
 test.each([
-  ['who couldn’t be reached for weeks', { sent_via: 'none' }, 7],
-  ['who didn’t hear of their refused card', { status: 'failed' }, 7],
-  ['who did', { status: 'failed', last_sent_at: '2025-01-06T09:00:00Z' }, -14],
-  ['who has paid', { sent_via: 'none', status: 'paid' }, -14],
-] as const)('a client %s has as long to pay as others, from the first mail', async (_who, fields, due) => {
-  const day = (days: number) => Temporal.Now.plainDateISO('Australia/Brisbane').add({ days }).toString();
-  const bill = await aMailableInvoice(backend, { issue_date: day(-21), due_date: day(-14), ...fields });
-  expect(await send(bill)).toEqual({ success: true });
-  expect(await bill.now()).toMatchObject({ issue_date: day(-21), due_date: day(due), sent_via: 'email' });
-  if (due > 0) expect(bill.mails()[0]!.body).toContain(`Due: ${wordsOf('AU').day(day(due))}`);
-});
+  ['who couldn’t be reached for weeks', { sent_via: 'none' }, [-21, 7]],
+  ['who didn’t hear of their refused card', { status: 'failed' }, [0, 7]],
+  ['who did', { status: 'failed', last_sent_at: '2025-01-06T09:00:00Z' }, [-21, -14]],
+  ['who has paid', { sent_via: 'none', status: 'paid' }, [-21, -14]],
+] as const)(
+  'a client %s has as long to pay as others, from the first mail',
+  async (_who, fields, [issued, due]) => {
+    const day = (days: number) => Temporal.Now.plainDateISO('Australia/Brisbane').add({ days }).toString();
+    const bill = await aMailableInvoice(backend, { issue_date: day(-21), due_date: day(-14), ...fields });
+    expect(await send(bill)).toEqual({ success: true });
+    expect(await bill.now()).toMatchObject({
+      issue_date: day(issued),
+      due_date: day(due),
+      sent_via: 'email',
+    });
+    if (due > 0) expect(bill.mails()[0]!.body).toContain(`Due: ${wordsOf('AU').day(day(due))}`);
+  },
+);
 
 test('a phone that was cut off between marking the invoice and its visit leaves no work to invoice again', async () => {
   const bill = await aMailableInvoice(backend);
