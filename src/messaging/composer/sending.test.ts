@@ -128,6 +128,22 @@ describe('texts by the server', () => {
     expect(serverRouteOf(store.get(), { ...status, country: 'US' }, nowIn(ZONE))).toBeNull();
   });
 
+  test('of a stop later today the ready text tells, and not the backend’s "heading to you now"', async () => {
+    const { id, jobIds } = await phone.client({}, { scheduled_date: inDays(0) });
+    setClock(`${inDays(0)}T11:05[${ZONE}]`, 'UTC');
+    async function templateFor(eta: string) {
+      const onWayVisit = { id: jobIds[0]!, eta };
+      const { store, status } = await bookingTexts({
+        clientId: id,
+        onWayText: 'See you at four',
+        onWayVisit,
+      });
+      chooseTemplate(store, 'onWay');
+      return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
+    }
+    expect([await templateFor('13:05'), await templateFor('13:06')]).toEqual(['on_my_way', undefined]);
+  });
+
   test('"on my way" on a run that is behind names the time on the card, or none', async () => {
     const today = inDays(0);
     await phone.query('update jobs set archived = true');

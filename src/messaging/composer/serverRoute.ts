@@ -1,5 +1,7 @@
 import type { Temporal } from 'temporal-polyfill';
+import { resolveBusinessTz } from '@/core/businessDay';
 import { isToDo } from '@/jobs/status';
+import { parseFixedTime } from '@/scheduling/clock';
 import { isBegun } from '@/timer/steps';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { canSendLater, planSend, type SendPlan, summarizePlans } from '../notify/sendLater';
@@ -11,6 +13,7 @@ import {
   type SmsRequest,
 } from '../serverSms';
 import type { ServerSmsStatus } from '../serverSmsAnswers';
+import { businessClock, isLaterToday } from '../templates/arrivalText';
 import { serverJobFor, serverTemplateFor } from './templates';
 import type { ComposerJob, Draft } from './types';
 
@@ -26,7 +29,15 @@ export function offeredServerTemplate(draft: Draft, status: ServerSmsStatus | nu
   // It words the text from a visit, and without the visits only the phone is left.
   if (draft.load === 'failed') return null;
   const template = serverTemplateFor(draft.template);
-  return template === 'on_my_way' && !serverOnMyWayAllowed(status) ? null : template;
+  const isOnTheWay = template === 'on_my_way';
+  return isOnTheWay && (!serverOnMyWayAllowed(status) || tellsOfLater(draft)) ? null : template;
+}
+
+/** Whether the ready text is about a visit later today. The backend's would say that we are heading there now. */
+function tellsOfLater({ options: { onWayVisit }, jobs }: Draft): boolean {
+  const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
+  const isToday = jobs.some((job) => job.id === onWayVisit?.id && job.scheduled_date === todayKey);
+  return isToday && isLaterToday(parseFixedTime(onWayVisit?.eta), nowMinutes);
 }
 
 export interface PlannedText {
