@@ -131,8 +131,7 @@ function oneAfterTheOther<Entry extends RunEntry>(
   let place = home;
   let isAtHome = true;
   return stops.map((stop) => {
-    const { entry, pin, duration, actualStart, actualEnd, storedStart } = stop;
-    const isBlock = !!entry.is_block;
+    const { entry, pin, duration, isBlock, actualStart, actualEnd, storedStart } = stop;
     const km = isBlock ? null : getDistanceKm(place?.lat, place?.lng, entry.lat, entry.lng);
     const leg = isBlock ? 0 : km === null ? getCachedWeights().f : estimateTravelMinutes(km);
     const isFromHome = !isBlock && isAtHome && isPlaced(home);
