@@ -2,6 +2,7 @@ import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import { isOneOf, OWED_INVOICE_STATUSES, SETTLED_STATES } from '@/core/states';
 import { dayAndMonth } from '@/i18n/dates';
+import { normaliseEmail } from '@/payments/emailStatus';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 type Job = Row<'jobs'>;
@@ -12,12 +13,19 @@ export interface EmailBounces {
   lastDate: string | null;
 }
 
+type MailedJob = Pick<Job, 'email_status' | 'scheduled_date'> & {
+  invoice: Pick<Row<'invoices'>, 'last_delivered_email'> | null;
+};
+
+/** Without those of an address that has been corrected since. `address` is the one that now gets the client's invoices. */
 export function emailBouncesOf(
-  jobs: readonly Pick<Job, 'email_status' | 'scheduled_date'>[],
+  jobs: readonly MailedJob[],
+  address: string | null,
   locale: string,
 ): EmailBounces | null {
+  const isPresent = (sentTo?: string | null) => !sentTo || normaliseEmail(sentTo) === normaliseEmail(address);
   const days = jobs
-    .filter((job) => job.email_status === 'bounced')
+    .filter((job) => job.email_status === 'bounced' && isPresent(job.invoice?.last_delivered_email))
     .map((job) => job.scheduled_date ?? '')
     .sort();
   return days.length ? { count: days.length, lastDate: dayAndMonth(days.at(-1)!, locale) || null } : null;
