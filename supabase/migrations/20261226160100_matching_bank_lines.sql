@@ -66,8 +66,8 @@ $$;
 
 /**
  * Lets a line pay invoices, as `private.receive_deposit` takes them, at noon of its day. `p_match` is {action, reason,
- * kind, difference_cents, fee_description, payer_key, payer_client, is_other}. Where a statement has recorded such a
- * deposit, the line is refused, unless it `is_other`. Answers whether it did so now: sent again, it changes nothing.
+ * kind, difference_cents, fee_description, payer_key, payer_client, known_keys, is_other}. Where a statement has recorded
+ * such a deposit, the line is refused, unless it `is_other`. Answers whether it did so now: sent again, it changes nothing.
  */
 create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -115,7 +115,8 @@ begin
       difference_kind = case when p_match ->> 'kind' <> 'bank_fee' or expense is not null then p_match ->> 'kind' end,
       difference_cents = (p_match ->> 'difference_cents')::bigint,
       matched_at = now(), seen = false,
-      undo_state = json_build_object('invoices', before, 'paid_at', at, 'expense_id', expense)
+      undo_state = json_build_object('invoices', before, 'paid_at', at, 'expense_id', expense,
+        'known_keys', p_match -> 'known_keys')
     where id = line.id;
   if p_match ->> 'payer_key' is not null then
     insert into public.bank_payers as known (user_id, client_id, payer_key, transaction_id)
@@ -132,6 +133,11 @@ create function private.release_bank_line(line public.bank_feed_transactions) re
   language sql set search_path = '' as $$
   delete from public.expenses where id = (line.undo_state ->> 'expense_id')::uuid and user_id = line.user_id;
   delete from public.bank_payers where transaction_id = line.id;
+  -- The payer may be remembered for the wrong client, and would pay that client's invoices again and again. From now on it
+  -- only suggests them, until the owner remembers it anew.
+  update public.bank_payers set provisional = true
+    where user_id = line.user_id and line.match_reason = 'payer'
+      and payer_key in (select json_array_elements_text(line.undo_state -> 'known_keys'));
   update public.bank_feed_transactions
     set match_action = 'review', match_reason = 'none', invoice_ids = '{}', difference_kind = null,
       difference_cents = null, matched_at = null, no_auto = true, undo_state = null

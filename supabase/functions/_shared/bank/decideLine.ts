@@ -38,19 +38,13 @@ export async function decideLine(banks: Banks, action: FeedAction, answer: Answe
   const line = state.lines.find(({ id }) => id === answer.transaction_id);
   if (!line) throw new Refusal('bank_feed_not_found');
   if (action === 'confirm') return confirm(banks, state, line, answer);
-  if (action === 'undo') return undo(banks, state, line);
+  if (action === 'undo') return undo(banks, line);
   await setAside(banks, line, action, answer.invoice_id);
 }
 
-async function undo({ server, owner }: Banks, state: FeedState, line: StoredLine): Promise<void> {
+async function undo({ server }: Banks, line: StoredLine): Promise<void> {
   const { error } = await server.rpc('undo_bank_line', { p_line_id: line.id });
   if (error) throw refusalIn(error);
-  if (line.match_action !== 'auto_confirmed' || line.match_reason !== 'payer') return;
-  // The payer may be remembered for the wrong client, and would pay that client's invoices again and again. From now on
-  // it only suggests them, until the owner remembers it anew.
-  const keys = payersOf(state, line.description).map(({ payer_key }) => payer_key);
-  const known = server.from('bank_payers').update({ provisional: true }).eq('user_id', owner.id);
-  await known.in('payer_key', keys).throwOnError();
 }
 
 /** The owner says that the line is not for what was suggested, or for no invoice at all, or takes that back. */

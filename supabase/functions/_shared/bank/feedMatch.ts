@@ -11,6 +11,7 @@ import {
   isSettled,
   openInvoiceOf,
   paidInvoiceOf,
+  payersOf,
   readFeed,
   type StoredInvoice,
   type StoredLine,
@@ -109,6 +110,7 @@ async function settleByItself(
       action: 'auto_confirmed',
       reason,
       payerKey: learn ? learnablePayer(line.description, state.owner, banks.country) : null,
+      knownKeys: payersOf(state, line.description).map(({ payer_key }) => payer_key),
       language: banks.owner.language ?? 'en',
     });
   } catch (error) {

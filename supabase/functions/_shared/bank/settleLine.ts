@@ -95,6 +95,8 @@ interface LineMatch {
   reason: MatchReason;
   /** Remembered for the client. */
   payerKey?: string | null;
+  /** Under what the payer was remembered already. */
+  knownKeys?: string[];
   /** The owner says that this is no deposit that a statement has recorded. */
   isOther?: boolean;
   language: PushLanguage;
@@ -107,7 +109,7 @@ export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>
 export async function settleLine(
   banks: Banks,
   { id, amount_cents }: StoredLine,
-  { selection, action, reason, payerKey, isOther = false, language }: LineMatch,
+  { selection, action, reason, payerKey, knownKeys = [], isOther = false, language }: LineMatch,
 ): Promise<boolean> {
   const invoices = await freshInvoices(banks, invoiceIdsOf(selection));
   const [first] = invoices as [StoredInvoice];
@@ -140,6 +142,7 @@ export async function settleLine(
       fee_description: feeText(language, first),
       payer_key: first.client_id ? payerKey : null,
       payer_client: first.client_id,
+      known_keys: knownKeys,
       is_other: isOther,
     },
     p_zone: mileageTz(banks.owner.tzid, banks.owner.country) ?? 'UTC',
