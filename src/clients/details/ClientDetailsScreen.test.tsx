@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } fr
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
+import { addRental } from '../../../tests/support/properties.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
@@ -280,6 +281,26 @@ test('an invoice that has gone out is owed, though its visit was read before tha
   // In the sum and on its card
   expect(await screen.findAllByText('$80')).toHaveLength(2);
   expect(screen.queryByText('Draft')).toBeNull();
+});
+
+test('the invoices of who has several houses name the one where the work was', async () => {
+  const max = aClient({ name: 'Max', address_text: '1 Home St, Enmore' });
+  await backend.insert('clients', [max]);
+  const rental = await addRental(backend, { client_id: max.id });
+  const [atHome, atRental] = [anInvoice({ client_id: max.id }), anInvoice({ client_id: max.id })];
+  const visit = { client_id: max.id, status: 'completed' } as const;
+  await backend.insert('invoices', [atHome, atRental]);
+  await backend.insert('jobs', [
+    aJob({ ...visit, invoice_id: atHome.id }),
+    aJob({ ...visit, invoice_id: atRental.id, property_id: rental.id }),
+  ]);
+  await open({ clientId: max.id });
+  openTab('Invoices');
+  const cards = await screen.findAllByRole('button', { name: /^Max, Invoice/ });
+  expect(cards.map(({ textContent }) => /\d \w+ (St|Rd), Enmore/.exec(textContent)?.[0]).sort()).toEqual([
+    '1 Home St, Enmore',
+    '5 Oak Rd, Enmore',
+  ]);
 });
 
 test('an invoice that has reached nobody is sent from here', async () => {

@@ -5,7 +5,7 @@ import { amountOf } from '../../../../supabase/functions/_shared/invoices/amount
 import type { SavedClient } from '../../types';
 
 export const CLIENT_INVOICE_SELECT =
-  'id, invoice_number, total_amount, net_amount, fees_passed, status, due_date, issue_date, sent_via, share_token, type, last_sent_at, last_reminded_at, reminders_sent_count, email_status, stripe_payment_intent_id, created_at, above_autopay_limit';
+  'id, invoice_number, total_amount, net_amount, fees_passed, status, due_date, issue_date, sent_via, share_token, type, last_sent_at, last_reminded_at, reminders_sent_count, email_status, stripe_payment_intent_id, created_at, above_autopay_limit, work_at';
 
 type ColumnsOf<List> = List extends `${infer First}, ${infer Rest}` ? First | ColumnsOf<Rest> : List;
 
@@ -37,7 +37,7 @@ export const clientInvoiceCardRecord = (
 ): InvoiceRow => ({
   id,
   clientName: client.name,
-  address: client.address_text,
+  address: invoice.work_at || client.address_text,
   price: amountOf(invoice),
   payment_status: clientInvoicePaymentStatus(invoice.status),
   stripe_payment_intent_id: invoice.stripe_payment_intent_id,
