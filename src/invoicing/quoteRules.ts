@@ -24,7 +24,7 @@ export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
 
 /** The invoice wizard works on jobs: this stands for a quote, which has none. */
 export function quoteToWizardJob<Client>(
-  quote: Pick<Invoice, 'id' | 'items' | 'total_amount' | 'status'>,
+  quote: Pick<Invoice, 'id' | 'items' | 'total_amount' | 'status'> & { work_at?: string | null },
   client: Client | null,
 ) {
   const { description } = Object(Array.isArray(quote.items) ? quote.items[0] : null);
@@ -34,6 +34,7 @@ export function quoteToWizardJob<Client>(
     invoice_id: quote.id,
     service_type: typeof description === 'string' && description ? description : 'Quote',
     price: quote.total_amount ?? 0,
+    work_at: quote.work_at,
     status: 'pending',
     payment_status: quote.status === 'sent' ? 'invoiced' : 'unpaid',
     clients: client,

@@ -37,6 +37,8 @@ export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'u
   clientId?: string | null;
   /** It has no row in `jobs`: a new invoice for a client, or a quote. */
   _isStandaloneInvoice?: boolean;
+  /** Of a quote for another house than the client's own. */
+  work_at?: string | null;
   /** The user confirmed that a new invoice is for this visit. It must name its client. */
   _visitMatchConfirmed?: boolean;
   /** What the user had typed before choosing a visit. */

@@ -34,6 +34,6 @@ export function heading(wizard: InvoiceWizard): { title: string; subtitle?: stri
   const { activeJob, client } = wizard;
   const name = client?.name?.trim();
   if (!activeJob || !name || !isEditing(wizard)) return { title: stepTitle(wizard) };
-  const address = jobDisplayAddress(activeJob, client?.address_text).trim();
+  const address = activeJob.work_at || jobDisplayAddress(activeJob, client?.address_text).trim();
   return { title: name, subtitle: [stepTitle(wizard), address].filter(Boolean).join(' · ') };
 }
