@@ -4,7 +4,8 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
+import { getInvoiceViewUrl, openInvoiceLink } from '@/invoicing/invoiceLinks';
+import { canBookQuote, canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import { fetchListedQuote, type ListedQuote } from './quotes/list/quoteListData';
 
@@ -19,6 +20,8 @@ export function useFinishQuote(onSent?: () => unknown) {
     try {
       const found = await fetchListedQuote(businessId, quoteId);
       if (found && canEditQuote(found)) setQuote(found);
+      // The client has accepted it meanwhile.
+      else if (found && canBookQuote(found)) openInvoiceLink(getInvoiceViewUrl(found));
       else toastError(t('siteVisit.quoteGone'));
     } catch {
       toastError(t('siteVisit.quoteLoadFailed'));
