@@ -285,13 +285,16 @@ describe('a quote', () => {
     expect(now().quotes).toMatchObject([{ status: 'sent', valid_until: expect.any(String) }]);
   });
 
-  test('is sent again from the wizard to a client without an address', async () => {
-    const { tap, now, id, client_id } = await openQuote();
-    await sql('update clients set email = null where id = $1', client_id);
-    await tap((page) => page.refetch());
-    await tap((page) => page.handleQuoteResend());
-    expect([now().editingQuoteJob?.invoice_id, phone.toasts]).toEqual([id, []]);
-  });
+  test.each(['handleQuoteResend', 'handleQuoteResendNewDate'] as const)(
+    'is sent again from the wizard to a client without an address: %s',
+    async (resend) => {
+      const { tap, now, id, client_id } = await openQuote();
+      await sql('update clients set email = null where id = $1', client_id);
+      await tap((page) => page.refetch());
+      await tap((page) => page[resend]());
+      expect([now().editingQuoteJob?.invoice_id, phone.toasts]).toEqual([id, []]);
+    },
+  );
 
   test('that is being edited is the same record after a reload', async () => {
     const { tap, now, id } = await openQuote();
