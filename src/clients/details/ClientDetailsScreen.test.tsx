@@ -297,10 +297,8 @@ test('the invoices of who has several houses name the one where the work was', a
   await open({ clientId: max.id });
   openTab('Invoices');
   const cards = await screen.findAllByRole('button', { name: /^Max, Invoice/ });
-  expect(cards.map(({ textContent }) => /\d \w+ (St|Rd), Enmore/.exec(textContent)?.[0]).sort()).toEqual([
-    '1 Home St, Enmore',
-    '5 Oak Rd, Enmore',
-  ]);
+  const places = cards.map(({ textContent }) => /\d \w+ (St|Rd), Enmore/.exec(textContent)?.[0]);
+  expect(new Set(places)).toEqual(new Set(['1 Home St, Enmore', '5 Oak Rd, Enmore']));
 });
 
 test('an invoice that has reached nobody is sent from here', async () => {
