@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setClock } from '../../../tests/support/clock.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { addRental } from '../../../tests/support/properties.ts';
@@ -190,17 +191,24 @@ test('a new AutoPay link can be sent for a season whose monthly bill is above th
   await screen.findByText('Send New AutoPay Link');
 });
 
-test('a text about the next visit names the place of that visit, not the client’s own', async () => {
-  setMessageTemplatesCache(people.owner.id, { booking_reminder: 'See you at {address}' });
+test('a text about the next visit names its work, its agreed time and its place, not the client’s own', async () => {
+  setClock('2099-05-06T07:00[Australia/Sydney]');
+  setMessageTemplatesCache(people.owner.id, { eta_later_today: '{service} at {address}, {time}' });
   const ivy = aClient({ name: 'Ivy', phone: '0412 555 100', address_text: '5 Main St' });
   const shop = { id: crypto.randomUUID(), user_id: ivy.user_id, client_id: ivy.id, address_text: '2 Bay Rd' };
-  const visit = { client_id: ivy.id, property_id: shop.id, location_address: '2 Bay Rd' };
+  const visit = {
+    client_id: ivy.id,
+    property_id: shop.id,
+    location_address: '2 Bay Rd',
+    service_type: 'Hedges',
+    fixed_start_time: '15:00',
+  };
   await backend.insert('clients', [ivy]);
   await backend.insert('client_properties', [shop]);
   await backend.insert('jobs', [aJob({ ...visit, scheduled_date: '2099-05-06' })]);
   await open({ clientId: ivy.id });
   await findAndPress('Message Client');
-  await screen.findByText('See you at 2 Bay Rd');
+  await screen.findByText('Hedges at 2 Bay Rd, 15:00 - 15:15');
 });
 
 test('a booked quote can’t be booked or un-approved again, and a finished one is gone', async () => {

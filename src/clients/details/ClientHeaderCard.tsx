@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import type { Row } from '@/core/database';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
@@ -20,7 +21,7 @@ interface Props extends AutopayRowProps {
   client: SavedClient;
   userProfile: PaymentProfile | null;
   emailBounces: EmailBounces | null;
-  nextVisit?: PlacedJob & { scheduled_date: string | null };
+  nextVisit?: PlacedJob & Pick<Row<'jobs'>, 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
   onMap: () => void;
   onContactSaved?: () => void;
   /** These two are left out for who may not change the client. */
@@ -74,6 +75,8 @@ export function ClientHeaderCard(props: Props) {
         preferWhatsApp={!!reachedAt.use_whatsapp}
         email={client.email}
         date={nextVisit?.scheduled_date}
+        window={nextVisit?.fixed_start_time}
+        service_type={nextVisit?.service_type}
         visitAddress={nextVisit && jobDisplayAddress(nextVisit, client.address_text)}
         onMap={props.onMap}
         onAddContact={props.onAddContact}
