@@ -20,7 +20,7 @@ export async function findFirstStep(w: Wizard, crewLoaded: Promise<void>): Promi
   if (!service?.duration_minutes || service.duration_minutes < 0) return {};
   const duration = String(initialQuote.minutes ?? service.duration_minutes);
   if (initialQuote.seasonalTerms) return { duration, step: await whoOrWhen() };
-  if (service.is_one_off) return { duration, isOneOff: true, frequency: null, step: 'date' };
+  if (service.is_one_off) return { duration, isOneOff: true, frequency: null, step: await whoOrWhen() };
   return { duration, defaultFrequency: normalizeFrequency(service.default_frequency), step: 'frequency' };
 }
 

@@ -371,7 +371,7 @@ describe('where it opens', () => {
     [
       'quoted one-off work',
       quoted('Fence'),
-      { step: 'date', duration: '60', isOneOff: true, selectedQuoteId: 'quote' },
+      { step: 'crew', duration: '60', isOneOff: true, selectedQuoteId: 'quote' },
     ],
     [
       'a quoted series',
@@ -383,7 +383,7 @@ describe('where it opens', () => {
       quoted('Fence', { propertyId: 'shop' }),
       { selectedLocationId: 'shop' },
     ],
-    ['quoted work whose length was said', quoted('Fence', { minutes: 90 }), { step: 'date', duration: '90' }],
+    ['quoted work whose length was said', quoted('Fence', { minutes: 90 }), { step: 'crew', duration: '90' }],
     ['quoted work of unknown length', quoted('Odd job'), { step: 'service', serviceName: 'Odd job' }],
     ['a quote that is not accepted', quoted('Fence', { accepted_at: null }), { selectedQuoteId: null }],
     [
@@ -424,6 +424,7 @@ describe('where it opens', () => {
   test.each([
     ['the team, a visit', TEAM, visit({ assigned_to: null }), { step: 'date', crewHomes: [] }],
     ['the team, a season', TEAM, offer, { step: 'time', assignedTo: null }],
+    ['the team, quoted one-off work', TEAM, quoted('Fence'), { step: 'date', assignedTo: null }],
     ['the price list, a quote', { path: '/rest/v1/user_services' }, quoted('Fence'), { step: 'service' }],
   ])('without %s', async (_case, match, props, expected) => {
     backend.faults.next(match, { status: 500 }, { times: Infinity });
