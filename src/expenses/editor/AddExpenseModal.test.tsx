@@ -224,6 +224,16 @@ test('changing a held receipt counts it only with the user’s consent, and its 
   expect(await pendingExpenseReviewActions(owner.id, owner.id)).toEqual([]);
 });
 
+test('a mailed receipt keeps the tax that the user confirms, though its new category usually has none', async () => {
+  await openStored({ source: 'email', gst_code: null, gst_amount: null });
+  await toCategories();
+  await findAndPress(/^\W*Licences/);
+  await findAndPress('Next');
+  await findAndPress('Save');
+  await screen.findByText('Expense Saved!');
+  expect(await stored()).toMatchObject([{ category: 'licences', gst_code: 'gst', gst_included: true }]);
+});
+
 test('a change without a new category leaves it as filed, and "Add Another" adds a new expense', async () => {
   await openStored({ category: 'phone', category_source: 'rule' });
   await type('Describe the expense', 'Phone plan');

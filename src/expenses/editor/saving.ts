@@ -26,8 +26,10 @@ export async function storeExpense({ newId, expense, form, hasTax, photo }: Savi
   const isPhotoMissing = !!photo && !uploaded;
   const columns = columnsOf(form, hasTax);
   if (expense) {
+    // The code that an older or mailed expense lacks is only supposed by the form, until the user confirms it.
+    const filled = { ...columnsOf(openForm(expense), hasTax), gst_code: expense.gst_code };
     const changes = {
-      ...changesOf(columns, columnsOf(openForm(expense), hasTax)),
+      ...changesOf(columns, filled),
       ...(uploaded && { receipt_url: uploaded }),
       ...(expense.needs_review && { needs_review: false }),
     };
