@@ -88,6 +88,22 @@ test('a receipt that was mailed from another app is there on coming back', async
   await screen.findByText('Blade set');
 });
 
+test('an expense that is deleted while the list loads stays away', async () => {
+  const reads = { method: 'GET', path: '/rest/v1/expenses' };
+  open();
+  await shows(FUEL, PLAN);
+  const late = backend.faults.next(reads, 'late-answer');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await waitFor(() => expect(backend.faults.requests(reads)).toHaveLength(2));
+  fireEvent.click(screen.getAllByRole('button', { name: 'Delete' })[1]!);
+  press('Delete', within(await screen.findByRole('dialog')));
+  await waitFor(async () => expect(await stored(plan.id)).toBeUndefined());
+  await backend.insert('expenses', [anExpense(held)]);
+  late.release();
+  await screen.findByText('Blade set');
+  expect(rows()).toEqual([FUEL, expect.stringContaining('Blade set')]);
+});
+
 test('lists the newest first, in three requests however long', async () => {
   const others = Array.from({ length: 1200 }, (_, i) =>
     anExpense({ amount: 1, gst_amount: 0, description: `${i}` }),
