@@ -13,10 +13,13 @@ import type { Routes } from '@/app/navigation/routes';
 import { setCachedRole, setCachedTzid } from '@/core/identity';
 import { checkDeviceOwner } from '@/platform/biometrics';
 import { hashPin } from '../clockPin/hashPin';
+import { setupNotificationResponseHandler } from '@/messaging/push/taps';
 import { people } from '../../../tests/support/people.ts';
+import { phone as pushPhone } from '../../../tests/support/pushPhone.ts';
 import { OperatorHomeScreen } from './OperatorHomeScreen';
 
 vi.mock('@/platform/biometrics', () => ({ checkDeviceOwner: vi.fn() }));
+vi.mock('@/platform/push', () => import('../../../tests/support/pushPhone.ts'));
 
 const backend = freshBackend();
 const phone = crewPhone(backend);
@@ -102,6 +105,17 @@ test('on the next morning the run is that day’s', async () => {
   act(() => void document.dispatchEvent(new Event('visibilitychange')));
   await screen.findByText('Bea');
   button('Today');
+});
+
+test('the notice of a new job, tapped while the run is open, has the run list it', async () => {
+  await phone.book('Abe');
+  open();
+  await screen.findByText('Abe');
+  setupNotificationResponseHandler();
+  setClock(`${MONDAY}T09:45[Australia/Brisbane]`);
+  await phone.book('Bea');
+  pushPhone.tap({ id: 'new', date: 1, action: 'default', data: { screen: 'OperatorHome' } });
+  await screen.findByText('Bea');
 });
 
 test('a day that could not be loaded is not said to be free', async () => {

@@ -6,6 +6,7 @@ import {
 } from '@/app/navigation/ref';
 import { getCachedUserId } from '@/core/identity';
 import { messageOf, pause } from '@/core/net';
+import { resumeEvents } from '@/core/session';
 import { settings } from '@/core/settings';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
@@ -64,7 +65,9 @@ async function follow(tap: NoticeTap): Promise<void> {
     case 'clientMessages':
       return pushFromNotification('ClientDetails', { clientId: destination.clientId, tab: 'messages' });
     case 'screen':
-      return navigateFromNotification(destination.name, destination.params);
+      navigateFromNotification(destination.name, destination.params);
+      // Tapped within the app, it can lead to the screen that is open, which doesn't show yet what it tells.
+      return resumeEvents._emit('routine');
   }
 }
 
