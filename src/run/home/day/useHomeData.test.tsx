@@ -54,8 +54,8 @@ test('today has its own jobs and those finished today; leftovers reach six days 
 
 test.each(['owner', 'office'] as const)('the %s sees what stands beside the run', async (who) => {
   await phone.signIn(who);
-  const [ivy, bo] = [aClient(), aClient()];
-  await backend.insert('clients', [ivy, bo]);
+  const [ivy, bo, leaver] = [aClient(), aClient(), aClient({ archived: true })];
+  await backend.insert('clients', [ivy, bo, leaver]);
   const accepted = { type: 'quote', accepted_at: '2025-04-01T00:00:00Z' } as const;
   const booked = anInvoice({ ...accepted, client_id: ivy.id, created_at: '2025-04-01T00:00:00Z' });
   const draft = anInvoice({
@@ -69,6 +69,7 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
     booked,
     draft,
     anInvoice({ ...accepted, client_id: bo.id }),
+    anInvoice({ ...accepted, client_id: leaver.id }),
     anInvoice({ total_amount: 80, net_amount: 78 }),
     anInvoice({ status: 'draft' }),
   ]);
