@@ -92,11 +92,12 @@ test('a series that moves keeps its new place in the run, also on the days that 
 
 test.each([
   ['more often', { frequency: 'Weekly' }, [0, 1, 2, 3], [0, 1, 2, 3]],
-  ['with another worker', { assigned_to: people.crew.id, sort_order: 9 }, [0, 2, 3, 1], [0, 2, 3]],
+  ['with another worker', { assigned_to: people.crew.id, sort_order: 5 }, [0, 2, 3, 1], [0, 2, 3]],
 ] as const)(
   'a series that comes %s from now on has its place in the run each time',
   async (_case, change, run, others) => {
     const owner = await backend.clientFor('owner');
+    // The first case leaves visits there, whose numbers are then there twice.
     const on = { scheduled_date: day(10), assigned_to: people.owner.id };
     const [ann] = await book({ ...on, sort_order: 1 });
     const [cam] = await book({ ...on, sort_order: 2 });
