@@ -8,19 +8,28 @@ import { needsRebuild, Refusal, type Save, seriesIntent } from './writeVisit';
 
 /** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
 export async function renewSeries(save: Save): Promise<void> {
-  const { editing, changes, update, isForAll } = save;
+  const { editing, changes, isForAll } = save;
   const { job, edit } = editing;
   if (!isOpenToOffice(editing) || !clientIdOf(job)) return;
   if (changes.date && (changes.frequency || isForAll)) return;
   if (needsRebuild(save)) await reanchorSeries(seriesIntent(save));
-  if (changes.frequency || isForAll) return;
-  const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
-  if (isSeriesUntouched || !isWorkChanged(update, changes) || !(await askForFutureVisits())) return;
-  const renewed = await renewFutureVisits(seriesIntent({ ...save, isForAll: true })).catch((failure) => {
+  if (changes.frequency || isForAll || !edit.frequency || changes.fixedTime) return;
+  const shared = job.seasonal_plan_id ? withCrewAlone(save) : save;
+  if (!isWorkChanged(shared.update, shared.changes) || !(await askForFutureVisits())) return;
+  const renewed = await renewFutureVisits(seriesIntent({ ...shared, isForAll: true })).catch((failure) => {
     throw failure instanceof SweepRefusedError ? new Refusal(t('quickAdd.futureVisitsUnchanged')) : failure;
   });
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
 }
+
+/** What a season's visits are was agreed with the client, but not who does them. */
+const withCrewAlone = ({ update, ...save }: Save): Save => ({
+  ...save,
+  changes: { ...save.changes, template: false, place: false },
+  update: Object.fromEntries(
+    Object.entries(update).filter(([column]) => ['assigned_to', 'helper_id', 'sort_order'].includes(column)),
+  ),
+});
 
 const askForFutureVisits = (): Promise<boolean> =>
   confirmDialog({
