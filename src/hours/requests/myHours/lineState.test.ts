@@ -89,7 +89,8 @@ test('work needs a shift that has begun', () => {
   expect(lacksShiftStart([shift, visit])).toBe(false);
   expect(lacksShiftStart([visit])).toBe(true);
   expect(lacksShiftStart([{ ...shift, recorded: nothing }, visit])).toBe(true);
-  expect(lacksShiftStart([{ ...shift, recorded: nothing }])).toBe(false);
+  // Of who helped, or only tapped Done, there is no other line.
+  expect(lacksShiftStart([{ ...shift, recorded: nothing }])).toBe(true);
 });
 
 test('the week adds up its ended shifts alone', () => {

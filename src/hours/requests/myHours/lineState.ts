@@ -57,9 +57,9 @@ const isShift = ({ targetKind }: HoursLine): boolean => targetKind === 'shift';
 
 export const shiftIn = (lines: readonly HoursLine[]): HoursLine | undefined => lines.find(isShift);
 
-/** Whether work of the day was recorded, but not when the shift began. */
+/** Whether the member has worked that day, as each line says, but nobody knows when the shift began. */
 export const lacksShiftStart = (lines: readonly HoursLine[]): boolean =>
-  !shiftIn(lines)?.recorded.start && !lines.every(isShift);
+  lines.length > 0 && !shiftIn(lines)?.recorded.start;
 
 /** The shifts of the week in minutes. Those without an end don't count. */
 export const shiftMinutes = (lines: readonly HoursLine[]): number =>
