@@ -37,6 +37,18 @@ test('a colleague reads the notice in their own language', async () => {
   expect(notice).toMatchObject({ data: { screen: 'OperatorHome' }, category: 'crew' });
 });
 
+test('the day of a job is read in words', async () => {
+  await callFunction(backend, 'office', 'send-push-notification', {
+    user_id: crew.id,
+    title: 'New job added',
+    title_key: 'push.newJobTitle',
+    body: 'Ada Fern — Mowing on 2025-04-10',
+    body_key: 'push.jobLine',
+    params: { client: 'Ada Fern', service: 'Mowing', date: '2025-04-10' },
+  });
+  expect(inbox()[0]).toMatchObject({ body: 'Ada Fern — Mowing, 10 de abril' });
+});
+
 test.each([
   ['who wants no notices', `push_enabled = false`],
   ['who wants none of the crew', `notify_crew_alerts = false`],

@@ -4,7 +4,7 @@ import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { sendPush } from '../_shared/push.ts';
-import { textIn } from '../_shared/pushTexts.ts';
+import { dayIn, textIn } from '../_shared/pushTexts.ts';
 
 /** A phone's notice holds 4 KB, and the request has each text twice. */
 const MOST_BYTES = 16 * 1024;
@@ -26,17 +26,21 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const sender = await signedInCaller(request, server);
   const notice = await bodyOf(request, Notice, MOST_BYTES);
-  await requireColleagues(server, sender, notice);
+  const country = await countryOfColleagues(server, sender, notice);
   await limit(server, { kind: 'push', subject: sender, most: 500, minutes: 60 });
 
-  const { user_id, title, title_key, body, body_key, params, data, category } = notice;
+  const { user_id, title, title_key, body, body_key, data, category } = notice;
+  const day = z.iso.date().safeParse(notice.params.date).data;
   const sent = await sendPush({ server, env }, user_id, {
     category,
     data,
-    wordsIn: (language) => ({
-      title: textIn(language, title_key, params) ?? title,
-      body: textIn(language, body_key, params) ?? body,
-    }),
+    wordsIn(language) {
+      const params = day ? { ...notice.params, date: dayIn(language, day, country) } : notice.params;
+      return {
+        title: textIn(language, title_key, params) ?? title,
+        body: textIn(language, body_key, params) ?? body,
+      };
+    },
   });
   return Response.json({ success: true, sent });
 };
@@ -44,24 +48,34 @@ export const handler: Handler = async (request, env) => {
 /** What the owner's app says to a member whom it has just switched off. Nothing else is their business any more. */
 const FAREWELL = 'team.scheduleUpdateTitle';
 
-async function requireColleagues(
+interface Colleague {
+  user_id: string;
+  business_id: string;
+  is_active: boolean;
+  business: { country: string | null };
+}
+
+/** The country of the business in which both work. Refused when there is none. */
+async function countryOfColleagues(
   server: SupabaseClient,
   caller: string,
   { user_id: receiver, title_key }: z.output<typeof Notice>,
-): Promise<void> {
+): Promise<string | null> {
   const { data: memberships } = await server
     .from('business_members')
-    .select('user_id, business_id, is_active')
+    .select('user_id, business_id, is_active, business:profiles(country)')
     .in('user_id', [caller, receiver])
+    .overrideTypes<Colleague[], { merge: false }>()
     .throwOnError();
   const own = memberships
     .filter((row) => row.user_id === caller && row.is_active)
     .map((row) => row.business_id);
-  const isColleague = memberships.some(
+  const colleague = memberships.find(
     ({ user_id, business_id, is_active }) =>
       user_id === receiver &&
       own.includes(business_id) &&
       (is_active || (business_id === caller && title_key === FAREWELL)),
   );
-  if (!isColleague) throw new Refusal('not_a_member');
+  if (!colleague) throw new Refusal('not_a_member');
+  return colleague.business.country;
 }
