@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { setBusiness } from '../../tests/support/cards.ts';
 import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { addRental } from '../../tests/support/properties.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../tests/support/routes.tsx';
 import '../../tests/support/screens.ts';
@@ -67,6 +68,21 @@ test('what has ended is counted, and shown when asked for', async () => {
   await listed(ANN, BOB);
   await findAndPress('Ended (1)');
   await listed(ANN, BOB, 'Cyd, Ended, $240 a month');
+});
+
+test('a season or an offer for another house than the client’s own names that one', async () => {
+  const [house, shop] = [
+    await addRental(backend, { client_id: ann.id }),
+    await addRental(backend, { client_id: bob.id, address_text: '9 Mill Lane' }),
+  ];
+  await sql('update jobs set property_id = $1', house.id);
+  await sql('update invoices set quote_meta = $1', { ...Object(bobsOffer.quote_meta), property_id: shop.id });
+  open();
+  await listed(ANN, BOB);
+  screen.getByText('9 Mill Lane');
+  screen.getByText('5 Oak Rd, Enmore');
+  await findAndPress(ANN);
+  await screen.findByText(/ · 5 Oak Rd, Enmore$/);
 });
 
 test('a bill is listed without a card fee that only who pays online is asked for', async () => {

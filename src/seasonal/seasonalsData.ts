@@ -14,7 +14,7 @@ const CLIENT_COLUMNS = `id, name, invoice_name, address_text, phone, email, invo
   preferred_day_of_week, unit_billing, state, custom_tax_rate`;
 
 const QUOTE_COLUMNS = `id, client_id, invoice_number, status, accepted_at, created_at, last_sent_at, total_amount,
-  share_token, invoice_note, items, quote_meta`;
+  share_token, invoice_note, items, quote_meta, work_at`;
 
 const PLAN_COLUMNS = `id, client_id, origin_quote_id, root_job_id, service_type, frequency, start_date, total_visits,
   visits_completed, visit_price_cents, monthly_amount_cents, season_total_cents, total_payments, payments_made,
@@ -39,6 +39,7 @@ const readPlans = (who: object) =>
       .select(
         `${PLAN_COLUMNS}, client:clients(${CLIENT_COLUMNS}),
         quote:invoices!seasonal_plans_origin_quote_id_fkey(${QUOTE_COLUMNS}),
+        root:jobs!seasonal_plans_root_job_id_fkey(property:client_properties(address_text)),
         bills:invoices!invoices_seasonal_plan_id_fkey(id, seasonal_plan_id, invoice_number, installment_number, status,
           total_amount, net_amount, fees_passed, issue_date, due_date, paid_at, processing_at,
           share_token),

@@ -60,6 +60,7 @@ export type SeasonalQuote = Pick<
   | 'invoice_note'
   | 'items'
   | 'quote_meta'
+  | 'work_at'
 >;
 
 /** An agreed season, which the server keeps and bills. */
@@ -84,7 +85,10 @@ export type SeasonalPlan = Pick<
   | 'next_billing_date'
   | 'billing_status'
   | 'created_at'
->;
+> & {
+  /** Its first visit. */
+  root?: { property: Pick<Row<'client_properties'>, 'address_text'> | null } | null;
+};
 
 /** The states of a plan for which bills still go out. While "processing", one is being charged. */
 export const BILLING_STATES = ['active', 'processing'] as const;
@@ -98,6 +102,8 @@ export interface SeasonalAgreement {
   quoteNumber: number | null;
   clientId: string;
   client: SeasonalClient | null;
+  /** Where the work is, unless it is at the client's own address. */
+  workAt: string | null;
   stage: SeasonalStage;
   serviceType: string;
   frequency: string;

@@ -25,7 +25,7 @@ interface Props {
 export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit, ...more }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const { client, stage, serviceType } = agreement;
+  const { client, workAt, stage, serviceType } = agreement;
   const title = hideClient ? serviceType : client?.name || t('quotes.unknownClient');
   const amount = money(agreement.monthlyAmountCents);
   const cadence = `${frequencyLabel(agreement.frequency)} · ${t('seasonals.visitCount', { count: agreement.totalVisits })}`;
@@ -53,6 +53,7 @@ export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit,
               {title}
             </Text>
             {hideClient ? null : <Text style={styles.service}>{serviceType}</Text>}
+            {workAt ? <Text style={styles.detail}>{workAt}</Text> : null}
             <Text style={hideClient ? styles.service : styles.detail}>{cadence}</Text>
             <Text style={[styles.line, stage === 'attention' && styles.overdue]}>{stageLine(agreement)}</Text>
           </View>

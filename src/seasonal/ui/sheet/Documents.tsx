@@ -6,13 +6,13 @@ import type { SheetProps } from '../SeasonalSheet';
 
 /** The agreement's contracts. */
 export function Documents({ agreement, onPauseAutoPay }: SheetProps) {
-  const { client, planId, quoteId, stage, autoPay } = agreement;
+  const { client, workAt, planId, quoteId, stage, autoPay } = agreement;
   const contracts = useClientContracts(agreement.clientId);
   if (!client || (stage === 'ended' && !contracts.contracts.length)) return null;
   return (
     <ClientContractsSection
       state={contracts}
-      client={client}
+      client={{ ...client, address_text: workAt || client.address_text }}
       plan={contractSeedOf(agreement)}
       scope={{ planId, quoteId }}
       seedIsQuote={!planId}

@@ -17,7 +17,7 @@ import { Visits } from './Visits';
 /** Made anew for each agreement. */
 export function SheetBody(props: SheetProps) {
   const { agreement } = props;
-  const { client, notes, planId } = agreement;
+  const { client, workAt, notes, planId } = agreement;
   const styles = useThemedStyles(makeStyles);
   const validity = useOfferValidity(agreement);
   return (
@@ -28,7 +28,7 @@ export function SheetBody(props: SheetProps) {
             {client?.name || t('quotes.unknownClient')}
           </Text>
           <Text style={styles.work}>
-            {[agreement.serviceType, client?.address_text].filter(Boolean).join(' · ')}
+            {[agreement.serviceType, workAt || client?.address_text].filter(Boolean).join(' · ')}
           </Text>
         </View>
         <View>
