@@ -24,7 +24,7 @@ export async function sendQuote(
   quote: QuoteWithParties,
   channel: 'email' | 'sms' | 'both',
 ): Promise<QuoteSending> {
-  const { invoice_email, email, phone, use_whatsapp } = quote.client;
+  const { invoice_email, email, phone } = quote.client;
   const byEmail = sendsEmail(channel) && !!(invoice_email || email);
   const byText = channel !== 'email' && !!phone;
   // The channels were offered from the phone's copy of the client, which may be older.
@@ -34,17 +34,23 @@ export async function sendQuote(
   const hasGone = byEmail && (await emailQuote(quote.id));
   if (byText) {
     showStatus(w, 'quickAdd.openingSms');
-    const text = await quoteText(quote, hasGone);
     if (byEmail && !hasGone) toast(t('invoices.emailWaits'));
-    // First, as the app may be ended while the owner is in the composer.
-    if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
-    await openSMS(phone, text, '', use_whatsapp);
+    await textQuote(quote, hasGone);
   }
   // The server marks an e-mail that had to wait.
   if (!hasGone && !byText) return 'waiting';
   const via = hasGone && byText ? 'email+sms' : hasGone ? 'email' : 'sms';
   await markSent(quote.id, via).catch(logFailure('Marking as sent'));
   return hasGone ? 'sent' : 'texting';
+}
+
+/** Hands the quote to the phone's own messages, for the owner to send. */
+export async function textQuote(quote: QuoteWithParties, isAlsoEmailed = false): Promise<void> {
+  const { phone, use_whatsapp } = quote.client;
+  const text = await quoteText(quote, isAlsoEmailed);
+  // First, as the app may be ended while the owner is in the composer.
+  if (!isAlsoEmailed) await markSentByText(quote.id).catch(logFailure('Marking the text'));
+  await openSMS(phone ?? '', text, '', use_whatsapp);
 }
 
 /** Answers whether it has gone. */

@@ -8,6 +8,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';
+import { isTexted } from '../../offerActions';
 import type { SheetProps } from '../SeasonalSheet';
 import { isRunning } from '../stages';
 import { openPage } from './openPage';
@@ -27,6 +28,8 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
   if (!onOpenClient && !shareToken && !isOpenOffer && !mayEnd && !isBilling) return null;
 
   const action = (name: AgreementAction) => ({ busy: running === name, onPress: () => run(name) });
+  const emailKey = stage === 'draft' ? 'seasonals.emailOffer' : 'seasonals.emailAgain';
+  const sendKey = isTexted(agreement) ? 'contracts.sendSms' : emailKey;
   const offerPage = () =>
     stage === 'draft' ? buildPdfInvoiceUrl(shareToken, getRegionalUrl()) : buildInvoiceViewUrl(shareToken);
 
@@ -53,11 +56,7 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
         <ActionRow icon="calendar-outline" label={t('quoteExpiry.resendNewDate')} {...action('redate')} />
       ) : null}
       {isOpenOffer && !validity.isExpired ? (
-        <ActionRow
-          icon="send-outline"
-          label={t(stage === 'draft' ? 'seasonals.emailOffer' : 'seasonals.emailAgain')}
-          {...action('send')}
-        />
+        <ActionRow icon="send-outline" label={t(sendKey)} {...action('send')} />
       ) : null}
       {isOpenOffer ? (
         <ActionRow

@@ -12,8 +12,10 @@ import { confirmEndSeason } from '../../endSeason';
 import {
   emailOffer,
   endAgreement,
+  isTexted,
   type OfferActionResult,
   redateOffer,
+  textOffer,
   withdrawOffer,
 } from '../../offerActions';
 import type { SheetProps } from '../SeasonalSheet';
@@ -76,7 +78,8 @@ export function useAgreementActions({
       if (!quoteId) return;
       setRunning('send');
       if (!(await settleOffer(quoteId))) return;
-      await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
+      if (isTexted(agreement)) await carryOut('send', textOffer(agreement), t('phase6.textPrepared'));
+      else await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
     },
 
     async redate() {
