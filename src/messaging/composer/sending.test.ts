@@ -144,6 +144,18 @@ describe('texts by the server', () => {
     expect([await templateFor('13:05'), await templateFor('13:06')]).toEqual(['on_my_way', undefined]);
   });
 
+  test('nor does the backend’s "heading to you now" go for an agreed time later today from a client’s page', async () => {
+    const today = inDays(0);
+    const { id } = await phone.client({}, { scheduled_date: today, fixed_start_time: '15:00' });
+    const { store, status } = await bookingTexts({ clientId: id, onWayText: 'See you at three' });
+    chooseTemplate(store, 'onWay');
+    function templateAt(time: string) {
+      setClock(`${today}T${time}[${ZONE}]`, 'UTC');
+      return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
+    }
+    expect([templateAt('12:59'), templateAt('13:00')]).toEqual([undefined, 'on_my_way']);
+  });
+
   test('"on my way" on a run that is behind names the time on the card, or none', async () => {
     const today = inDays(0);
     await phone.query('update jobs set archived = true');
