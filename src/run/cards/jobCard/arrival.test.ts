@@ -3,7 +3,7 @@ import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedTzid }
 import { lookUpIn } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
-import { arrivalMessage, arrivalOf, getArrivalWindow, onMyWayMessage, parseHHMM } from './arrival';
+import { arrivalMessage, arrivalOf, asSetOff, getArrivalWindow, parseHHMM } from './arrival';
 import type { RunJob } from './types';
 
 afterEach(() => {
@@ -55,12 +55,15 @@ test.each<[string, Partial<RunJob>, RegExp]>([
   expect(await arrivalMessage(aRunJob(fields))).toMatch(text);
 });
 
-test('who drives to a later stop first does not name its planned time', async () => {
-  vi.setSystemTime('2025-01-06T08:14+10:00');
+test.each([
+  ['to a later stop first, without its planned time', '2025-01-06T08:14', undefined],
+  ['as planned', '2025-01-06T08:15', '~ 09:15 - 09:15'],
+  ['after a break, with the end of the drive', '2025-01-06T10:00', '~ 10:07 - 10:07'],
+  ['the evening before, with its planned time', '2025-01-05T18:00', '~ 09:15 - 09:45'],
+])('a visit is announced %s', (_case, now, window) => {
+  vi.setSystemTime(`${now}+10:00`);
   setCachedTzid('Australia/Brisbane');
-  expect(await onMyWayMessage(aRunJob())).toContain('heading to you now for the Lawn mowing. (ETA ~ soon)');
-  vi.setSystemTime('2025-01-06T08:15+10:00');
-  expect(await onMyWayMessage(aRunJob())).toContain('(ETA ~ 09:15 - 09:30)');
+  expect(asSetOff(aRunJob({ travel_time: 7 })).calculated_window).toBe(window);
 });
 
 test.each([
