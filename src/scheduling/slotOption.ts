@@ -1,7 +1,7 @@
 import { USUAL_MINUTES } from '../../supabase/functions/_shared/jobMinutes';
 import { t } from '@/i18n/messages';
 import { nowIn } from './clock';
-import { isProtectedWork, readStop, type RunDay, type RunEntry, type Stop } from './runStops';
+import { isProtectedWork, lastBegunIn, readStop, type RunDay, type RunEntry, type Stop } from './runStops';
 import type { RunDiagnostic } from './runTimes';
 import type { MaybePlaced } from './travel';
 
@@ -84,7 +84,7 @@ export function dayLimits({ date, tzid }: RunDay) {
  */
 export function goOnFrom(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };
-  const last = stops.findLastIndex(({ entry }) => isProtectedWork(entry));
+  const last = lastBegunIn(stops);
   const passedOverMinutes = stops
     .slice(0, Math.max(last, 0))
     .filter(({ entry, pin }) => !isProtectedWork(entry) && (pin ?? 0) < now)

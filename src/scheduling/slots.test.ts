@@ -105,6 +105,16 @@ test.each<[string, Booking, string[]]>([
     ],
   ],
   [
+    'work that was done ahead holds up nothing',
+    { run: aRun({}, done), on: tomorrow },
+    ['0: ~ 07:40 - 08:10, 460, 524', '1: ~ 08:14 - 08:44, 494, 524', '2: ~ 08:14 - 08:44, 494, 524'],
+  ],
+  [
+    'nor does it beside a locked time',
+    { run: aRun({ fixed_start_time: '09:00' }, done), on: tomorrow },
+    ['0: ~ 08:26 - 08:56, 506, 570', '1: ~ 09:34 - 10:04, 574, 604', '2: ~ 09:34 - 10:04, 574, 604'],
+  ],
+  [
     'later today',
     { run: aRun({ duration_minutes: 420 }), on: today },
     ['1: ~ 14:44 - 15:14, 884, 914', '0: Time to confirm, open, 914, manual'],

@@ -5,7 +5,7 @@ import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes }
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';
-import { isProtectedWork, readStop, type RunEntry } from './runStops';
+import { lastBegunIn, readStop, type RunEntry } from './runStops';
 import { timeStops, windowText } from './runTimes';
 import {
   candidateStop,
@@ -48,7 +48,7 @@ export function buildQuickAddSlotOptions(
   const closing = Math.min(runStart + maxMinutes, DAY);
   const stops = run.map((entry) => readStop(entry, day));
   const candidate = candidateStop(wanted);
-  const lastBegun = run.findLastIndex(isProtectedWork);
+  const lastBegun = lastBegunIn(stops);
 
   function fitted(option: SlotOption): SlotOption | undefined {
     const index = option.insertIndex;
