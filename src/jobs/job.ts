@@ -54,6 +54,7 @@ const TOGETHER = [
   ['end_after_visits', 'end_on_date', 'visit_number'],
   ['assigned_to', 'helper_id'],
   ['property_id', 'location_address', 'lat', 'lng'],
+  ['scheduled_date', 'sort_order'],
 ];
 
 /** Those in which the update differs from the job as a screen holds it, with the others of their group. */
