@@ -349,7 +349,10 @@ test('a new worker is for all visits of a season too, but not how long one of th
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', [first, aJob({ ...season, ...next })]);
   answers = [true];
+  // With a weak signal, the later visits follow when there is a better one.
+  backend.faults.next({ path: /sweep_recurrence/ }, 'cut');
   await save(await phone.read(first.id), { length: '50', assignedTo: office.id }, { team });
+  await drainPendingReanchors(owner.id);
   await save(await phone.read(first.id), { length: '60' }, { team });
   expect(asked).toEqual([forFuture]);
   expect(await visitsOf(backend.regions.AU.db, client.id)).toMatchObject([

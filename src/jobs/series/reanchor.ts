@@ -369,7 +369,8 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
     const visit = await readVisit(intent);
     // No visit is ever gone: whoever is signed in doesn't see this one, or is switched off for now.
     if (!visit) return;
-    if (visit.seasonal_plan_id || !isAsIntended(visit, intent)) {
+    const isSeasonMove = visit.seasonal_plan_id && !intent.keepsRhythm;
+    if (isSeasonMove || !isAsIntended(visit, intent)) {
       return await giveUp([intent], 'alerts.syncConflict');
     }
     await follow(fromItsDay(intent, visit));
