@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spacing } from '@/app/ui/theme';
+import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
 import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -9,6 +10,7 @@ import { links } from '@/platform/links';
 import { arrivalMessage, getStartMinutes } from '@/run/cards/jobCard/arrival';
 import { windowText } from '@/scheduling/runTimes';
 import { dialledNumber } from './chatNumber';
+import { startToTell } from './notify/startToTell';
 import { ContactButton } from './ui/ContactButton';
 import { MessageComposer } from './composer/MessageComposer';
 
@@ -21,7 +23,8 @@ interface Props {
   email?: Text;
   address?: Text;
   preferWhatsApp?: boolean;
-  /** The day, time window and service of the next visit, of which a text tells. Without a day it is today. */
+  /** The next visit, of which a text tells. Without a day it is today, and without a window its run has the time. */
+  visitId?: Text;
   date?: Text;
   window?: Text;
   service_type?: Text;
@@ -48,6 +51,15 @@ const dial = (phone: string): Promise<void> =>
     .open(`tel:${dialledNumber(phone).replace(/[^\d+*#]/g, '')}`)
     .catch(() => toastError(t('phaseB2.callFailed')));
 
+async function readyText(props: Props): Promise<string> {
+  const { clientName, address, visitAddress = address, service_type, visitId, date: scheduled_date } = props;
+  const isToday = scheduled_date === getBusinessToday();
+  const start = getStartMinutes(props.window || (visitId && isToday ? await startToTell(visitId) : null));
+  const calculated_window = start === null ? null : windowText({ start, end: start });
+  const visit = { address: visitAddress, service_type, scheduled_date, calculated_window };
+  return arrivalMessage({ clientName, ...visit });
+}
+
 /** Call, text, e-mail and navigate. A button whose detail is missing offers to add it. */
 export function JobActionButtons(props: Props) {
   const { clientId, clientName, phone, email, address, onAddContact, onMap } = props;
@@ -58,12 +70,8 @@ export function JobActionButtons(props: Props) {
   function writeText(): void {
     setComposer({ isOpen: true, channel: 'text' });
     setArrivalText('');
-    const { date: scheduled_date, service_type, visitAddress = address } = props;
-    const start = getStartMinutes(props.window);
-    const calculated_window = start === null ? null : windowText({ start, end: start });
     // Without the ready text, the user types their own.
-    const visit = { address: visitAddress, service_type, scheduled_date, calculated_window };
-    arrivalMessage({ clientName, ...visit }).then(setArrivalText, () => {});
+    readyText(props).then(setArrivalText, () => {});
   }
 
   function writeEmail(to: string): void {

@@ -211,6 +211,26 @@ test('a text about the next visit names its work, its agreed time and its place,
   await screen.findByText('Hedges at 2 Bay Rd, 15:00 - 15:15');
 });
 
+test('a text about a visit later today tells when it is in its run, not that we are heading there now', async () => {
+  setClock('2099-05-07T07:00[Australia/Sydney]');
+  setMessageTemplatesCache(people.owner.id, { eta_later_today: 'Today at {time}' });
+  const [place, scheduled_date] = [{ lat: -33.9, lng: 151.2 }, '2099-05-07'];
+  const [gus, jo] = [aClient(place), aClient({ ...place, name: 'Jo', phone: '0412 555 101' })];
+  await backend.regions.AU.db.query('update profiles set home_lat = $1, home_lng = $2 where id = $3', [
+    place.lat,
+    place.lng,
+    people.owner.id,
+  ]);
+  await backend.insert('clients', [gus, jo]);
+  await backend.insert('jobs', [
+    aJob({ client_id: gus.id, scheduled_date, sort_order: 1, duration_minutes: 240 }),
+    aJob({ client_id: jo.id, scheduled_date, sort_order: 2 }),
+  ]);
+  await open({ clientId: jo.id });
+  await findAndPress('Message Client');
+  await screen.findByText(/^Today at 1[12]:/);
+});
+
 test('a booked quote can’t be booked or un-approved again, and a finished one is gone', async () => {
   await open({ clientId: hal.id });
   expect(screen.queryByText(/Quote #12/)).toBeNull();

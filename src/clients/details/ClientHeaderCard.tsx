@@ -21,7 +21,7 @@ interface Props extends AutopayRowProps {
   client: SavedClient;
   userProfile: PaymentProfile | null;
   emailBounces: EmailBounces | null;
-  nextVisit?: PlacedJob & Pick<Row<'jobs'>, 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
+  nextVisit?: PlacedJob & Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
   onMap: () => void;
   onContactSaved?: () => void;
   /** These two are left out for who may not change the client. */
@@ -74,6 +74,7 @@ export function ClientHeaderCard(props: Props) {
         phone={reachedAt.phone}
         preferWhatsApp={!!reachedAt.use_whatsapp}
         email={client.email}
+        visitId={nextVisit?.id}
         date={nextVisit?.scheduled_date}
         window={nextVisit?.fixed_start_time}
         service_type={nextVisit?.service_type}

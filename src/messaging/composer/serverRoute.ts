@@ -39,9 +39,8 @@ function tellsOfLater(draft: Draft): boolean {
   const job = clientId && onWayText && serverJobFor(draft, clientId, 'on_my_way');
   if (!job) return false;
   const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
-  // A client's page knows only agreed times.
-  const start = onWayVisit?.eta ?? draft.runs.find(({ id }) => id === job.id)?.fixed_start_time;
-  return job.scheduled_date === todayKey && isLaterToday(parseFixedTime(start), nowMinutes);
+  const start = parseFixedTime(onWayVisit?.eta ?? draft.etas[job.id]);
+  return job.scheduled_date === todayKey && isLaterToday(start, nowMinutes);
 }
 
 export interface PlannedText {
