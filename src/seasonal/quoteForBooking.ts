@@ -1,6 +1,6 @@
 import type { QuoteToBook } from '@/booking/types';
 import type { Row } from '@/core/database';
-import { fromCents } from '@/core/money';
+import { fromCents, toCents } from '@/core/money';
 import { linesToBook, type QuotedWork } from '@/invoicing/lines/linesToBook';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { readSeasonTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
@@ -11,7 +11,7 @@ type Quote = Pick<Row<'invoices'>, 'id' | 'status' | 'accepted_at'> &
 
 /**
  * What the booking wizard opens with. Null without items, and for a season whose terms are incomplete.
- * A season's offer has one item that costs the whole season: its booking has the price of one visit.
+ * A season's offer has one item that costs the whole season: its booking has the work and the price of one visit.
  */
 export function quoteForBooking(quote: Quote, country?: string | null): QuoteToBook | null {
   const { id, status, accepted_at, invoice_note } = quote;
@@ -30,10 +30,14 @@ export function quoteForBooking(quote: Quote, country?: string | null): QuoteToB
 
   const terms = readSeasonTerms(quote.quote_meta);
   if (!terms) return null;
+  const lines = linesToBook({ items: Object(quote.quote_meta).lines });
+  const areLinesWhole = lines.reduce((sum, line) => sum + toCents(line.price), 0) === terms.visit_price_cents;
   const start_time = isOfferTime(terms.start_time) ? terms.start_time : null;
   return {
     ...booking,
-    items: [{ description: terms.service_type, price: fromCents(terms.visit_price_cents) }],
+    items: areLinesWhole
+      ? lines
+      : [{ description: terms.service_type, price: fromCents(terms.visit_price_cents) }],
     seasonalTerms: { ...Object(quote.quote_meta), ...terms, start_time },
   };
 }

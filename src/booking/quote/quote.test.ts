@@ -283,6 +283,10 @@ describe('a season', () => {
     expect(quote!.quote_meta).toEqual({
       type: 'seasonal',
       service_type: 'Mowing',
+      lines: [
+        { description: 'Mowing', price: 40 },
+        { description: 'Edging', price: 7.5 },
+      ],
       frequency: 'Weekly',
       freq_days: 7,
       total_visits: 14,
@@ -300,6 +304,8 @@ describe('a season', () => {
       last_visit_date: '2026-06-01',
       tzid: 'America/Chicago',
     });
+    // Each visit has all the work that the client accepted.
+    expect(quoteForBooking(quote!)!.items).toEqual(Object(quote!.quote_meta).lines);
   });
 
   test('of more than a year is refused', async () => {

@@ -1,6 +1,7 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { fromCents, toCents } from '@/core/money';
-import { sumLines } from '@/invoicing/lines/lineItems';
+import { isMeaningful, sumLines } from '@/invoicing/lines/lineItems';
+import { toPricedLine } from '@/invoicing/lines/linesToBook';
 import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
 import { businessZone } from '../derived';
@@ -48,6 +49,8 @@ function offeredTerms(w: Wizard) {
   return {
     type: 'seasonal',
     service_type: serviceName,
+    // What is done at each visit
+    lines: lines.filter(isMeaningful).map(toPricedLine),
     frequency,
     freq_days: daysApart,
     total_visits: visits,
