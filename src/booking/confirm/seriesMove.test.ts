@@ -37,17 +37,20 @@ function move(visit: Job, state: Partial<WizardState> = {}, place: Partial<Place
 const daysOf = async ({ client_id }: Job) =>
   (await visitsOf(backend.regions.AU.db, client_id)).map((visit) => offsetOf(visit.scheduled_date!));
 
-test('the series goes to its place in the new day, and the old day closes up', async () => {
+test('the series goes to its place in the new day and those after it, and the old day closes up', async () => {
+  const weekly = { frequency: 'Weekly', scheduled_date: day(3) };
+  const before = await phone.job({ ...weekly, sort_order: 1 });
+  const after = await phone.job({ ...weekly, sort_order: 2 });
   const visit = await aSeries({ scheduled_date: day(2) });
   const stays = await phone.job({ scheduled_date: day(2), sort_order: 2 });
-  const before = await phone.job({ scheduled_date: day(3), sort_order: 1 });
-  const after = await phone.job({ scheduled_date: day(3), sort_order: 2 });
   const { w, moved } = move(visit, {}, { dayIds: [before.id, after.id], position: 1, sortOrder: 2 });
   await moved;
 
   expect(await daysOf(visit)).toEqual([3, 10, 17]);
   const rows = await Promise.all([stays, before, visit, after].map(({ id }) => phone.read(id)));
   expect(rows.map((row) => row.sort_order)).toEqual([1, 1, 2, 3]);
+  const run = [before, visit, after].map((job) => visitsOf(backend.regions.AU.db, job.client_id));
+  expect((await Promise.all(run)).map((visits) => visits[1]!.sort_order)).toEqual([1, 2, 3]);
   expect(phone.toasts).toEqual([t('quickAdd.seriesMoved')]);
   expect(w.told.onJobBooked).toHaveBeenCalledExactlyOnceWith(day(3));
   expect(w.told.onSuccess).toHaveBeenCalledOnce();

@@ -117,7 +117,7 @@ export function buildSeriesDateMove(
       newDate,
       originalDate,
       inheritTemplate: true,
-      changed: ['scheduled_date'],
+      changed: ['scheduled_date', 'sort_order'],
     },
   };
 }
