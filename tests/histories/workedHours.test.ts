@@ -15,8 +15,8 @@ import { offlinePhone } from '../support/offlinePhone.ts';
 import { people } from '../support/people.ts';
 import { aClient, aJob } from '../support/records.ts';
 
-// Plays a day of two members without a clock whose jobs are stopped, moved and given to the other, or who help with them.
-// All screens must have the minutes that each has worked. `HISTORIES` and `SEED` play more such days, and others.
+// Plays a day of two members without a clock whose jobs are stopped, moved and given to the other. All screens must have
+// the minutes that each has worked. `HISTORIES` and `SEED` play more such days, and others.
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -38,7 +38,7 @@ interface Step {
 
 const steps = fc.array(
   fc.record<Step>({
-    deed: fc.constantFrom('start', 'stop', 'done', 'undo', 'late done', 'give', 'move', 'skip', 'help'),
+    deed: fc.constantFrom('start', 'stop', 'done', 'undo', 'late done', 'give', 'move', 'skip'),
     job: fc.nat({ max: 1 }),
     minutes: fc.integer({ min: 3, max: 40 }),
   }),
@@ -46,7 +46,6 @@ const steps = fc.array(
 );
 
 const leadOf = (job: Job): Worker => WORKERS.find((name) => people[name].id === job.assigned_to)!;
-const workersOf = (job: Job): Worker[] => (job.helper_id ? [...WORKERS] : [leadOf(job)]);
 const iso = (moment: number) => new Date(moment).toISOString();
 
 /** Returns when each has worked. */
@@ -78,7 +77,7 @@ async function play(history: Step[], ids: string[]) {
     }
     if ((deed === 'stop' || deed === 'done') && isRunning) {
       await change(phones[lead], { completed_at: iso(now), ...(deed === 'done' && { status: 'completed' }) });
-      for (const worker of workersOf(job)) worked[worker].push(Date.parse(job.started_at!), now);
+      worked[lead].push(Date.parse(job.started_at!), now);
     }
     if (deed === 'undo' && !isOpen) await change(owner, { status: 'pending' });
     if (isRunning) continue;
@@ -87,14 +86,9 @@ async function play(history: Step[], ids: string[]) {
       const times = { p_started_at: iso(now - 2 * MINUTE), p_completed_at: iso(now) };
       const call = { p_job_id: job.id, p_version: seen.updated_at, ...times };
       const { data } = await phones[leadOf(seen)].rpc('complete_job', call).throwOnError();
-      if (isOpen && data.length) {
-        for (const worker of workersOf(data[0]!)) worked[worker].push(Date.parse(data[0]!.started_at!), now);
-      }
+      if (isOpen && data.length) worked[leadOf(seen)].push(Date.parse(data[0]!.started_at!), now);
     }
     if (!isOpen) continue;
-    if (deed === 'help' && !job.started_at) {
-      await change(owner, { helper_id: people[lead === 'crew' ? 'office' : 'crew'].id });
-    }
     if (deed === 'give') await change(owner, { assigned_to: people[lead === 'crew' ? 'office' : 'crew'].id });
     if (deed === 'skip') await change(owner, { status: 'skipped' });
     if (deed === 'move') {

@@ -22,19 +22,19 @@ export interface DayClosureShiftRow {
   margin: number | null;
   /** The clock ended it by itself today, so the end may still move. */
   provisional: boolean;
-  /** Taken from the times of the member's jobs, as they never clocked in, or never out. */
+  /** Taken from the times of the member's jobs, as they never clocked in. */
   derived: boolean;
 }
 
 /** Or a former stay at one, which has earned nothing. */
 type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'started_at' | 'completed_at'> &
-  Partial<Pick<Row<'jobs'>, 'helper_id' | 'status' | 'price'>>;
+  Partial<Pick<Row<'jobs'>, 'status' | 'price'>>;
 type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate' | 'past_rates'>;
 type ClockEntry = Pick<Row<'time_entries'>, 'user_id' | 'clock_in' | 'clock_out' | 'auto_clock_out'>;
 
 /**
  * The shifts of one day: first those that were clocked, then those of members who worked without the clock. `now` is
- * in the business's zone. A shift of today that still runs has no length here.
+ * in the business's zone. A shift that still runs has no length here.
  */
 export function closureShiftRows(
   date: string,
@@ -69,18 +69,14 @@ export function closureShiftRows(
     };
   }
 
-  const workersOf = (job: ShiftJob) => [job.assigned_to, job.helper_id];
-  const jobsOf = (userId: string) => jobs.filter((job) => workersOf(job).includes(userId));
-
   const clocked = entries.map((entry) => {
     const { kind, end } = shiftDisplayEnd(entry, isToday);
-    const span = end || isToday ? null : shiftOfJobs(jobsOf(entry.user_id), entry);
-    const shift = shiftOf(entry.user_id, entry.clock_in, span ? isoText(span.end) : end);
-    return { ...shift, provisional: kind === 'provisional', derived: !!span };
+    const shift = shiftOf(entry.user_id, entry.clock_in, end);
+    return { ...shift, provisional: kind === 'provisional', derived: false };
   });
-  const derived = [...new Set(jobs.flatMap(workersOf))].flatMap((userId) => {
+  const derived = [...new Set(jobs.map((job) => job.assigned_to))].flatMap((userId) => {
     if (!userId || clockedIds.has(userId)) return [];
-    const span = shiftOfJobs(jobsOf(userId));
+    const span = shiftOfJobs(jobs.filter((job) => job.assigned_to === userId));
     if (!span) return [];
     return { ...shiftOf(userId, isoText(span.start), isoText(span.end)), provisional: false, derived: true };
   });

@@ -11,10 +11,11 @@ const names = new Map([
 ]);
 const done = (price: number, fields: Partial<HomeJob> = {}) =>
   aHomeJob({ status: 'completed', assigned_to: 'tom', price, ...fields });
+const times = { started_at: '2025-01-06T08:00:00Z', completed_at: '2025-01-06T10:00:00Z' };
 
 test("the margin is what a member's own jobs earned, without prepaid ones, less the shift's pay", () => {
   const jobs = [
-    done(250, { helper_id: 'ana' }),
+    done(250, { helper_id: 'ana', ...times }),
     done(50, { payment_status: 'prepaid' }),
     aHomeJob({ assigned_to: 'tom', status: 'skipped' }),
   ];
@@ -35,7 +36,6 @@ test("the margin is what a member's own jobs earned, without prepaid ones, less 
 
 test('nobody is missed on the clock who left it running, whose jobs have times, or who owns the business', () => {
   setCachedBusinessId('owner');
-  const times = { started_at: '2025-01-06T08:00:00Z', completed_at: '2025-01-06T10:00:00Z' };
   const clock = { shiftHours: new Map(), formerStays: [], clockedIn: new Set(['ana']), rates: new Map() };
   const jobs = [done(60, times), ...['ana', 'owner'].map((assigned_to) => done(60, { assigned_to }))];
   const rows = crewDayRows(jobs, new Map([...names, ['owner', 'Olive']]), clock);

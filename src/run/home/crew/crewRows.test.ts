@@ -74,8 +74,6 @@ test('the hours come from the clock, else from the first start to the last finis
     completed_at: `2025-01-${to}:00:00Z`,
   }));
   expect(rowsOf(jobs)).toMatchObject([{ shiftHours: 5, derived: true, margin: 30 }]);
-  const helped = { ...jobs[1], assigned_to: 'sam', helper_id: 'tom' };
-  expect(rowsOf([jobs[0]!, helped])).toMatchObject([{ name: 'Sam' }, { shiftHours: 5, margin: -90 }]);
   expect(rowsOf(jobs, { shiftHours: new Map([['tom', 0]]) })).toMatchObject([
     { shiftHours: 0, derived: false, margin: 180 },
   ]);

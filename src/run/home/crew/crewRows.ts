@@ -79,7 +79,10 @@ function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
   };
 }
 
-/** Helping counts towards a person's progress and hours, but its money is the assignee's. */
+/**
+ * Helping counts towards a person's progress, but its money and its time are the assignee's: else the day of a helper
+ * who forgot the clock would look complete.
+ */
 export function workOf(
   id: string | null,
   jobs: readonly HomeJob[],
@@ -92,7 +95,7 @@ export function workOf(
   );
   const clocked = clockedHours.get(id ?? '');
   const stays = formerStays.filter(({ assigned_to }) => assigned_to === id);
-  const shiftHours = clocked ?? hoursOnJobs([...credited, ...stays]);
+  const shiftHours = clocked ?? hoursOnJobs([...own, ...stays]);
   const rate = rates.get(id ?? '') ?? null;
   return {
     credited,
