@@ -177,24 +177,17 @@ test('a day that another phone has switched off meanwhile stays off when the sta
   expect(settings.get()).toMatchObject({ useCustomSchedule: true, startTime: '645' });
 });
 
-test('a new standard limit holds for all days but those that have hours of their own', async () => {
-  const [SUNDAY, FRIDAY] = [0, 5];
+test('customised days keep their hours when the standard limit changes, and changes back', async () => {
   await backend.regions.AU.db.query(
-    `insert into user_schedules
-      select $1, day, case day when $3 then 240 else 480 end, day <> $2 from generate_series(0, 6) day`,
-    [people.owner.id, SUNDAY, SATURDAY],
+    'insert into user_schedules select $1, day, case day when $2 then 240 else 480 end, true from generate_series(0, 6) day',
+    [people.owner.id, SATURDAY],
   );
   await settings.fetchInitialData();
-  settings.setDefaultHours('6');
-  settings.updateScheduleDay(FRIDAY, 'hours', '8');
-  expect(await settings.saveAll()).toBe(true);
-  const hours = () => settings.get().userSchedule.map((each) => each.hours);
-  expect(hours()).toEqual(['6', '6', '6', '6', '6', '8', '4']);
-  settings.setDefaultHours('7,5');
-  expect(await settings.saveAll()).toBe(true);
-  await settings.fetchInitialData();
-  expect(hours()).toEqual(['7.5', '7.5', '7.5', '7.5', '7.5', '8', '4']);
-  expect([settings.get().defaultHours, await daysOff()]).toEqual(['7.5', [SUNDAY]]);
+  for (const hours of ['4', '8']) {
+    settings.setDefaultHours(hours);
+    expect(await settings.saveAll()).toBe(true);
+  }
+  expect(settings.get().userSchedule[SATURDAY]).toMatchObject({ hours: '4' });
 });
 
 test('days that are about to be customised stay on the screen while the start of the day is saved', async () => {

@@ -27,14 +27,7 @@ import {
   saveWeek,
   startTimeOf,
 } from './save';
-import {
-  type DayRow,
-  isSameWeek,
-  normalizeHours,
-  readWeek,
-  seedSchedule7Days,
-  weekToWrite,
-} from './schedule';
+import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
 // The owner's settings and their autosave. Edits wait until the owner pauses, and after a failure until they could
 // be sent, also when no screen shows them any more.
@@ -100,8 +93,6 @@ function createStore(ownerId: string): SettingsStore {
   let writes = 0;
   /** The week as it was last loaded or saved. */
   let savedWeek: DayRow[] = [];
-  /** The standard hours that went with it. */
-  let savedStandard = normalizeHours(state.defaultHours);
   /** Whether the owner knows that the edits aren't being saved. */
   let wasTold = false;
 
@@ -176,7 +167,6 @@ function createStore(ownerId: string): SettingsStore {
     // off must still count as worked, or nobody would ask about their visits.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);
-    savedStandard = normalizeHours(week.defaultHours);
     set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });
   }
 
@@ -288,16 +278,8 @@ function createStore(ownerId: string): SettingsStore {
     // All days are written, and another phone may have changed some since they were loaded.
     const stored = await readStoredWeek(ownerId);
     if (stored.length !== savedWeek.length || !isSameWeek(savedWeek, stored)) takeOverStoredWeek(stored);
-    const { defaultHours } = state;
-    // The days that had the standard hours get the new ones too.
-    const isStandard = ({ day_of_week, hours }: ScheduleDay) =>
-      normalizeHours(hours) === savedStandard && !isEdited(`${day_of_week}.hours`);
-    const userSchedule = state.userSchedule.map((each) =>
-      isStandard(each) ? { ...each, hours: defaultHours } : each,
-    );
-    const week = weekToWrite({ ...state, userSchedule }, startTime);
+    const week = weekToWrite(state, startTime);
     await saveWeek(ownerId, week);
-    savedStandard = normalizeHours(defaultHours);
     writes += 1;
     return week;
   }
