@@ -128,33 +128,24 @@ describe('texts by the server', () => {
     expect(serverRouteOf(store.get(), { ...status, country: 'US' }, nowIn(ZONE))).toBeNull();
   });
 
-  test('of a stop later today the ready text tells, and not the backend’s "heading to you now"', async () => {
-    const { id, jobIds } = await phone.client({}, { scheduled_date: inDays(0) });
-    setClock(`${inDays(0)}T11:05[${ZONE}]`, 'UTC');
-    async function templateFor(eta: string) {
-      const onWayVisit = { id: jobIds[0]!, eta };
-      const { store, status } = await bookingTexts({
-        clientId: id,
-        onWayText: 'See you at four',
-        onWayVisit,
-      });
+  test.each([
+    ['from its card', {}, '15:00'],
+    ['from its client’s page', { fixed_start_time: '15:00' }, null],
+  ])(
+    'of a visit later today the ready text tells %s, not "heading to you now"',
+    async (_from, fields, eta) => {
+      const today = inDays(0);
+      const { id, jobIds } = await phone.client({}, { scheduled_date: today, ...fields });
+      const card = eta && { onWayVisit: { id: jobIds[0]!, eta } };
+      const { store, status } = await bookingTexts({ clientId: id, onWayText: 'See you at three', ...card });
       chooseTemplate(store, 'onWay');
-      return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
-    }
-    expect([await templateFor('13:05'), await templateFor('13:06')]).toEqual(['on_my_way', undefined]);
-  });
-
-  test('nor does the backend’s "heading to you now" go for an agreed time later today from a client’s page', async () => {
-    const today = inDays(0);
-    const { id } = await phone.client({}, { scheduled_date: today, fixed_start_time: '15:00' });
-    const { store, status } = await bookingTexts({ clientId: id, onWayText: 'See you at three' });
-    chooseTemplate(store, 'onWay');
-    function templateAt(time: string) {
-      setClock(`${today}T${time}[${ZONE}]`, 'UTC');
-      return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
-    }
-    expect([templateAt('12:59'), templateAt('13:00')]).toEqual([undefined, 'on_my_way']);
-  });
+      function templateAt(time: string) {
+        setClock(`${today}T${time}[${ZONE}]`, 'UTC');
+        return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
+      }
+      expect([templateAt('12:59'), templateAt('13:00')]).toEqual([undefined, 'on_my_way']);
+    },
+  );
 
   test('"on my way" on a run that is behind names the time on the card, or none', async () => {
     const today = inDays(0);
