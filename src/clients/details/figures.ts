@@ -17,15 +17,15 @@ type MailedJob = Pick<Job, 'email_status' | 'scheduled_date'> & {
   invoice: Pick<Row<'invoices'>, 'last_delivered_email'> | null;
 };
 
-/** Without those of an address that has been corrected since. `address` is the one that now gets the client's invoices. */
+/** `address` is the one that gets the client's invoices now: what bounced at a former one says nothing of it. */
 export function emailBouncesOf(
   jobs: readonly MailedJob[],
   address: string | null,
   locale: string,
 ): EmailBounces | null {
-  const isPresent = (sentTo?: string | null) => !sentTo || normaliseEmail(sentTo) === normaliseEmail(address);
+  const isFormer = (sentTo?: string | null) => !!sentTo && normaliseEmail(sentTo) !== normaliseEmail(address);
   const days = jobs
-    .filter((job) => job.email_status === 'bounced' && isPresent(job.invoice?.last_delivered_email))
+    .filter((job) => job.email_status === 'bounced' && !isFormer(job.invoice?.last_delivered_email))
     .map((job) => job.scheduled_date ?? '')
     .sort();
   return days.length ? { count: days.length, lastDate: dayAndMonth(days.at(-1)!, locale) || null } : null;

@@ -201,15 +201,10 @@ function LinkRows({ job, onClose }: { job: InvoiceSheetRow; onClose: () => void 
     if (isCopied) toast(t('invoices.copiedLink'));
   }
 
-  function open(link: string): void {
+  const leaveTo = (open: () => unknown) => () => {
     onClose();
-    openInvoiceLink(link);
-  }
-
-  function openOther(): void {
-    onClose();
-    void viewInvoice(null, otherInvoiceId);
-  }
+    open();
+  };
 
   return (
     <>
@@ -220,14 +215,14 @@ function LinkRows({ job, onClose }: { job: InvoiceSheetRow; onClose: () => void 
         <EntryRow
           icon="eye-outline"
           labelKey="invoices.sheet.viewInvoice"
-          onPress={view ? () => open(view) : openOther}
+          onPress={leaveTo(() => viewInvoice(embeddedRow(job.invoice), otherInvoiceId))}
         />
       ) : null}
       {download ? (
         <EntryRow
           icon="download-outline"
           labelKey="invoices.sheet.downloadPdf"
-          onPress={() => open(download)}
+          onPress={leaveTo(() => openInvoiceLink(download))}
         />
       ) : null}
     </>
