@@ -3,7 +3,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
-import { day, type Job, offsetOf, rebuild, remove, update, visitsOf } from './visits.ts';
+import { day, grow, type Job, offsetOf, rebuild, remove, update, visitsOf } from './visits.ts';
 
 const backend = freshBackend();
 const { owner, stranger } = people;
@@ -111,8 +111,7 @@ test('a series goes on where its visits are after three weekdays were dropped', 
     // One that was deleted can't move any more.
     if (dropped === 2) await remove(client, (await visits(job)).at(-1)!);
   }
-  const args = { p_job_id: job.id, p_horizon_days: 70 };
-  await client.rpc('ensure_job_recurrence_horizon', args).throwOnError();
+  await grow(client, job, undefined, 70);
   expect(await days(job)).toEqual([5, 12, 19, 26, 33, 40, 47, 61, 68]);
 });
 

@@ -123,10 +123,9 @@ test('a series goes on where its owner left it, not where one visit stepped off 
   await work(59);
   const [first, ...later] = await book(3);
   expect(offsets(later).at(-1)).toBe(52);
-  const args = { p_job_id: first!.id, p_horizon_days: 60 };
-  await app.rpc('ensure_job_recurrence_horizon', args).throwOnError();
+  await grow(app, first!, undefined, 60);
   await setWorked(3, false);
-  await app.rpc('ensure_job_recurrence_horizon', { ...args, p_horizon_days: 70 }).throwOnError();
+  await grow(app, first!, undefined, 70);
   expect(offsets(await visitsOf(backend.regions.AU.db, first!.client_id)).slice(-3)).toEqual([52, 60, 66]);
 });
 

@@ -46,8 +46,13 @@ export async function remove(app: Client, { id }: Job, p_sweep_future = false) {
   return (await app.rpc('archive_job_with_recurrence_scope', args).throwOnError()).data;
 }
 
-export async function grow(app: Client, { id }: Job, p_anchor_date?: string): Promise<void> {
-  const args = { p_job_id: id, p_horizon_days: 56, p_anchor_date };
+export async function grow(
+  app: Client,
+  { id }: Job,
+  p_anchor_date?: string,
+  p_horizon_days = 56,
+): Promise<void> {
+  const args = { p_job_id: id, p_horizon_days, p_anchor_date };
   await app.rpc('ensure_job_recurrence_horizon', args).throwOnError();
 }
 

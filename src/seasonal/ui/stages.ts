@@ -40,7 +40,7 @@ export const nameInTexts = ({ client }: Pick<SeasonalAgreement, 'client'>): stri
   clientFirstName(firstNameOf(client?.invoice_name) || client?.name);
 
 /** The client can't accept it any more, nor can it be booked. */
-export const isStartOver = ({ stage, startDate }: SeasonalAgreement): boolean =>
+export const hasMissedStart = ({ stage, startDate }: SeasonalAgreement): boolean =>
   ['draft', 'sent', 'book'].includes(stage) && startDate < getBusinessToday();
 
 const ENDED_KEYS = {
@@ -52,7 +52,7 @@ const ENDED_KEYS = {
 /** What happens next with an agreement, in one line. */
 export function stageLine(agreement: SeasonalAgreement): string {
   const { stage, since, startDate, nextVisit, nextBillingDate, endedReason } = agreement;
-  if (isStartOver(agreement)) return t('quickAdd.seasonalStartPassed');
+  if (hasMissedStart(agreement)) return t('quickAdd.seasonalStartPassed');
   switch (stage) {
     case 'draft':
       return t('seasonals.lineDraft', { date: shortDate(since) });

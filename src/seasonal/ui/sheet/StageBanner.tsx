@@ -8,7 +8,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { formatQuoteDay } from '@/payments/quoteValidity';
 import { shortDate } from '../../format';
 import type { SeasonalAgreement } from '../../types';
-import { isStartOver, nameInTexts, stageLabel } from '../stages';
+import { hasMissedStart, nameInTexts, stageLabel } from '../stages';
 import type { OfferValidity } from './useOfferValidity';
 
 interface Props {
@@ -52,7 +52,7 @@ export function StageBanner({ agreement, validity, onBookFirstVisit }: Props) {
 function textsOf(agreement: SeasonalAgreement): { title: string; body: string } | null {
   const { stage, startDate, since, overdueBills } = agreement;
   const name = nameInTexts(agreement);
-  if (isStartOver(agreement)) return { title: stageLabel(stage), body: t('quickAdd.seasonalStartPassed') };
+  if (hasMissedStart(agreement)) return { title: stageLabel(stage), body: t('quickAdd.seasonalStartPassed') };
   switch (stage) {
     case 'book':
       return {
