@@ -14,10 +14,6 @@ export const isSeasonOffer = (quote: { quote_meta?: unknown }): boolean =>
 /** Whether work can be booked as what the client accepted. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
 
-/** Whether the owner is asked to book it. Nobody works for an archived client. */
-export const waitsForBooking = (quote: Quote & { clients: { archived: boolean } | null }): boolean =>
-  canBookQuote(quote) && !quote.clients?.archived;
-
 /** Whether the client's acceptance may be taken back. */
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && canBookQuote(quote);

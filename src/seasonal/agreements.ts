@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { isIsoDay } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { isOneOf } from '@/core/states';
-import { isSeasonOffer, waitsForBooking } from '@/invoicing/quoteRules';
+import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
 import { coversCharge } from '../../supabase/functions/_shared/billing/autopayLimit';
 import { isOverdue } from '../../supabase/functions/_shared/invoices/dueDays';
 import {
@@ -27,10 +27,9 @@ import {
 
 type Quote = Pick<SeasonalQuote, 'status' | 'accepted_at' | 'quote_meta'>;
 
-/** The quotes whose work is to be booked. A seasonal one becomes a plan instead. */
-export const visibleAcceptedQuotes = <Row extends Quote & Parameters<typeof waitsForBooking>[0]>(
-  quotes: readonly Row[],
-): Row[] => quotes.filter((quote) => waitsForBooking(quote) && !isSeasonOffer(quote));
+/** The quotes whose work can be booked. A seasonal one becomes a plan instead. */
+export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
+  quotes.filter((quote) => canBookQuote(quote) && !isSeasonOffer(quote));
 
 const seasonEndDate = lastVisitDate;
 

@@ -34,7 +34,6 @@ const NOW = '2025-04-10T07:30[Australia/Brisbane]';
 
 beforeAll(async () => {
   const client = aClient();
-  const leaver = aClient({ archived: true });
   const job = (fields: Parameters<typeof aJob>[0]) => aJob({ client_id: client.id, ...fields });
   const invoice = (fields: Parameters<typeof anInvoice>[0]) => anInvoice({ client_id: client.id, ...fields });
   const accepted = { type: 'quote', accepted_at: '2025-04-01T08:00:00Z' } as const;
@@ -46,11 +45,10 @@ beforeAll(async () => {
     email_status: 'complained',
     confirmation_sent_at: '2025-04-09T08:00:00Z',
   });
-  await backend.insert('clients', [client, leaver]);
+  await backend.insert('clients', [client]);
   await backend.insert('invoices', [
     booked,
     invoice(accepted),
-    invoice({ ...accepted, client_id: leaver.id }),
     invoice({ ...accepted, quote_meta: { type: 'seasonal' } }),
     invoice({ type: 'quote' }),
     declined,
@@ -211,7 +209,7 @@ test('a lost notice leads to its client, until they are texted with the phone’
   await signIn('owner');
   await show();
   const notice = seen.current.alerts.find(({ key }) => key === 'notice_undelivered');
-  const { data } = await getClient().from('clients').select('id').eq('archived', false).single();
+  const { data } = await getClient().from('clients').select('id').single();
   expect(notice!.target).toEqual({
     screen: 'ClientDetails',
     params: { clientId: data!.id, tab: 'messages' },

@@ -110,7 +110,7 @@ async function findAcceptedQuotes(businessId: string): Finding {
   const quotes = await dataOf(
     getClient()
       .from('invoices')
-      .select('id, accepted_at, status, quote_meta, clients(archived)')
+      .select('id, accepted_at, status, quote_meta')
       .eq('user_id', businessId)
       .eq('type', 'quote')
       .order('created_at', { ascending: false })

@@ -149,14 +149,6 @@ test.each([
   expect(status.primary).toBe(offered.includes('schedule') ? 'schedule' : null);
 });
 
-test('the work of an archived client is not asked to be booked', async () => {
-  const { id, client_id } = await aQuote(ACCEPTED);
-  await backend.regions.AU.db.query('update clients set archived = true where id = $1', [client_id]);
-  const { now, listed, offers } = await open();
-  expect(quoteCard(listed(id), now().list, TODAY).status.primary).toBeNull();
-  expect(offers(id)).toBe('view viewClient revert void');
-});
-
 test('a quote for another house than the client’s own shows that one', async () => {
   const { id, client_id } = await aQuote();
   const property = await addRental(backend, { client_id });

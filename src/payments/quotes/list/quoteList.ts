@@ -1,5 +1,5 @@
 import { getInvoiceViewUrl } from '@/invoicing/invoiceLinks';
-import { canBookQuote, canEditQuote, canRevertQuote, waitsForBooking } from '@/invoicing/quoteRules';
+import { canBookQuote, canEditQuote, canRevertQuote } from '@/invoicing/quoteRules';
 import type { QuoteBooking } from '../../quoteBookings';
 import { isQuoteExpired } from '../../quoteValidity';
 import type { QuoteVisit } from '../quoteVisits';
@@ -58,7 +58,7 @@ function groupOf(quote: ListedQuote, booking?: QuoteBooking): QuoteGroup | null 
 }
 
 export const canSchedule = (quote: ListedQuote, { bookings, needingReview }: QuoteList): boolean =>
-  waitsForBooking(quote) && !bookings.has(quote.id) && !needingReview.has(quote.id);
+  canBookQuote(quote) && !bookings.has(quote.id) && !needingReview.has(quote.id);
 
 export type QuoteAction =
   | 'view'

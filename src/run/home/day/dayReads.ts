@@ -73,7 +73,7 @@ const readBalances = (businessId: string) =>
 const readQuotes = (businessId: string) =>
   getClient()
     .from('invoices')
-    .select('id, client_id, accepted_at, status, quote_meta, clients(archived)')
+    .select('id, client_id, accepted_at, status, quote_meta')
     .eq('user_id', businessId)
     .eq('type', 'quote')
     .order('created_at', { ascending: false })

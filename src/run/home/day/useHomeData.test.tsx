@@ -54,8 +54,9 @@ test('today has its own jobs and those finished today; leftovers reach six days 
 
 test.each(['owner', 'office'] as const)('the %s sees what stands beside the run', async (who) => {
   await phone.signIn(who);
-  const [ivy, bo, leaver] = [aClient(), aClient(), aClient({ archived: true })];
-  await backend.insert('clients', [ivy, bo, leaver]);
+  // Whoever is archived as they don't answer may still accept.
+  const [ivy, bo, late] = [aClient(), aClient(), aClient({ archived: true })];
+  await backend.insert('clients', [ivy, bo, late]);
   const accepted = { type: 'quote', accepted_at: '2025-04-01T00:00:00Z' } as const;
   const booked = anInvoice({ ...accepted, client_id: ivy.id, created_at: '2025-04-01T00:00:00Z' });
   const draft = anInvoice({
@@ -68,8 +69,7 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
   await backend.insert('invoices', [
     booked,
     draft,
-    anInvoice({ ...accepted, client_id: bo.id }),
-    anInvoice({ ...accepted, client_id: leaver.id }),
+    anInvoice({ ...accepted, client_id: late.id }),
     anInvoice({ total_amount: 80, net_amount: 78 }),
     anInvoice({ status: 'draft' }),
   ]);
@@ -95,7 +95,7 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
       owedTotal: 80,
       declinedCount: 2,
       acceptedQuotesCount: 1,
-      acceptedQuoteClientId: bo.id,
+      acceptedQuoteClientId: late.id,
       dayCapacityMinutes: 480,
       highVolumeServiceTypes: new Set(['Bins']),
       crewIds: new Set([crew.id]),
