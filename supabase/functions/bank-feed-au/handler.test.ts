@@ -414,6 +414,8 @@ describe('matching', () => {
     const [line] = await receive({ description, cents: 4100 });
     await ask('confirm', { transaction_id: line!.id, invoice_id: old.id, remember: true });
     const last = await owed(old.client, 42);
+    const byHand = await owed(old.client, 46);
+    await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: byHand.id });
     await db().query('update clients set archived = true where id = $1', [old.client.id]);
     await receive({ description, cents: 4200 });
     expect((await last.now()).status).toBe('paid');

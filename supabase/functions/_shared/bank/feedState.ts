@@ -146,7 +146,7 @@ export async function readFeed(banks: Banks, before?: FeedState): Promise<FeedSt
     connections,
     lines: lines.data,
     invoices: new Map(invoices.map((invoice) => [invoice.id, invoice])),
-    payers: payersAmong(payers.data, country, [...owed, ...byHand]),
+    payers: payersAmong(payers.data, country, owed),
     recent: [
       ...credits.data.map(({ amount_cents, credited_on }) => ({ cents: amount_cents, date: credited_on })),
       ...advisedDeposits(credits.data),
