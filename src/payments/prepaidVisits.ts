@@ -18,7 +18,7 @@ type FinishedJob = Pick<
   has_prepaid?: boolean;
 };
 
-export type PrepaidResult = { consumed: false } | { consumed: true; visitNum?: number; totalVisits?: number };
+type PrepaidResult = { consumed: false } | { consumed: true; visitNum?: number; totalVisits?: number };
 
 const NOT_CONSUMED: PrepaidResult = { consumed: false };
 
