@@ -70,8 +70,8 @@ export interface StoredPayer {
 }
 
 /**
- * The remembered payers that count. Who is archived may have a newer record, for which they pay now, unless a deposit can still
- * be for something of the old one.
+ * The remembered payers that count. Whoever is archived may have a newer record, and pays for that once nothing of the old one
+ * is left to pay.
  */
 export const payersAmong = <Payer extends StoredPayer>(
   payers: Payer[],
