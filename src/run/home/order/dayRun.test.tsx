@@ -92,10 +92,16 @@ test.each<[string, Partial<RunClock>, Partial<HomeJob>, string]>([
   ],
   ['a visit booked offline is in the run', {}, { status: 'pending_sync' }, 'a 09:10 b 09:40'],
   [
-    'a lock, even one that is done, keeps the plan',
-    {},
-    { status: 'completed', fixed_start_time: '08:00' },
-    'b 08:30',
+    'an appointment keeps the plan',
+    { anchorTime: '09:05' },
+    { fixed_start_time: '08:00' },
+    'a 08:00 b 08:30',
+  ],
+  [
+    'but not once it is done',
+    { anchorTime: '09:05' },
+    { status: 'completed', completed_at: '2025-01-06T08:30:00Z', fixed_start_time: '08:00' },
+    'b 09:05',
   ],
 ])('%s', (_case, clock, first, expected) => {
   expect(inWords(dayRun(stops({ a: first, b: {} }), clock))).toBe(expected);
@@ -175,7 +181,7 @@ test.each([
     c: als(last),
     locked,
   });
-  const early = jobsOf(dayRun(day, {}, TEAM)).find(({ id }) => id === 'b')!;
+  const early = jobsOf(dayRun(day, { nowMinutes: null }, TEAM)).find(({ id }) => id === 'b')!;
   expect(early.start_min).toBeLessThan(7 * 60 + 30);
   expect(early.diagnostics.map(({ code }) => code).filter((code) => code === 'before_workday')).toEqual(
     expected,
@@ -213,6 +219,22 @@ test("each person has a run, and the restart moves only the viewer's", () => {
     "Sam's Run: h 10:00 s 10:30 Al's Run: a 09:40 Unassigned: u 09:10",
   );
   expect(inWords(dayRun(crewDay, restarted, TEAM, 'al'))).toBe('h 09:10 a 09:40');
+});
+
+test.each([
+  ['the run of whoever leads there, not that of others', '09:00', null, 's 09:00'],
+  ['the run of whoever helps there', '09:00', 'sam', 's 10:30'],
+  ['the others to their planned start until they go on', null, null, 's 07:30'],
+])('an appointment holds %s', (_case, anchorTime, helper_id, expected) => {
+  const day = stops({
+    s: { assigned_to: 'sam' },
+    a: { assigned_to: 'al' },
+    quote: { assigned_to: 'al', helper_id, fixed_start_time: '11:00' },
+    u: {},
+  });
+  const run = dayRun(day, { anchorTime }, TEAM);
+  expect(inWords(run)).toBe(`Sam's Run: ${expected} Al's Run: a 10:30 quote 11:00 Unassigned: u 09:10`);
+  expect(jobsOf(run).flatMap(({ diagnostics }) => diagnostics)).toEqual([]);
 });
 
 test('route stops come first and without times, and the headings stay', () => {
