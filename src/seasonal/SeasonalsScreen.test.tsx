@@ -147,15 +147,21 @@ test('an offer that was accepted meanwhile is not withdrawn, and its sheet stays
   screen.getByText('Waiting for Bob to accept');
 });
 
-test('whoever has only a phone gets an offer that was saved for later by text', async () => {
+test.each([
+  ['saved for later', `status = 'draft'`, 'Send by text'],
+  ['expired', `valid_until = '2025-01-01'`, 'Resend with a new date'],
+])('whoever has only a phone gets an offer that was %s by text', async (_case, state, action) => {
   const opening = vi.spyOn(links, 'open').mockResolvedValue();
   await sql(`update clients set email = null, phone = '0400 111 222' where id = $1`, bob.id);
-  await sql(`update invoices set status = 'draft'`);
+  await sql(`update invoices set ${state}`);
   await setBusiness(backend, READY_TO_BILL);
   open();
   await findAndPress(/^Bob, /);
-  await findAndPress('Send by text');
+  await findAndPress(action);
+  await waitFor(() => expect(opening).toHaveBeenCalled());
+  // Its client can accept it now.
   await screen.findByText('Waiting for Bob to accept');
+  await screen.findByRole('button', { name: 'Send by text' });
   const [address] = opening.mock.calls[0]!;
   expect(decodeURIComponent(address)).toMatch(/^sms:0400111222\?body=Hey Bob.+\/invoice\?t=bobs$/);
 });

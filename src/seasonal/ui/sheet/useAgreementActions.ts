@@ -7,7 +7,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { confirmResendNewDate } from '@/payments/quotes/quoteDialogs';
 import { tellRedated } from '@/payments/quotes/resendQuote';
 import { settleOffer } from '@/payments/quotes/settleOffer';
-import { planRedate } from '@/payments/quotes/validityData';
+import { planRedate, redateQuote } from '@/payments/quotes/validityData';
 import { confirmEndSeason } from '../../endSeason';
 import {
   emailOffer,
@@ -87,6 +87,12 @@ export function useAgreementActions({
       setRunning('redate');
       if (!(await settleOffer(quoteId))) return;
       const plan = await planRedate({ valid_days: validity.validDays });
+      if (isTexted(agreement)) {
+        if (!(await redateQuote(quoteId, {}, null, plan))) return toastError(t('quoteExpiry.redateFailed'));
+        validity.setNewLastDay(plan.until);
+        await carryOut('redate', textOffer(agreement), t('phase6.textPrepared'));
+        return;
+      }
       if (!(await confirmResendNewDate(quoteId, plan.until, name))) return;
       const result = await redateOffer(quoteId, validity.validDays, plan);
       if (!result.ok) return toastError(t(result.messageKey));
