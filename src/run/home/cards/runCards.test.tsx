@@ -257,19 +257,17 @@ test.each([
   ['now', true, 'sent', true, []],
   ['later', false, 'sent', false, ['Site visit done. The quote is ready to finish in Quotes.']],
   ['never if it is void', true, 'void', false, ['The quote for this visit was removed.']],
-] as const)(
-  'a site visit is never billed; its quote is finished %s',
-  async (_when, isNow, status, isOpen, said) => {
-    const quote = await invoice({ type: 'quote', status });
-    const job = await booked({ quote_visit_id: quote.id, price: 0 });
-    await openHome();
-    answer = () => isNow;
-    await tap(job, 'onCompleteBill');
-    expect(asked).toMatchObject([{ message: 'Price the quote for Ada Fern and send it now?' }]);
-    expect([wizard(), [...toasts(), ...phone.toasts]]).toEqual([null, said]);
-    expect(!!screen.queryByRole('dialog', { name: 'Quote' })).toBe(isOpen);
-  },
-);
+])('a site visit is never billed; its quote is finished %s', async (_when, isNow, status, isOpen, said) => {
+  const quote = await invoice({ type: 'quote' });
+  const job = await booked({ quote_visit_id: quote.id, price: 0 });
+  await sql('update invoices set status = $2 where id = $1', quote.id, status);
+  await openHome();
+  answer = () => isNow;
+  await tap(job, 'onCompleteBill');
+  expect(asked).toMatchObject([{ message: 'Price the quote for Ada Fern and send it now?' }]);
+  expect([wizard(), [...toasts(), ...phone.toasts]]).toEqual([null, said]);
+  expect(!!screen.queryByRole('dialog', { name: 'Quote' })).toBe(isOpen);
+});
 
 test('a business that takes no cards yet is asked to set them up, and the job stays open', async () => {
   const job = await booked();
