@@ -1,4 +1,4 @@
-import { loadQuoteParties } from '@/booking/quote/quoteData';
+import { loadQuoteParties, markSentByText } from '@/booking/quote/quoteData';
 import { textQuote } from '@/booking/quote/sending';
 import type { QuoteToBook } from '@/booking/types';
 import { addresseeEmail } from '@/clients/properties/addressee';
@@ -97,6 +97,8 @@ export async function textOffer({
   if (!(await prepareDraftQuoteValidity(quote.id))) return refused('quoteExpiry.saveFailed');
   const parties = await loadQuoteParties(businessId, clientId).catch(() => null);
   if (!parties) return refused('common.connectionRetry');
+  // Unmarked, it could not be accepted.
+  if (!(await markSentByText(quote.id).catch(() => false))) return refused('quotes.resendError');
   const { id, invoice_number: invoiceNumber, share_token: shareToken } = quote;
   await textQuote({ ...parties, id, invoiceNumber, shareToken });
   return DONE;

@@ -85,9 +85,11 @@ export async function saveValidity(businessId: string, id: string, validity: Quo
   }
 }
 
-export async function markSentByText(id: string): Promise<void> {
+/** False for one that was withdrawn or accepted meanwhile, which stays as it is. */
+export async function markSentByText(id: string): Promise<boolean> {
   const mark = { status: 'sent', sent_via: 'sms', last_sent_at: new Date().toISOString() } as const;
-  await dataOf(invoices().update(mark).eq('id', id).neq('status', 'paid'), TEXT_MARK_MS);
+  const write = invoices().update(mark).eq('id', id).in('status', ['draft', 'sent']).is('accepted_at', null);
+  return (await dataOf(write.select('id'), TEXT_MARK_MS)).length > 0;
 }
 
 export async function markSent(id: string, via: string): Promise<void> {

@@ -35,6 +35,8 @@ export async function sendQuote(
   if (byText) {
     showStatus(w, 'quickAdd.openingSms');
     if (byEmail && !hasGone) toast(t('invoices.emailWaits'));
+    // First, as the app may be ended while the owner is in the composer.
+    if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
     await textQuote(quote, hasGone);
   }
   // The server marks an e-mail that had to wait.
@@ -47,10 +49,7 @@ export async function sendQuote(
 /** Hands the quote to the phone's own messages, for the owner to send. */
 export async function textQuote(quote: QuoteWithParties, isAlsoEmailed = false): Promise<void> {
   const { phone, use_whatsapp } = quote.client;
-  const text = await quoteText(quote, isAlsoEmailed);
-  // First, as the app may be ended while the owner is in the composer.
-  if (!isAlsoEmailed) await markSentByText(quote.id).catch(logFailure('Marking the text'));
-  await openSMS(phone ?? '', text, '', use_whatsapp);
+  await openSMS(phone ?? '', await quoteText(quote, isAlsoEmailed), '', use_whatsapp);
 }
 
 /** Answers whether it has gone. */
