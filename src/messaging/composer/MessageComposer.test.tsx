@@ -63,14 +63,17 @@ test('the arrival text moves the steps on when it comes, to the quick text that 
   expect(isOff('Open text for Ada')).toBe(false);
 });
 
-test('the arrival text leaves alone what the user has typed', async () => {
+test.each([
+  ['typed', () => type('Write your message', 'My own words'), 'My own words'],
+  ['chosen', () => press('Running late'), 'I am running late. I will be there as soon as I can.'],
+])('the arrival text leaves alone what the user has %s', async (_how, write, written) => {
   const client = await phone.client({});
   const change = open({ clientId: client.id, knownContact: client, initialChannel: 'text' });
   press('Next');
-  type('Write your message', 'My own words');
+  write();
   change({ onWayText: 'There at 9' });
   await loaded();
-  expect(field('Write your message').value).toBe('My own words');
+  expect(field('Write your message').value).toBe(written);
 });
 
 test('offline the known contact can be texted; a group waits for a retry', async () => {

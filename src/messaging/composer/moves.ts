@@ -1,11 +1,12 @@
 import { quickTextStep, readLastTextTemplate, resolveQuickTextTemplate } from '../notify/quickText';
 import { bodyFor, standardBody, templatesFor } from './templates';
-import type {
-  ComposerAudience,
-  ComposerChannel,
-  ComposerStep,
-  ComposerStore,
-  ComposerTemplateId,
+import {
+  type ComposerAudience,
+  type ComposerChannel,
+  type ComposerStep,
+  type ComposerStore,
+  type ComposerTemplateId,
+  STEP,
 } from './types';
 
 export function goToStep(store: ComposerStore, step: ComposerStep): void {
@@ -34,11 +35,11 @@ export function chooseChannel(store: ComposerStore, channel: ComposerChannel): v
 /** A text to one client opens on the quick text that was sent last, one tap from being sent. */
 export async function openOnQuickText(store: ComposerStore): Promise<void> {
   const template = resolveQuickTextTemplate(await readLastTextTemplate(), true);
-  const { options, channel, isTyped, send, position } = store.get();
+  const { options, channel, furthestStep } = store.get();
   const { clientId, initialChannel, onWayText } = options;
   if (!clientId || initialChannel !== 'text' || !onWayText) return;
   // The opener's text can come seconds late, when the user has gone on without it.
-  if (isTyped || channel !== 'text' || send !== 'ready' || position > 0) return;
+  if (channel !== 'text' || furthestStep > STEP.who) return;
   const step = quickTextStep(template);
   store.set({
     template,
