@@ -224,7 +224,7 @@ test("each person has a run, and the restart moves only the viewer's", () => {
 test.each([
   ['the run of whoever leads there, not that of others', '09:00', null, 's 09:00'],
   ['the run of whoever helps there', '09:00', 'sam', 's 10:30'],
-  ['the others to their planned start until they go on', null, null, 's 07:30'],
+  ['nobody else, even if they are late', null, null, 's 09:10'],
 ])('an appointment holds %s', (_case, anchorTime, helper_id, expected) => {
   const day = stops({
     s: { assigned_to: 'sam' },
@@ -235,6 +235,8 @@ test.each([
   const run = dayRun(day, { anchorTime }, TEAM);
   expect(inWords(run)).toBe(`Sam's Run: ${expected} Al's Run: a 10:30 quote 11:00 Unassigned: u 09:10`);
   expect(jobsOf(run).flatMap(({ diagnostics }) => diagnostics)).toEqual([]);
+  // Sam's stops have the same times when they alone are shown.
+  expect(inWords(dayRun(day, { anchorTime }, TEAM, 'sam'))).toMatch(expected);
 });
 
 test('route stops come first and without times, and the headings stay', () => {
