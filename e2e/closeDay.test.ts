@@ -84,6 +84,7 @@ test('the team’s day is reviewed within the sheet, and opens on a screen of it
   await button(phone, 'Confirm').waitFor({ state: 'detached' });
   await sheet(phone).locator(':focus').waitFor();
   await phone.keyboard.press('Escape');
+  await row('overdue').waitFor({ state: 'detached' });
   await button(sheet(phone), 'Review team day').tap();
 
   await phone.getByTestId('eod-open-full-day').tap();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
@@ -73,6 +73,13 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
   const { seeFinances } = useOfficePermissions();
   const data = useDayClosureData({ visible, viewingDate, todayData });
   const { pendingJobs, setPendingJobs, ...panels } = props.showing;
+  const { areDetailsShown } = panels;
+  const refresh = useEffectEvent(() => {
+    data.reload();
+    onRefresh();
+  });
+  // In the team's day, work can be invoiced or deleted, and the next run's clients told.
+  useEffect(() => (areDetailsShown ? () => refresh() : undefined), [areDetailsShown]);
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
     ...data,
     pendingJobs,
@@ -105,7 +112,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
 
   return (
     <>
-      <View aria-hidden={panels.areDetailsShown} style={styles.whole}>
+      <View aria-hidden={areDetailsShown} style={styles.whole}>
         <ModalHeader
           title={t('dayClosure.endOfDay')}
           subtitle={
@@ -173,7 +180,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
           />
         </FooterBar>
       </View>
-      {panels.areDetailsShown ? (
+      {areDetailsShown ? (
         <TeamDetails date={date} navigate={navigate} onBack={() => panels.showDetails(false)} />
       ) : null}
     </>
