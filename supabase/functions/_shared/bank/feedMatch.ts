@@ -17,10 +17,10 @@ import {
   type StoredLine,
 } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
-import { aliasesOf, learnablePayer, provisionalKey } from './payerKeys.ts';
+import { learnablePayer, provisionalKey } from './payerKeys.ts';
 import { reversedIn } from './reversals.ts';
 import { settleLine } from './settleLine.ts';
-import type { FeedVerdict } from './types.ts';
+import type { FeedVerdict, PayerAliases } from './types.ts';
 
 /** A test bank's payments are shown, but pay nothing. */
 export function canSettle({ connections }: FeedState): boolean {
@@ -52,13 +52,15 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
   const lines = feedLinesOf(state);
   const isKept = (line: StoredLine, at: number) => isSettled(line) && lines[at]!.status !== 'void';
   const deposited = new Set(state.lines.filter(isKept).flatMap(({ invoice_ids }) => invoice_ids));
+  const aliases: PayerAliases = {};
+  for (const { client_id, payer_key } of state.payers) (aliases[client_id] ??= []).push(payer_key);
   return classifyFeed(
     lines,
     invoices.filter(isOpen).map((invoice) => openInvoiceOf(banks, invoice)),
     invoices
       .filter(({ status }) => status === 'paid')
       .map((invoice) => ({ ...paidInvoiceOf(banks, invoice), hasDeposit: deposited.has(invoice.id) })),
-    aliasesOf(state.payers),
+    aliases,
     {
       currency: state.currency,
       region: banks.country,
