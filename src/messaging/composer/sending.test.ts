@@ -143,7 +143,7 @@ describe('texts by the server', () => {
         setClock(`${today}T${time}[${ZONE}]`, 'UTC');
         return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
       }
-      expect([templateAt('12:59'), templateAt('13:00')]).toEqual([undefined, 'on_my_way']);
+      expect([templateAt('14:00'), templateAt('14:01')]).toEqual([undefined, 'on_my_way']);
     },
   );
 

@@ -28,10 +28,6 @@ interface EtaRequest {
 
 const ON_THE_WAY_MINUTES = 120;
 
-/** Whether the start is so far off that nobody is on the way yet. */
-export const isLaterToday = (startMinutes: number | null | undefined, nowMinutes: number): boolean =>
-  (startMinutes ?? nowMinutes) - nowMinutes > ON_THE_WAY_MINUTES;
-
 /** Which text tells a client of their visit: on the way, later today, or booked for another day. */
 export function etaMessageRequest(request: EtaRequest): { type: MessageTemplateType; vars: MessageVars } {
   const { jobDate, todayKey, startMinutes, nowMinutes } = request;
@@ -46,6 +42,6 @@ export function etaMessageRequest(request: EtaRequest): { type: MessageTemplateT
       vars: { ...vars, day: messageDay(jobDate, todayKey, request.localeTag) },
     };
   }
-  const isLater = isLaterToday(startMinutes, nowMinutes);
+  const isLater = (startMinutes ?? nowMinutes) - nowMinutes > ON_THE_WAY_MINUTES;
   return { type: isLater ? 'eta_later_today' : 'eta_now', vars: { ...vars, time: request.arrival } };
 }
