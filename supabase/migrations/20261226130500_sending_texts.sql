@@ -539,7 +539,7 @@ end $$;
 
 /**
  * A message that is to go in the last two days before a visit reminds the client of it, so it goes along when the visit
- * moves. One about an earlier move must not wait any longer.
+ * moves. One about an earlier move must not wait any longer. Its words name the old day, and it gets new ones when it goes.
  */
 create function private.move_reminders() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -548,13 +548,13 @@ declare
   days interval := make_interval(days => new.scheduled_date - old.scheduled_date);
 begin
   update public.sms_messages
-    set scheduled_for = chosen, send_after = private.time_after_move(chosen, new)
+    set scheduled_for = chosen, send_after = private.time_after_move(chosen, new), body = ''
     from (select id as text_id, (scheduled_for at time zone zone + days) at time zone zone as chosen
       from public.sms_messages where job_id = new.id and status = 'scheduled') moved
     where id = text_id and template = 'booking_confirmation'
       and old.scheduled_date - (scheduled_for at time zone zone)::date <= 2;
   update public.email_queue
-    set scheduled_for = chosen, send_after = private.time_after_move(chosen, new)
+    set scheduled_for = chosen, send_after = private.time_after_move(chosen, new), subject = '', body = ''
     from (select id as mail_id, (scheduled_for at time zone zone + days) at time zone zone as chosen
       from public.email_queue where job_id = new.id and status = 'pending') moved
     where id = mail_id and kind = 'booking' and tried_at is null

@@ -221,7 +221,7 @@ test('a business whose series have grown does not wait for the next one', async 
   await sql(`update profiles set tzid = 'Australia/Brisbane'`);
 });
 
-test('a message that was promised for the day before a visit goes along with it', async () => {
+test('a message that was promised for the day before a visit goes along with it, without the old day', async () => {
   const { id: job_id, client_id } = visits[2]!;
   const due = `${day(13)}T08:00:00+10:00`;
   const text = {
@@ -230,7 +230,7 @@ test('a message that was promised for the day before a visit goes along with it'
     job_id,
     direction: 'out',
     kind: 'reminder',
-    body: '',
+    body: 'See you on the old day',
   } as const;
   for (const template of ['booking_confirmation', 'booking_reschedule']) {
     const waiting = { template, status: 'scheduled', scheduled_for: due, send_after: due } as const;
@@ -238,11 +238,11 @@ test('a message that was promised for the day before a visit goes along with it'
   }
   await changeAll(0, { scheduled_date: day(2) });
   const { rows } = await sql(
-    'select send_after from sms_messages where job_id = $1 order by template',
+    'select send_after, body from sms_messages where job_id = $1 order by template',
     job_id,
   );
-  expect(rows.map(({ send_after }) => send_after)).toEqual([
-    new Date(`${day(15)}T08:00:00+10:00`),
-    new Date(due),
+  expect(rows).toEqual([
+    { send_after: new Date(`${day(15)}T08:00:00+10:00`), body: '' },
+    { send_after: new Date(due), body: text.body },
   ]);
 });
