@@ -8,6 +8,7 @@ import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { arrivalMessage, getStartMinutes } from '@/run/cards/jobCard/arrival';
+import { minutesToTimeStr } from '@/scheduling/clock';
 import { windowText } from '@/scheduling/runTimes';
 import { dialledNumber } from './chatNumber';
 import { startToTell } from './notify/startToTell';
@@ -51,13 +52,21 @@ const dial = (phone: string): Promise<void> =>
     .open(`tel:${dialledNumber(phone).replace(/[^\d+*#]/g, '')}`)
     .catch(() => toastError(t('phaseB2.callFailed')));
 
-async function readyText(props: Props): Promise<string> {
+interface Arrival {
+  text: string;
+  /** "HH:MM" */
+  eta: string | null;
+}
+const NO_ARRIVAL: Arrival = { text: '', eta: null };
+
+async function readyArrival(props: Props): Promise<Arrival> {
   const { clientName, address, visitAddress = address, service_type, visitId, date: scheduled_date } = props;
   const isToday = scheduled_date === getBusinessToday();
   const start = getStartMinutes(props.window || (visitId && isToday ? await startToTell(visitId) : null));
   const calculated_window = start === null ? null : windowText({ start, end: start });
   const visit = { address: visitAddress, service_type, scheduled_date, calculated_window };
-  return arrivalMessage({ clientName, ...visit });
+  const text = await arrivalMessage({ clientName, ...visit });
+  return { text, eta: start === null ? null : minutesToTimeStr(start) };
 }
 
 /** Call, text, e-mail and navigate. A button whose detail is missing offers to add it. */
@@ -65,13 +74,13 @@ export function JobActionButtons(props: Props) {
   const { clientId, clientName, phone, email, address, onAddContact, onMap } = props;
   useLanguage();
   const [composer, setComposer] = useState({ isOpen: false, channel: 'text' as 'text' | 'email' });
-  const [arrivalText, setArrivalText] = useState('');
+  const [arrival, setArrival] = useState(NO_ARRIVAL);
 
   function writeText(): void {
     setComposer({ isOpen: true, channel: 'text' });
-    setArrivalText('');
+    setArrival(NO_ARRIVAL);
     // Without the ready text, the user types their own.
-    readyText(props).then(setArrivalText, () => {});
+    readyArrival(props).then(setArrival, () => {});
   }
 
   function writeEmail(to: string): void {
@@ -128,7 +137,8 @@ export function JobActionButtons(props: Props) {
             : undefined
         }
         initialChannel={composer.channel}
-        onWayText={composer.channel === 'text' ? arrivalText : ''}
+        onWayText={composer.channel === 'text' ? arrival.text : ''}
+        onWayVisit={props.visitId ? { id: props.visitId, eta: arrival.eta } : undefined}
       />
     </>
   );

@@ -216,11 +216,6 @@ test('a text about a visit later today tells when it is in its run, not that we 
   setMessageTemplatesCache(people.owner.id, { eta_later_today: 'Today at {time}' });
   const [place, scheduled_date] = [{ lat: -33.9, lng: 151.2 }, '2099-05-07'];
   const [gus, jo] = [aClient(place), aClient({ ...place, name: 'Jo', phone: '0412 555 101' })];
-  await backend.regions.AU.db.query('update profiles set home_lat = $1, home_lng = $2 where id = $3', [
-    place.lat,
-    place.lng,
-    people.owner.id,
-  ]);
   await backend.insert('clients', [gus, jo]);
   await backend.insert('jobs', [
     aJob({ client_id: gus.id, scheduled_date, sort_order: 1, duration_minutes: 240 }),

@@ -128,24 +128,18 @@ describe('texts by the server', () => {
     expect(serverRouteOf(store.get(), { ...status, country: 'US' }, nowIn(ZONE))).toBeNull();
   });
 
-  test.each([
-    ['from its card', {}, '15:00'],
-    ['from its client’s page', { fixed_start_time: '15:00' }, null],
-  ])(
-    'of a visit later today the ready text tells %s, not "heading to you now"',
-    async (_from, fields, eta) => {
-      const today = inDays(0);
-      const { id, jobIds } = await phone.client({}, { scheduled_date: today, ...fields });
-      const card = eta && { onWayVisit: { id: jobIds[0]!, eta } };
-      const { store, status } = await bookingTexts({ clientId: id, onWayText: 'See you at three', ...card });
-      chooseTemplate(store, 'onWay');
-      function templateAt(time: string) {
-        setClock(`${today}T${time}[${ZONE}]`, 'UTC');
-        return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
-      }
-      expect([templateAt('14:00'), templateAt('14:01')]).toEqual([undefined, 'on_my_way']);
-    },
-  );
+  test('of a visit later today the ready text tells, not "heading to you now"', async () => {
+    const today = inDays(0);
+    const { id, jobIds } = await phone.client({}, { scheduled_date: today });
+    const onWayVisit = { id: jobIds[0]!, eta: '15:00' };
+    const { store, status } = await bookingTexts({ clientId: id, onWayText: 'See you at three', onWayVisit });
+    chooseTemplate(store, 'onWay');
+    function templateAt(time: string) {
+      setClock(`${today}T${time}[${ZONE}]`, 'UTC');
+      return serverRouteOf(store.get(), status, nowIn(ZONE))?.template;
+    }
+    expect([templateAt('14:00'), templateAt('14:01')]).toEqual([undefined, 'on_my_way']);
+  });
 
   test('"on my way" on a run that is behind names the time on the card, or none', async () => {
     const today = inDays(0);

@@ -42,7 +42,7 @@ function tellsOfLater(draft: Draft): boolean {
   const job = clientId && onWayText && serverJobFor(draft, clientId, 'on_my_way');
   if (!job) return false;
   const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
-  const start = parseFixedTime(onWayVisit?.eta ?? draft.etas[job.id]) ?? nowMinutes;
+  const start = parseFixedTime(onWayVisit?.eta) ?? nowMinutes;
   return job.scheduled_date === todayKey && start - nowMinutes >= SOON_MINUTES;
 }
 

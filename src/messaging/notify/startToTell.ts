@@ -1,6 +1,7 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
+import { isPlaced } from '@/scheduling/travel';
 import { fetchProfile, fetchRunVisits } from './notifyData';
 import { timesToTell } from './visitTimes';
 
@@ -12,5 +13,10 @@ export async function startToTell(visitId: string): Promise<string | null> {
   if (!businessId) return null;
   const reads = Promise.all([fetchRunVisits(businessId, [getBusinessToday()]), fetchProfile(businessId)]);
   const [run, profile] = await withTimeout(reads, READ_MS).catch(() => []);
-  return (run && profile && timesToTell(run, profile).get(visitId)?.time) ?? null;
+  if (!run || !profile) return null;
+  // Where a place is unknown, notices name no time. Here the text would say that we are heading there now, so it is guessed.
+  const home = { lat: profile.home_lat, lng: profile.home_lng };
+  const { lat, lng } = [home, ...run].find(isPlaced) ?? { lat: 1, lng: 1 };
+  const visits = run.map((visit) => (isPlaced(visit) ? visit : { ...visit, lat, lng }));
+  return timesToTell(visits, { ...profile, home_lat: lat, home_lng: lng }).get(visitId)?.time ?? null;
 }
