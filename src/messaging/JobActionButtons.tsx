@@ -1,17 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spacing } from '@/app/ui/theme';
-import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
 import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { links } from '@/platform/links';
-import { arrivalMessage, getStartMinutes } from '@/run/cards/jobCard/arrival';
-import { minutesToTimeStr } from '@/scheduling/clock';
-import { windowText } from '@/scheduling/runTimes';
+import { NO_ARRIVAL, readyArrival } from '@/run/cards/jobCard/arrival';
 import { dialledNumber } from './chatNumber';
-import { startToTell } from './notify/startToTell';
 import { ContactButton } from './ui/ContactButton';
 import { MessageComposer } from './composer/MessageComposer';
 
@@ -52,22 +48,13 @@ const dial = (phone: string): Promise<void> =>
     .open(`tel:${dialledNumber(phone).replace(/[^\d+*#]/g, '')}`)
     .catch(() => toastError(t('phaseB2.callFailed')));
 
-interface Arrival {
-  text: string;
-  /** "HH:MM" */
-  eta: string | null;
-}
-const NO_ARRIVAL: Arrival = { text: '', eta: null };
-
-async function readyArrival(props: Props): Promise<Arrival> {
-  const { clientName, address, visitAddress = address, service_type, visitId, date: scheduled_date } = props;
-  const isToday = scheduled_date === getBusinessToday();
-  const start = getStartMinutes(props.window || (visitId && isToday ? await startToTell(visitId) : null));
-  const calculated_window = start === null ? null : windowText({ start, end: start });
-  const visit = { address: visitAddress, service_type, scheduled_date, calculated_window };
-  const text = await arrivalMessage({ clientName, ...visit });
-  return { text, eta: start === null ? null : minutesToTimeStr(start) };
-}
+const visitOf = ({ visitId, date, window, address, visitAddress, ...visit }: Props) => ({
+  ...visit,
+  id: visitId,
+  scheduled_date: date,
+  calculated_window: window,
+  address: visitAddress ?? address,
+});
 
 /** Call, text, e-mail and navigate. A button whose detail is missing offers to add it. */
 export function JobActionButtons(props: Props) {
@@ -80,7 +67,7 @@ export function JobActionButtons(props: Props) {
     setComposer({ isOpen: true, channel: 'text' });
     setArrival(NO_ARRIVAL);
     // Without the ready text, the user types their own.
-    readyArrival(props).then(setArrival, () => {});
+    readyArrival(visitOf(props)).then(setArrival, () => {});
   }
 
   function writeEmail(to: string): void {

@@ -1,5 +1,5 @@
 import { CommonActions } from '@react-navigation/native';
-import { act, cleanup, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
@@ -94,6 +94,16 @@ test('cards name what is to do beside the service, also what the owner adds to o
     ]);
     cleanup();
   }
+});
+
+test('a message to a client later in the run tells when we come, not that we are heading there now', async () => {
+  await phone.book('Abe', { sort_order: 1, duration_minutes: 300 });
+  await phone.book('Bea', { sort_order: 2 });
+  open();
+  await screen.findByText('Bea');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Job actions' })[1]!);
+  await findAndPress('Message Client');
+  await screen.findByText(/^Hi Bea, .* later today \(approx 1[45]:/);
 });
 
 test('on the next morning the run is that day’s', async () => {

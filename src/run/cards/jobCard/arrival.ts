@@ -1,7 +1,8 @@
-import { resolveBusinessTz } from '@/core/businessDay';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { CLOSED_STATUSES, isOneOf, type ShownStatus } from '@/core/states';
 import { realAddress } from '@/jobs/placeholders';
+import { startToTell } from '@/messaging/notify/startToTell';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
@@ -93,4 +94,23 @@ export async function arrivalMessage(job: Told): Promise<string> {
     localeTag: clientDateLocaleTag(getCachedCountry()),
   });
   return composeMessage(type, vars);
+}
+
+/** What a message about a visit opens with, and when it says that we come. */
+export interface ReadyArrival {
+  text: string;
+  /** "HH:MM" */
+  eta: string | null;
+}
+export const NO_ARRIVAL: ReadyArrival = { text: '', eta: null };
+
+/** For a visit of today without a time, as on a client's page or on a crew's phone, it reads the run. */
+export async function readyArrival(visit: Told & Texts<'id' | 'fixed_start_time'>): Promise<ReadyArrival> {
+  const { id, scheduled_date, fixed_start_time } = visit;
+  const isToday = scheduled_date === getBusinessToday();
+  const known = readableWindow(visit) || fixed_start_time;
+  const start = getStartMinutes(known || (id && isToday ? await startToTell(id) : null));
+  const eta = start === null ? null : minutesToTimeStr(start);
+  const window = start === null ? null : windowText({ start, end: start });
+  return { text: await arrivalMessage({ ...visit, calculated_window: window }), eta };
 }
