@@ -1,22 +1,40 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
-import { isPlaced } from '@/scheduling/travel';
+import { isToDo } from '@/jobs/status';
+import { DEFAULT_DAY_START, minutesToTimeStr } from '@/scheduling/clock';
+import { lastPlaceOf } from '@/scheduling/runStops';
+import { calculateRunTimes } from '@/scheduling/runTimes';
+import type { MaybePlaced } from '@/scheduling/travel';
+import { isBegun } from '@/timer/steps';
+import { businessClock } from '../templates/arrivalText';
 import { fetchProfile, fetchRunVisits } from './notifyData';
-import { timesToTell } from './visitTimes';
+import { isInRunOf } from './visitTimes';
 
 const READ_MS = 3000;
 
-/** When a visit of today starts in its run as it now goes, "HH:MM". Null while that can't be told. */
+/**
+ * When the crew gets to a visit of today, "HH:MM", if it drives on without a break, also before an appointment. Null when
+ * the run can't be read.
+ */
 export async function startToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
   const reads = Promise.all([fetchRunVisits(businessId, [getBusinessToday()]), fetchProfile(businessId)]);
-  const [run, profile] = await withTimeout(reads, READ_MS).catch(() => []);
-  if (!run || !profile) return null;
-  // Where a place is unknown, notices name no time. Here the text would say that we are heading there now, so it is guessed.
-  const home = { lat: profile.home_lat, lng: profile.home_lng };
-  const { lat, lng } = [home, ...run].find(isPlaced) ?? { lat: 1, lng: 1 };
-  const visits = run.map((visit) => (isPlaced(visit) ? visit : { ...visit, lat, lng }));
-  return timesToTell(visits, { ...profile, home_lat: lat, home_lng: lng }).get(visitId)?.time ?? null;
+  const [visits, profile] = await withTimeout(reads, READ_MS).catch(() => []);
+  const visit = visits?.find(({ id }) => id === visitId);
+  if (!visits || !visit || !profile) return null;
+
+  const { default_start_time, home_lat: lat, home_lng: lng, tzid } = profile;
+  const { todayKey: date, nowMinutes } = businessClock(tzid);
+  const run = visits.filter((stop) => isInRunOf(visit, stop));
+  const timed = (start: string, stops: typeof run, place: MaybePlaced = { lat, lng }) =>
+    calculateRunTimes(stops, start, null, place, { date, tzid, freeFrom: nowMinutes });
+  const planned = timed(default_start_time || DEFAULT_DAY_START, run);
+  const isLate = planned.some((stop) => isToDo(stop) && !isBegun(stop) && stop.soonest_min < nowMinutes);
+  const times = isLate
+    ? timed(minutesToTimeStr(nowMinutes), run.filter(isToDo), lastPlaceOf(run, { date, tzid }) ?? undefined)
+    : planned;
+  const start = times.find(({ id }) => id === visitId)?.soonest_min;
+  return start === undefined ? null : minutesToTimeStr(Math.floor(start));
 }
