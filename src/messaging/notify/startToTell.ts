@@ -1,5 +1,5 @@
 import { getBusinessToday } from '@/core/businessDay';
-import { getCachedBusinessId } from '@/core/identity';
+import { getCachedBusinessId, getCachedUserId, isOperator } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { isToDo } from '@/jobs/status';
 import { DEFAULT_DAY_START, minutesToTimeStr } from '@/scheduling/clock';
@@ -27,7 +27,9 @@ export async function startToTell(visitId: string): Promise<string | null> {
 
   const { default_start_time, home_lat: lat, home_lng: lng, tzid } = profile;
   const { todayKey: date, nowMinutes } = businessClock(tzid);
-  const run = visits.filter((stop) => isInRunOf(visit, stop));
+  // Of a run in which they only help, crew can't read what comes first. They get there on their own.
+  const worked = isOperator() ? { ...visit, assigned_to: getCachedUserId() } : visit;
+  const run = visits.filter((stop) => isInRunOf(worked, stop));
   const timed = (start: string, stops: typeof run, place: MaybePlaced = { lat, lng }) =>
     calculateRunTimes(stops, start, null, place, { date, tzid, freeFrom: nowMinutes });
   const planned = timed(default_start_time || DEFAULT_DAY_START, run);
