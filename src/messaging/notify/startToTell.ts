@@ -1,12 +1,8 @@
-import { getBusinessToday } from '@/core/businessDay';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId, isOperator } from '@/core/identity';
 import { withTimeout } from '@/core/net';
-import { isToDo } from '@/jobs/status';
+import { timeRun } from '@/run/home/order/dayRun';
 import { DEFAULT_DAY_START, minutesToTimeStr } from '@/scheduling/clock';
-import { lastPlaceOf } from '@/scheduling/runStops';
-import { calculateRunTimes } from '@/scheduling/runTimes';
-import type { MaybePlaced } from '@/scheduling/travel';
-import { isBegun } from '@/timer/steps';
 import { businessClock } from '../templates/arrivalText';
 import { fetchProfile, fetchRunVisits } from './notifyData';
 import { isInRunOf } from './visitTimes';
@@ -30,13 +26,17 @@ export async function startToTell(visitId: string): Promise<string | null> {
   // Of a run in which they only help, crew can't read what comes first. They get there on their own.
   const worked = isOperator() ? { ...visit, assigned_to: getCachedUserId() } : visit;
   const run = visits.filter((stop) => isInRunOf(worked, stop));
-  const timed = (start: string, stops: typeof run, place: MaybePlaced = { lat, lng }) =>
-    calculateRunTimes(stops, start, null, place, { date, tzid, freeFrom: nowMinutes });
-  const planned = timed(default_start_time || DEFAULT_DAY_START, run);
-  const isLate = planned.some((stop) => isToDo(stop) && !isBegun(stop) && stop.soonest_min < nowMinutes);
-  const times = isLate
-    ? timed(minutesToTimeStr(nowMinutes), run.filter(isToDo), lastPlaceOf(run, { date, tzid }) ?? undefined)
-    : planned;
-  const start = times.find(({ id }) => id === visitId)?.soonest_min;
-  return start === undefined ? null : minutesToTimeStr(Math.floor(start));
+  const startTime = default_start_time || DEFAULT_DAY_START;
+  const clock = {
+    date,
+    tzid: resolveBusinessTz(tzid),
+    startTime,
+    anchorTime: null,
+    home: { lat, lng },
+    nowMinutes,
+  };
+  const stop = timeRun(run, false, clock).find(({ id }) => id === visitId);
+  return stop
+    ? minutesToTimeStr(Math.floor(Math.max(stop.soonest_min, nowMinutes + stop.travel_time)))
+    : null;
 }
