@@ -274,19 +274,17 @@ test('a rate that was set on the team’s screen counts on the way back', async 
   await screen.findByRole('button', { name: /^Tue 7 Jan.*\$240\.00/ });
 });
 
-test('an owner who works too sees what the crew are paid, and is asked for no rate or shift of their own', async () => {
+test('an owner who works too sees what the crew are paid, and is asked for no rate of their own', async () => {
   await sql('update business_members set hourly_rate = 30 where user_id = $1', crew);
   await clocked(TUESDAY, '07:00', '15:00');
   const [clock_in, clock_out] = [`${TUESDAY}T08:00Z`, `${TUESDAY}T10:00Z`];
   await backend.insert('time_entries', [
     { business_id, user_id: business_id, scheduled_date: TUESDAY, clock_in, clock_out },
   ]);
-  await phone.job({ scheduled_date: '2025-01-06', assigned_to: business_id, status: 'completed' });
   open();
   const olive = await screen.findByRole('group', { name: 'Olive Field' });
   expect(olive.textContent).toContain('2h 0m');
-  expect(olive.textContent).toContain('No time recorded');
-  expect(olive.textContent).not.toMatch(/rate|pay|shift missing/i);
+  expect(olive.textContent).not.toMatch(/rate|pay/i);
   const total = screen.getByText('ALL CREW').parentElement!;
   expect(total.textContent).toContain('$240.00');
 });

@@ -4,7 +4,6 @@ import { sameInstant } from '@/timer/rules';
 import { isGuessed, type JobTimeVisit } from '@/timer/visits';
 import { byPair } from '../../supabase/functions/_shared/hours/byPair';
 import {
-  isOnPayroll,
   plausibleSpan,
   rateOn,
   sectionOf,
@@ -198,7 +197,7 @@ function withWork(
         ...day,
         mayBeginEarlier:
           day.entryAuto && toldLate.some(({ arrived_at }) => sameInstant(arrived_at, day.shiftStart)),
-        reportNeedsPayReview: isOnPayroll(section) && hasWork && day.payHours === null,
+        reportNeedsPayReview: hasWork && day.payHours === null,
       };
     });
   return {
