@@ -4,6 +4,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aBookingMail, aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { EndOfDaySheet } from './EndOfDaySheet';
@@ -101,6 +102,14 @@ test('a late visit that is marked done is then to invoice: the day is not square
   expect(screen.queryByText(/You're square/)).toBeNull();
   slow.release();
   await screen.findByText('1 job to invoice · $390');
+});
+
+test('what was done today ahead of its day is to invoice too, and from no earlier day', async () => {
+  const viewingDate = getBusinessToday();
+  await phone.job({ status: 'completed', scheduled_date: getBusinessDateOffset(viewingDate, 1), price: 45 });
+  show({ viewingDate, pastPendingJobs: [] });
+  await screen.findByText('1 job to invoice · $45');
+  expect(screen.queryByText(/earlier day/)).toBeNull();
 });
 
 test.each([

@@ -32,7 +32,7 @@ export function ToSortOut(props: Props) {
   const { loading, uninvoicedJobs, skippedCount, overdueInvoices, failed } = data;
   const { seeFinances } = useOfficePermissions();
   const isSquare = !pendingCount && !uninvoicedJobs.length && !skippedCount && !overdueInvoices.length;
-  const olderCount = uninvoicedJobs.filter((job) => job.scheduled_date !== date).length;
+  const olderCount = uninvoicedJobs.filter((job) => job.scheduled_date! < date).length;
   const toInvoice = { amount: wholeAmount(sumOfPrices(uninvoicedJobs)) };
   const overdue = {
     amount: wholeAmount(overdueInvoices.reduce((sum, invoice) => sum + amountOf(invoice), 0)),
