@@ -22,6 +22,8 @@ export type BilledClient = Pick<Row<'clients'>, 'id' | 'name'> &
 export interface BilledJob extends JobWithLines {
   id: string;
   scheduled_date?: string | null;
+  /** Before `scheduled_date` if it was done ahead. */
+  worked_on?: string | null;
   started_at?: string | null;
   /** Of a pending visit, when its timer was stopped. */
   completed_at?: string | null;

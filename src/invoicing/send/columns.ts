@@ -13,7 +13,7 @@ import type { BilledJob, Invoice, InvoiceSendRequest } from '../types';
 /** Beside its items and their money. */
 export const detailColumns = ({ job, invoiceNote, isQuote, quoteValidity }: InvoiceSendRequest) => ({
   invoice_note: invoiceNote || null,
-  service_date: job.scheduled_date || null,
+  service_date: job.worked_on || job.scheduled_date || null,
   ...(isQuote && quoteValidity),
 });
 

@@ -48,7 +48,7 @@ export interface Parties {
 export interface BilledVisit extends DraftedVisit, QuotedVisit {
   id: string;
   updated_at: string;
-  scheduled_date: string | null;
+  worked_on: string | null;
   notes: string | null;
   pass_fees_to_client: boolean | null;
   client: BilledClient | null;
@@ -102,7 +102,7 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
       }),
       dueDays: VISIT_DUE_DAYS,
     }),
-    service_date: visit.scheduled_date,
+    service_date: visit.worked_on,
   };
   // What the visit is worth from then on
   const price = round2Money(items.reduce((sum, { price }) => sum + price, 0));
