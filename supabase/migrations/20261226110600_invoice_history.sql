@@ -53,6 +53,7 @@ create function private.invoice_as_job(i invoices) returns jsonb
     'user_id', i.user_id,
     'client_id', i.client_id,
     'clientName', i.client_name_snapshot,
+    'work_at', public.work_at(i),
     'service_type', i.items -> 0 ->> 'description',
     'price', private.amount_of(i),
     'scheduled_date', i.issue_date,

@@ -91,7 +91,7 @@ export const amountOfRun = ({ price, billed }: Pick<RunJob, 'price' | 'billed'>)
 type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
 
 /** A finished job with its invoice, or an invoice without a job in that shape. */
-export interface InvoiceRow extends WorkJob, Texts<'clientName' | 'address' | 'invoice_id'> {
+export interface InvoiceRow extends WorkJob, Texts<'clientName' | 'address' | 'invoice_id' | 'work_at'> {
   client?: WorkClient;
   clients?: WorkClient;
   _isStandaloneInvoice?: boolean;
@@ -154,7 +154,7 @@ export function fromInvoiceRow(row: InvoiceRow, crew = false): WorkItem {
     kind: row._isStandaloneInvoice || row._isSeasonalInvoice ? 'invoice' : 'job',
     amountText: shownAmount(amountDue(row), crew),
     clientName: client?.name || row.clientName || t('quotes.unknownClient'),
-    address: jobDisplayAddress(row, client?.address_text || row.address),
+    address: row.work_at || jobDisplayAddress(row, client?.address_text || row.address),
     service: row.service_type || t('term.invoice'),
     whenText: dateText(row.scheduled_date || row.completed_at),
     status: invoiceRowStatus(row),

@@ -17,6 +17,8 @@ export type InvoiceHistoryRow = Omit<JobRow, 'clients'> & {
   client?: (Pick<Row<'clients'>, 'id' | 'name'> & Partial<Row<'clients'>>) | null;
   /** The name on an invoice that has no client. */
   clientName?: string | null;
+  /** Of an invoice without a job whose work is at another house than the client's own. */
+  work_at?: string | null;
   invoice?: Row<'invoices'> | null;
   /** AutoPay may charge the client now. */
   hasActiveMandate?: boolean;
