@@ -1,4 +1,5 @@
 import { embeddedRow } from '@/core/embedded';
+import { getCachedOnlinePaymentsOff } from '@/core/identity';
 import { briefDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
 import { getTaxConfig, taxName } from '@/i18n/tax';
@@ -34,7 +35,7 @@ export function bulkNotesOn(
     fee: cardFeeOf(job, {
       country,
       passFees: business.profileDefaultPassFees,
-      canTakeCards: business.stripeConnected,
+      canTakeCards: business.stripeConnected && !getCachedOnlinePaymentsOff(),
     }),
   };
   if (isCharge) return { ...shared, isUnreached: !embeddedRow(job.clients)?.email };
