@@ -143,6 +143,10 @@ test.each<[string, Case]>([
       day: { shiftMinutes: 480, payHours: 9, paySource: 'shift' },
     },
   ],
+  [
+    'a job that begins more than twelve hours after the clock is paid within its shift alone',
+    { clock: clocked('07:00', '20:00'), jobs: [jobOf(['19:10', '19:50'])], day: { payHours: 13 } },
+  ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
   [
     'what was done in a shift of another day is paid there',

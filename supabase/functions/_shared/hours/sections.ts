@@ -80,8 +80,7 @@ function daysOf(member: TimesheetMember, recorded: ReadonlyMap<string, DayRecord
   const days: TimesheetDay[] = [];
   // The last day first: what was left over was done within the shift of a later one.
   for (const date of [...recorded.keys()].sort().reverse()) {
-    const otherShifts = shifts.filter((shift) => shift.date !== date);
-    const day = dayOf(date, recorded.get(date)!, rateOn(date, member), otherShifts);
+    const day = dayOf(date, recorded.get(date)!, rateOn(date, member), shifts);
     if (!day) continue;
     days.unshift(day);
     const derived = day.shiftDerived && spanOf(day.shiftStart, day.shiftEnd);
@@ -163,7 +162,7 @@ function dayOf(
   date: string,
   { own, helped, entry }: DayRecords,
   rate: number | null,
-  otherShifts: readonly PaidShift[],
+  shifts: readonly PaidShift[],
 ): TimesheetDay | null {
   const [ownSpans, helpedSpans] = [spansOf(own), spansOf(helped)];
   const [onSiteMinutes, helperMinutes] = [unionMinutes(ownSpans), unionMinutes(helpedSpans)];
@@ -174,7 +173,7 @@ function dayOf(
   // Start and clock are rarely tapped at the same moment: most of a job decides.
   const paidIn = (span: Span) => {
     const middle = (span.start + span.end) / 2;
-    return otherShifts.find(({ start, end }) => middle >= start && middle < end);
+    return shifts.find((shift) => shift.date !== date && middle >= shift.start && middle < shift.end);
   };
   const unpaid = spans.filter((span) => !paidIn(span));
   const clockIn = Date.parse(entry?.clock_in ?? '');
@@ -182,7 +181,7 @@ function dayOf(
   const shift = shiftOf(entry, entry ? unpaid.filter(isOnClock) : unpaid);
   // A job that was left over, and done on a day without a clock, comes on top of the clocked hours.
   const offClock = shiftsIn(unpaid.filter((span) => !isOnClock(span)));
-  const minutesOffClock = sumOf(offClock, minutesOutside(otherShifts));
+  const minutesOffClock = sumOf(offClock, minutesOutside(shifts));
   const shiftMinutes = entry ? shift.shiftMinutes && shift.shiftMinutes + minutesOffClock : minutesOffClock;
   const ownPay = paidHoursOf({ ...shift, shiftMinutes }, unionMinutes(unpaid));
   const elsewhere = spans.map(paidIn).find((shift) => shift);
