@@ -1,8 +1,11 @@
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId, isOperator } from '@/core/identity';
 import { withTimeout } from '@/core/net';
+import { isToDo } from '@/jobs/status';
 import { timeRun } from '@/run/home/order/dayRun';
 import { DEFAULT_DAY_START, minutesToTimeStr } from '@/scheduling/clock';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import { lastBegunIn, readStop } from '@/scheduling/runStops';
 import { businessClock } from '../templates/arrivalText';
 import { fetchProfile, fetchRunVisits } from './notifyData';
 import { isInRunOf } from './visitTimes';
@@ -25,7 +28,7 @@ export async function startToTell(visitId: string): Promise<string | null> {
   const { todayKey: date, nowMinutes } = businessClock(tzid);
   // Of a run in which they only help, crew can't read what comes first. They get there on their own.
   const worked = isOperator() ? { ...visit, assigned_to: getCachedUserId() } : visit;
-  const run = visits.filter((stop) => isInRunOf(worked, stop));
+  const run = visits.filter((stop) => isInRunOf(worked, stop)).sort(compareRunOrder);
   const startTime = default_start_time || DEFAULT_DAY_START;
   const clock = {
     date,
@@ -35,7 +38,11 @@ export async function startToTell(visitId: string): Promise<string | null> {
     home: { lat, lng },
     nowMinutes,
   };
-  const stop = timeRun(run, false, clock).find(({ id }) => id === visitId);
+  const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
+  // The first client after that is told as we set off to them: what came before was put off, or done and not ticked off.
+  const isNext = run.find((stop, place) => place > last && isToDo(stop)) === visit;
+  const left = isNext ? run.filter((stop, place) => place >= last || !isToDo(stop)) : run;
+  const stop = timeRun(left, false, clock).find(({ id }) => id === visitId);
   return stop
     ? minutesToTimeStr(Math.floor(Math.max(stop.soonest_min, nowMinutes + stop.travel_time)))
     : null;
