@@ -4,8 +4,7 @@ import { hydrateAuthCache } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { hydrateLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getShownCachedJobs, type ShownJob } from '@/jobs/cachedJobs';
-import { realAddress, realClientName } from '@/jobs/placeholders';
+import { getCachedRows } from '@/jobs/cachedJobs';
 import { localNotifications } from '@/platform/notifications';
 import { storage } from '@/platform/storage';
 import { compareRunOrder } from '@/scheduling/runOrder';
@@ -156,17 +155,12 @@ export const onJobArrival = (
       nowMs: Date.now(),
       workerId,
       workerIsOwner: !businessId || businessId === workerId,
-      jobs: (await getShownCachedJobs()).map(withRealTexts),
+      jobs: await getCachedRows(),
       today: getIsoDateInTz(resolveBusinessTz(), arrivedAt),
     };
     await announceEnd(input).catch(() => {});
     await askLater(input).catch(() => {});
   });
-
-function withRealTexts(job: ShownJob): NoticeJob {
-  const client = { name: realClientName(job.clientName), address_text: realAddress(job.address) };
-  return { ...job, location_address: null, clients: client };
-}
 
 /** Takes back the notices of a job that its worker has left or finished. */
 export const onJobDeparture = (jobId: string): Promise<void> =>

@@ -57,7 +57,7 @@ test("the phone's unsent changes of the client's visits replace the backend's ro
   const cached = [
     { id: 'skipped', ...own, status: 'skipped', _dirty: true },
     { id: 'new', ...own, status: 'pending_sync' },
-    { id: 'shown', clientId: 'ada', _dirty: true },
+    { id: 'shown', client_id: 'ada', _dirty: true },
     { id: 'stale', ...own, status: 'completed' },
     { id: 'lee', ...own, client_id: 'lee', _dirty: true },
     { id: 'foreign', ...own, user_id: 'other', _dirty: true },

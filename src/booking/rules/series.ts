@@ -28,16 +28,16 @@ export interface SeriesCheck {
 /** The backend's visits of a client, with what the phone has booked or changed since. */
 export function combineSeriesCheckRows(
   rows: readonly VisitRow[],
-  cachedJobs: readonly (CachedJob & { clientId?: string | null })[],
+  cachedJobs: readonly CachedJob[],
   businessId: string,
   clientId: string,
 ): { rows: VisitRow[]; localIds: Set<string> } {
   const local = cachedJobs.filter(
     (job) =>
       (job.status === 'pending_sync' || job._dirty) &&
-      // Jobs that a screen has cached name their client as screens do, and no business.
+      // Home and the calendar cache their jobs without `user_id`.
       (job.user_id ?? businessId) === businessId &&
-      (job.client_id ?? job.clientId) === clientId,
+      job.client_id === clientId,
   );
   const localIds = new Set(local.map(({ id }) => id));
   return { rows: [...rows.filter(({ id }) => !localIds.has(id)), ...local], localIds };

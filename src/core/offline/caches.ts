@@ -20,7 +20,7 @@ interface LocalMarks {
   /** Versions of the row that this phone's own changes have replaced. */
   _earlier?: string[];
 }
-/** A job's row, or what a screen made of it. */
+/** A job's row, as far as the phone has it. */
 export type CachedJob = Partial<Omit<Tables['jobs']['Row'], 'status'>> &
   LocalMarks & { id: string; status?: ShownStatus };
 export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id: string };
@@ -32,10 +32,25 @@ type Kind = keyof typeof KEYS;
 export async function readRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
   try {
     const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
-    return Array.isArray(rows) ? (rows as Row[]) : [];
+    return Array.isArray(rows) ? (rows.map(asRow) as Row[]) : [];
   } catch {
     return [];
   }
+}
+
+/** Earlier versions of the app stored jobs as screens show them, with their client's fields among their own. */
+function asRow(stored: Record<string, unknown>): object {
+  if (!('clientName' in stored)) return stored;
+  const {
+    clientId: id,
+    clientName: name,
+    address: address_text,
+    preferWhatsApp: use_whatsapp,
+    ...job
+  } = stored;
+  const { phone, email, lat, lng, client_instructions: notes } = job;
+  const client = { id, name, address_text, phone, email, lat, lng, use_whatsapp, notes };
+  return { ...job, client_id: id, location_address: address_text, clients: id && client };
 }
 
 /** For tasks of `inOrder`. */

@@ -9,7 +9,6 @@ import {
   getLocalTimeEntry,
   mergeServerJobs,
 } from '@/core/offline/caches';
-import { rowOfCached } from '@/jobs/cachedJobs';
 import type { JobRow } from '@/jobs/job';
 import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
 import { isOnline } from '@/jobs/writes/turns';
@@ -73,7 +72,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     ]);
     // A phone that never loaded a run would let them clock in without their PIN.
     if (!isShown(day) || (pinHash === undefined && isLoadComing)) return;
-    store.showRead(jobs.map(rowOfCached).filter(isOfRun(memberId, day)), {
+    store.showRead(jobs.filter(isOfRun(memberId, day)), {
       pinHash: pinHash === undefined ? store.get().pinHash : pinHash,
       ...(!isShiftTouched() && { entry }),
     });
@@ -107,7 +106,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     if (!isShown(day)) return;
 
     loadedDay = day;
-    store.showRead(jobs.map(rowOfCached).filter(isOfRun(memberId, day)), {
+    store.showRead(jobs.filter(isOfRun(memberId, day)), {
       isOffline: false,
       zone: answer.place?.tzid || store.get().zone,
       pinHash: pinHash === undefined ? store.get().pinHash : pinHash,

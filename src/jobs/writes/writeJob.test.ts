@@ -273,11 +273,8 @@ test.each<[string, Partial<JobChange>]>([
 
 test('the answer brings a colleague’s change into the phone’s copy, which keeps its client', async () => {
   const row = await book();
-  const shown = formatJobFromDB({ ...row, clients: { name: 'Ada', lat: -27.5, lng: 153, notes: 'Dog' } });
-  await mergeServerJobs([{ ...shown, created_at: row.created_at, updated_at: row.updated_at }]);
+  await mergeServerJobs([{ ...row, clients: { name: 'Ada' } }]);
   await phone.elsewhere(row.id, { price: 99 });
   await writeJob({ id: row.id, patch: { notes: 'Gate' } });
-  expect(await getCachedJobs()).toMatchObject([
-    { price: 99, notes: 'Gate', clientName: 'Ada', lat: -27.5, client_instructions: 'Dog' },
-  ]);
+  expect(await getCachedJobs()).toMatchObject([{ price: 99, notes: 'Gate', clients: { name: 'Ada' } }]);
 });

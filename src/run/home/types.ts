@@ -1,5 +1,5 @@
 import type { ShownJob } from '@/jobs/cachedJobs';
-import type { Job, JobRow } from '@/jobs/job';
+import type { Job } from '@/jobs/job';
 import type { RunJob } from '../cards/workItem';
 
 /** A job of the day's run, with what its card says of the client's money and of who does it. */
@@ -12,8 +12,6 @@ export interface HomeJob extends ShownJob {
   assigned_to_color: string | null;
   helper_name: string | null;
   helper_color: string | null;
-  /** A next visit that is made without a network copies them. */
-  extra_items?: JobRow['extra_items'];
   billed?: RunJob['billed'];
 }
 

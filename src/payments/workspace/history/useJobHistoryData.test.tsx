@@ -6,7 +6,6 @@ import { people } from '../../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { setCachedTzid } from '@/core/identity';
 import { cacheJobs } from '@/core/offline/caches';
-import { formatJobFromDB } from '@/jobs/job';
 import { useJobHistoryData } from './useJobHistoryData';
 import { useWeeklyAverage } from './useWeeklyAverage';
 
@@ -92,15 +91,7 @@ test('a failed page can be asked for again; a failed refresh keeps the rows but 
 });
 
 test('when the first load fails, the finished jobs that home has cached stand in', async () => {
-  const {
-    user_id: _user,
-    created_at: _made,
-    updated_at: _version,
-    ...fromHome
-  } = {
-    ...aJob(),
-    ...formatJobFromDB({ ...aJob(done), clients: cat }),
-  };
+  const fromHome = { ...aJob(done), clients: cat };
   await cacheJobs([
     fromHome,
     aJob(),

@@ -1,19 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { aJob } from '../../../../tests/support/records.ts';
-import { formatJobFromDB } from '@/jobs/job';
 import { NO_FACTS, toHomeJob } from '../day/dayRules';
 import { hasLaterVisit, nextOfflineRecurrenceDate, nextVisitOf } from './nextVisit';
 
 const weekly = (fields: Partial<Row<'jobs'>> = {}) => {
-  const row = aJob({
-    client_id: 'nora',
-    frequency: 'Weekly',
-    scheduled_date: '2026-03-02',
-    visit_number: 3,
-    ...fields,
-  });
-  return { ...toHomeJob(formatJobFromDB(row), NO_FACTS), extra_items: row.extra_items };
+  const series = { client_id: 'nora', frequency: 'Weekly', scheduled_date: '2026-03-02', visit_number: 3 };
+  return toHomeJob(aJob({ ...series, ...fields }), NO_FACTS);
 };
 
 test.each([

@@ -4,7 +4,7 @@ import { getClient } from '@/core/backend/state';
 import { countedOf, withTimeout } from '@/core/net';
 import { isAuthError } from '@/core/session';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
-import { JOB_WITH_CLIENT } from '@/jobs/job';
+import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
 import { readAuthorities } from '@/payments/authorities';
 import { homeJobsWindowFilter } from './dayRules';
 
@@ -46,7 +46,9 @@ const isUnauthorised = ({ error, status }: PostgrestSingleResponse<unknown>): bo
 const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, endUtc }: BusinessDayRange) =>
   getClient()
     .from('jobs')
-    .select(`${JOB_WITH_CLIENT}, invoice:invoices!jobs_invoice_id_fkey(${INVOICE_SUM})`)
+    .select(
+      `${SHOWN_JOB_WITH_CLIENT}, extra_items, drafted_work, invoice:invoices!jobs_invoice_id_fkey(${INVOICE_SUM})`,
+    )
     .eq('user_id', businessId)
     .not('archived', 'is', true)
     .neq('status', 'washed_out')

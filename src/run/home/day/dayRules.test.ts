@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../../tests/support/records.ts';
-import { formatJobFromDB } from '@/jobs/job';
 import { capacityOn, revenueGoal, toHomeJob } from './dayRules';
 
 test.each([
@@ -32,7 +31,7 @@ test.each([
   ['another service', { service_type: 'Hedges' }, false],
   ['another client', { client_id: 'bo' }, false],
 ])('prepaid visits cover a job: %s', (_case, fields, isCovered) => {
-  const job = formatJobFromDB(aJob({ client_id: 'ivy', price: 55.1 }));
+  const job = aJob({ client_id: 'ivy', price: 55.1 });
   const balance = { client_id: 'ivy', service_type: 'Lawn mowing', price_per_visit_cents: 5510, ...fields };
   expect(
     toHomeJob(job, { authorities: [], highVolumeServices: [], balances: [balance], team: [] }).has_prepaid,

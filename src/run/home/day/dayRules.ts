@@ -2,7 +2,8 @@ import { type BusinessDayRange, getBusinessDateOffset, isoDayWeekday } from '@/c
 import type { Database } from '@/core/database';
 import { toCents } from '@/core/money';
 import type { TeamMember } from '@/crew/teamDirectory';
-import type { ShownJob } from '@/jobs/cachedJobs';
+import { type ShownJob, toShownJob } from '@/jobs/cachedJobs';
+import type { JobRow } from '@/jobs/job';
 import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
@@ -62,13 +63,17 @@ export interface CardFacts {
 
 export const NO_FACTS: CardFacts = { authorities: [], balances: [], team: [], highVolumeServices: [] };
 
-export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFacts): HomeJob {
+export type HomeRow = JobRow & Pick<HomeJob, 'billed'>;
+
+export function toHomeJob(row: HomeRow, { authorities, balances, team }: CardFacts): HomeJob {
+  const job = toShownJob(row);
   const isOfClient = ({ client_id }: { client_id: string | null }) =>
     !!client_id && client_id === job.clientId;
   const member = (id: string | null) => (id ? team.find(({ user_id }) => user_id === id) : undefined);
   const [lead, helper] = [member(job.assigned_to), member(job.helper_id)];
   return {
     ...job,
+    billed: row.billed,
     has_authority: authorities.some(isOfClient),
     has_prepaid: balances.some(
       (balance) =>

@@ -1,6 +1,6 @@
 import { HOME_KEYS } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
-import { getShownCachedJobs } from '@/jobs/cachedJobs';
+import { getCachedRows } from '@/jobs/cachedJobs';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from '../types';
@@ -8,7 +8,7 @@ import { type CardFacts, type DaySchedule, membersOf, NO_FACTS, toHomeJob } from
 
 /** The cards' facts are kept apart: other screens store jobs too, and know nothing of them. */
 export async function readCachedJobs(): Promise<HomeJob[]> {
-  const [jobs, facts] = await Promise.all([getShownCachedJobs(), readCardFacts()]);
+  const [jobs, facts] = await Promise.all([getCachedRows(), readCardFacts()]);
   return jobs.map((job) => toHomeJob(job, facts));
 }
 

@@ -1,10 +1,9 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable } from '@/core/net';
-import { getDataCacheEpoch, readRows } from '@/core/offline/caches';
+import { getDataCacheEpoch, mergeServerJobs, readRows } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
-import { mergeShownJobs } from '@/jobs/cachedJobs';
-import { formatJobFromDB } from '@/jobs/job';
+import { withClients } from '@/jobs/cachedJobs';
 import { amountDue } from '@/payments/actionSheet/entries';
 import { network } from '@/platform/network';
 import { fetchAndCacheWeights } from '@/scheduling/weights';
@@ -103,15 +102,13 @@ async function mergeWithPhone(
   day: string,
   epoch: number,
 ): Promise<HomeJob[]> {
-  const fetched = rows.map((row) => ({
-    ...toHomeJob(formatJobFromDB(row), facts),
-    extra_items: row.extra_items,
+  const fetched = rows.map(({ invoice, drafted_work, ...row }) => ({
+    ...row,
     // While its draft is written anew, the price is nearer to what that will ask for.
-    billed: row.drafted_work ? null : { price: row.price, amount: amountDue(row) },
+    billed: drafted_work ? null : { price: row.price, amount: amountDue({ ...row, invoice }) },
   }));
-  const merged = await mergeShownJobs(fetched, windowAround(day), epoch).catch(() => fetched);
-  // Once more, for the visits that only the phone has, and those that a waiting change gives to another member.
-  return merged.map((job) => toHomeJob(job, facts));
+  const merged = await mergeServerJobs(fetched, windowAround(day), epoch).catch(() => fetched);
+  return (await withClients(merged)).map((row) => toHomeJob(row, facts));
 }
 
 /** Without a network a dead session can't be told from a good one, so nobody is signed out then. */

@@ -10,13 +10,14 @@ import {
   until,
 } from '../../../../tests/support/homeDay.ts';
 import { people } from '../../../../tests/support/people.ts';
-import { aClient, anInvoice } from '../../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { getClient } from '@/core/backend/state';
 import { getCachedTzid, setCachedUserId } from '@/core/identity';
 import { pause } from '@/core/net';
 import { getDataCacheEpoch } from '@/core/offline/caches';
 import { createJobOffline, updateJobOffline } from '@/core/offline/writers';
 import { authEvents } from '@/core/session';
+import { setLanguage } from '@/i18n/language';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { fetchWeek, withOwnChanges } from '@/run/calendar/weekReads';
@@ -151,6 +152,17 @@ test('offline a card knows what was paid ahead and who does it, also after the c
   const home = await phone.open();
   expect(home.job(id)).toMatchObject({ has_prepaid: true, assigned_to_name: crew.full_name });
   expect(home.data.operatorMap.get(crew.id)).toBe(crew.full_name);
+});
+
+test('offline the run is in the language that was chosen since', async () => {
+  const { id } = aJob();
+  await backend.insert('jobs', [aJob({ id, scheduled_date: MONDAY })]);
+  expect((await phone.open()).job(id)?.address).toBe('No Address');
+  onTestFinished(() => setLanguage('en'));
+  await setLanguage('es');
+
+  phone.setOnline(false);
+  expect((await phone.open()).job(id)?.address).toBe('Sin dirección');
 });
 
 test('route stops stay route stops offline, also after a load that could not read the services', async () => {
