@@ -95,7 +95,7 @@ begin
       'price', case when coalesce(notes, '') = '' then price end,
       'country', (select country from public.profiles where id = visit.user_id))
     from unnest(former) one
-    where id = any (gone) and visit.frequency is not null and private.has_own(one)
+    where id = any (gone) and visit.frequency is not null and private.has_something_own(one)
   on conflict do nothing;
 
   if kept.id is not null then

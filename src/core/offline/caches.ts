@@ -4,13 +4,13 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownStatus } from '@/core/states';
 import { storage } from '@/platform/storage';
-import { getQueue, inOrder, isDone, type QueuedAction } from './queue';
+import { getQueue, inOrder, marksDone, type QueuedAction } from './queue';
 import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
 
-// What the screens show without a network. The device keeps the rows as the backend last gave them; the
-// member's own changes stand in the queue alone, and are laid over the rows whenever these are read. So a
-// change is there or not, whole, when the app is killed at any moment.
+// What the screens show without a network. The phone keeps the rows as the backend last sent them. The member's own
+// changes are only in the queue, and are merged into the rows at each read. So when the app is killed, a change is
+// either kept whole or not at all.
 
 type Tables = Database['public']['Tables'];
 
@@ -28,7 +28,7 @@ export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id
 const KEYS = { JOB: 'tavrel_jobs_cache', CLIENT: 'tavrel_clients_cache' };
 type Kind = keyof typeof KEYS;
 
-/** For tasks of `inOrder`: the rows as the backend last gave them. */
+/** Only within `inOrder`. Returns the rows as the backend last sent them. */
 export async function readRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
   try {
     const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
@@ -53,7 +53,7 @@ function asRow(stored: Record<string, unknown>): object {
   return { ...job, client_id: id, location_address: address_text, clients: id && client };
 }
 
-/** For tasks of `inOrder`. */
+/** Only within `inOrder`. */
 export async function writeRows(kind: Kind, rows: (CachedJob | CachedClient)[]): Promise<void> {
   try {
     await storage.set(KEYS[kind], JSON.stringify(rows));
@@ -65,18 +65,19 @@ export async function writeRows(kind: Kind, rows: (CachedJob | CachedClient)[]):
 const isOwn = ({ userId, businessId }: QueuedAction): boolean =>
   userId === getCachedUserId() && (!businessId || businessId === (getCachedBusinessId() ?? userId));
 
-/** The signed-in member's waiting changes. A refused new row is shown too, or it would be forgotten. */
+/**
+ * The signed-in member's waiting changes, and new rows that the backend has refused: the lists go on showing these, so
+ * that they aren't forgotten.
+ */
 const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
   queue.filter(
     (action) =>
       action.entityType === kind && isOwn(action) && (action.status === 'queued' || action.op === 'CREATE'),
   );
 
-/** What of the signed-in member's changes of jobs the backend doesn't have yet. */
 export const getWaitingJobChanges = async (): Promise<QueuedAction[]> =>
   waitingChanges(await getQueue(), 'JOB');
 
-/** The signed-in member's clock-ins and clock-outs that the backend doesn't have yet. */
 export const getWaitingClockChanges = async (): Promise<QueuedAction[]> =>
   (await getQueue()).filter(
     (action) => action.entityType === 'TIME_ENTRY' && isOwn(action) && action.status === 'queued',
@@ -95,7 +96,7 @@ function withChanges<Row extends { id: string }>(rows: Row[], changes: QueuedAct
 }
 
 async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
-  // In this order: a change that is sent meanwhile leaves the queue after it has reached the rows.
+  // The queue first: a change that is sent meanwhile is written to the rows before it leaves the queue.
   const queue = await getQueue();
   return withChanges(await readRows<Row>(kind), waitingChanges(queue, kind));
 }
@@ -104,7 +105,7 @@ async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Prom
 export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
 export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
 
-/** Takes what `getCachedJobs` answered, but keeps the backend's own rows where changes wait. */
+/** Stores a list that `getCachedJobs` returned. Rows with waiting changes stay as the backend sent them. */
 const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
   inOrder(async () => {
     const changed = new Set(waitingChanges(await getQueue(), kind).map(({ entityId }) => entityId));
@@ -119,8 +120,8 @@ export const cacheJobs = (jobs: CachedJob[]): Promise<void> => replaceCached('JO
 export const cacheClients = (clients: CachedClient[]): Promise<void> => replaceCached('CLIENT', clients);
 
 /**
- * Brings what was saved online into the cached jobs: the changed fields and the row's new `updated_at`.
- * Jobs that the backend doesn't have yet are not among them.
+ * Updates cached jobs after an online save: the changed fields and the new `updated_at`. New bookings that still wait
+ * aren't in `jobs`.
  */
 export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> =>
   inOrder(async () => {
@@ -128,19 +129,19 @@ export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Pr
     const known = new Map(before.map((job) => [job.id, job]));
     await writeRows(
       'JOB',
-      change(before).map((job) => replacing(known.get(job.id), job)),
+      change(before).map((job) => withEarlier(known.get(job.id), job)),
     );
   });
 
-/** The row that this phone's own change made of the old one. */
-export function replacing<Row extends CachedJob | CachedClient>(old: Row | undefined, row: Row): Row {
+/** The row after this phone's own change. It remembers the version of `old`: see `versionFor`. */
+export function withEarlier<Row extends CachedJob | CachedClient>(old: Row | undefined, row: Row): Row {
   if (!old?.updated_at || old.updated_at === row.updated_at) return row;
   return { ...row, _earlier: [...(old._earlier ?? []), old.updated_at] };
 }
 
 /**
- * The version of the job that a change builds on. A screen may still hold one that the phone's own changes
- * have replaced: with that, the change would look like a conflict with somebody else.
+ * The version of the job that a change builds on. A screen may still know an older one, which this phone itself has
+ * replaced. Sent with that, the change would look like a conflict with somebody else.
  */
 export function versionFor(job: CachedJob | undefined, known?: string | null): string | null {
   // The backend writes "+00:00": what ends in "Z" is a time by the phone's clock.
@@ -148,7 +149,7 @@ export function versionFor(job: CachedJob | undefined, known?: string | null): s
   return job?.updated_at ?? known ?? null;
 }
 
-/** The days that were fetched, both included, and whether a job is one that the fetch looked for. */
+/** What a fetch asked for: the first and the last day and, with `covers`, only some jobs of these days. */
 export interface FetchedWindow {
   start: string;
   end: string;
@@ -171,12 +172,12 @@ export const mergeServerJobs = <Job extends CachedJob>(
     const known = new Map(cached.map((job) => [job.id, job]));
     const newest = fetched.map((job) => newer(known.get(job.id), job));
 
-    // A changed job that the fetch looked for and didn't find is gone. One on another day may still be
-    // moved into view, or out of it. One that is done counts as this member's, though it was taken from them.
+    // Drop a changed job that the fetch should have returned but didn't: it is gone. Keep one that the member has moved
+    // to another day, or has done, even if it was given to somebody else.
     const changed = new Set(changes.map(({ entityId }) => entityId));
     const staying = new Set(
       changes.flatMap((change) =>
-        'scheduled_date' in change.payload || isDone(change) ? change.entityId : [],
+        'scheduled_date' in change.payload || marksDone(change) ? change.entityId : [],
       ),
     );
     const found = new Set(fetched.map(({ id }) => id));
@@ -189,10 +190,10 @@ export const mergeServerJobs = <Job extends CachedJob>(
     );
 
     const jobs = [...newest, ...others];
-    // A look at one member's jobs, or at a far month, must not cost the phone the run of these days.
+    // A fetch of one member's jobs, or of a far month, must not remove the run of these days from the phone.
     const listed = new Set(jobs.map(({ id }) => id));
     const spared = cached.filter((job) => window && !listed.has(job.id) && !isCovered(job, window));
-    await writeRows('JOB', thoseAtHand([...jobs, ...spared.filter(isNearToday())], changed, window));
+    await writeRows('JOB', nearestDays([...jobs, ...spared.filter(isNearToday())], changed, window));
     return withChanges(jobs, changes);
   });
 
@@ -209,10 +210,10 @@ function isNearToday(): (job: CachedJob) => boolean {
 const MOST_KEPT = 3000;
 
 /**
- * Of a large business the phone keeps whole days, those nearest to today or to the middle of the window, which is the day
- * on screen. What waits to be sent and what is being timed stays too.
+ * Limits the jobs of a large business to whole days: those nearest to today, or to the middle of the window, which is
+ * the day on screen. Jobs with waiting changes or a running timer always stay.
  */
-function thoseAtHand(jobs: CachedJob[], changed: ReadonlySet<string>, window?: FetchedWindow): CachedJob[] {
+function nearestDays(jobs: CachedJob[], changed: ReadonlySet<string>, window?: FetchedWindow): CachedJob[] {
   if (jobs.length <= MOST_KEPT) return jobs;
   const centres = [Date.parse(getBusinessToday())];
   if (window) centres.push((Date.parse(window.start) + Date.parse(window.end)) / 2);
@@ -252,8 +253,8 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
   });
 
 /**
- * Brings what was saved online into a cached client. Without a network the member would else meet the old values, and
- * their next change of these would undo the one before.
+ * Updates a cached client after an online save. Otherwise the member would see the old values without a network, and
+ * their next change would undo this one.
  */
 export const changeCachedClient = (id: string, fields: Partial<CachedClient>): Promise<void> =>
   inOrder(async () => {
@@ -285,10 +286,10 @@ const KEY_STARTS = [SKIPPED_KEY_START, ANCHOR_KEY_START, HOURS_WEEK_KEY_START, R
 
 let cacheEpoch = 0;
 
-/** Grows when the copies are dropped. Who fetches long reads it before, and compares after. */
+/** Increases when the caches are dropped. If it did so during a fetch, the fetched rows must not be cached. */
 export const getDataCacheEpoch = (): number => cacheEpoch;
 
-/** Gives the caches to the member who signs in, and answers whether they were another's. */
+/** Call when a member signs in. Drops the caches if they belonged to another member, and returns whether they did. */
 export const claimDataCachesFor = (userId: string, previousId?: string | null): Promise<boolean> =>
   inOrder(async () => {
     try {

@@ -4,8 +4,8 @@ import type { Sender } from './sender';
 type Job = Database['public']['Tables']['jobs']['Row'];
 
 /**
- * Completes a job that others have changed since its member saw it at this version: they have done the work, whether
- * the job was moved since, invoiced, marked done or given to somebody else. Returns nothing when that doesn't count, as the
+ * Completes a job that others have changed since the member saw this version. The work was done, even if the job was
+ * moved, invoiced, marked done or given to somebody else meanwhile. Returns undefined if the Done no longer counts: the
  * job was skipped or deleted, or its new member has begun it.
  */
 export async function completeChangedJob(

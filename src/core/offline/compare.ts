@@ -8,7 +8,9 @@ const STAMPS = ['started_at', 'completed_at', 'edited_at', 'paid_at'];
 export const holds = (row: object, patch: object): boolean =>
   Object.entries(patch).every(([column, value]) => isSame(column, (row as Fields)[column], value));
 
-/** Whether a column of a job's row is what the phone has for it. The database writes some in its own way. */
+/**
+ * Whether the backend and the phone have the same value in a job's column. The database formats some in its own way.
+ */
 export function isSame(column: string, stored: unknown, local: unknown): boolean {
   if (JSON.stringify(stored) === JSON.stringify(local)) return true;
   if (!stored || !local) return isEmpty(stored) && isEmpty(local);

@@ -3,7 +3,7 @@ import type { RegionalClient } from '@/core/backend/state';
 import type { Database, Update } from '@/core/database';
 import type { TimerGuard } from './queue';
 
-/** The one update of jobs that the client's type lets through: for the replay, and for `jobs/writes/`. */
+/** The only update of jobs that compiles. It is for the replay and for `jobs/writes/` alone. */
 export const updateJobsWith = (client: RegionalClient, patch: Update<'jobs'>) =>
   (client as unknown as SupabaseClient<Database>).from('jobs').update(patch);
 

@@ -3,7 +3,10 @@ import { isRecord } from '@/core/json';
 import { HOME_KEYS } from './caches';
 import { readCopy } from './readCopy';
 
-/** Columns of the business, as the phone last had them. Null when it has none of that business, or they don't fit. */
+/**
+ * Columns of the business, as the phone last cached them. Null if it has another business, or if the values don't match
+ * `columns`.
+ */
 export async function readKeptProfile<Columns>(
   businessId: string | null,
   columns: z.ZodType<Columns>,

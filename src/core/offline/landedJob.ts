@@ -9,7 +9,10 @@ const OPTIONAL_TERMS = ['notes', 'frequency', 'fixed_start_time', 'assigned_to']
 
 type Terms = Partial<Record<(typeof TERMS | typeof OPTIONAL_TERMS)[number], unknown>>;
 
-/** A booking whose earlier try has landed stays as that try made it. Who has confirmed it otherwise since is told. */
+/**
+ * Tells the member if an earlier attempt of their booking has arrived, and they have confirmed other terms since: the
+ * job stays as that attempt booked it.
+ */
 export function tellIfLandedOtherwise(
   landed: Terms & { scheduled_date: string | null },
   wanted: Terms,

@@ -216,7 +216,7 @@ test('what screens ask of the queue is about the signed-in member', async () => 
   expect(await getQueuedNoteBookingIds()).toEqual(new Set(['own note']));
   expect(await getPendingJobDeleteIds()).toEqual(new Set(['edging']));
 
-  // Not what nobody is known to have done.
+  // The change without a member stays set aside.
   await requeueErroredActions();
   expect(await getQueueStats()).toMatchObject({ queued: 2, errors: 1 });
 });

@@ -16,7 +16,7 @@ export interface MoveGuard {
   originalDate: string;
   paymentStatus: string;
   invoiceId: string | null;
-  /** The version that the first attempt, whose answer got lost, gave the visit. */
+  /** The visit's version after the first attempt, whose answer got lost. */
   writtenAt?: string;
 }
 
@@ -41,7 +41,6 @@ export interface QueuedAction {
   status: 'queued' | 'error' | 'conflict';
   /** How often the backend has refused it. */
   attempts: number;
-  /** The member whose change it is. */
   userId?: string;
   businessId?: string;
   /** The version of the row that the change was made on. */
@@ -51,7 +50,7 @@ export interface QueuedAction {
    * must still be like.
    */
   seen?: Record<string, unknown>;
-  /** Of a Done: when the work began, if the change that told it was dropped. */
+  /** For a Done: when the work began, if the change with the start was dropped. */
   startedAt?: string;
   reanchor?: ReanchorIntent;
   moveGuard?: MoveGuard;
@@ -59,47 +58,47 @@ export interface QueuedAction {
   /** The note that a job was booked from, to be deleted once the job is saved. */
   bushNoteId?: string;
   lastError?: string;
-  /** Once it was on its way, the backend may have it: what it says must not change any more. */
+  /** When it was first sent. The backend may have it since then, so its payload must not change any more. */
   sentAt?: string;
 }
 
-/** The work on the job was done, which also stands when others have changed the job meanwhile. */
-export const isDone = ({ entityType, op, payload }: QueuedAction): boolean =>
+/** Whether the change marks the job as done. That counts even if others have changed the job meanwhile. */
+export const marksDone = ({ entityType, op, payload }: QueuedAction): boolean =>
   entityType === 'JOB' && (op === 'SEASONAL_COMPLETE' || (op === 'UPDATE' && payload.status === 'completed'));
 
 const WORK_COLUMNS = ['status', 'skip_reason', 'started_at', 'completed_at'];
 
-/** What a change tells of the work on a job. That counts whatever becomes of the member's edits of the job. */
+/** A change's columns that record work. They are saved even if the backend refuses the member's edits of the job. */
 export const workIn = ({ payload }: QueuedAction): QueuedAction['payload'] =>
   Object.fromEntries(Object.entries(payload).filter(([column]) => WORK_COLUMNS.includes(column)));
 
 export const hasWork = (action: QueuedAction): boolean => Object.keys(workIn(action)).length > 0;
 
-export const isWorkAlone = (action: QueuedAction): boolean =>
+export const hasOnlyWork = (action: QueuedAction): boolean =>
   Object.keys(workIn(action)).length === Object.keys(action.payload).length;
 
 /** Runs what reads, changes and writes the queue or the caches, one task after another. */
 export const inOrder = <T>(task: () => Promise<T>): Promise<T> => exclusively('tavrel offline data', task);
 
-function listIn(text: string): QueuedAction[] {
+function parseQueue(text: string): QueuedAction[] {
   const list: unknown = JSON.parse(text);
   if (!Array.isArray(list)) throw new SyntaxError('The stored queue is no list');
   return list as QueuedAction[];
 }
 
 /**
- * For tasks of `inOrder` alone. It raises when the device's store can't be read for the moment: an empty
- * list, once saved, would destroy the queue.
+ * Only within `inOrder`. Throws if the phone's storage can't be read for the moment: an empty list would be saved over
+ * the queue.
  */
 export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
   try {
     const text = await storage.get(KEY);
-    return text === null ? [] : listIn(text);
+    return text === null ? [] : parseQueue(text);
   } catch (failure) {
     console.error('[offlineStorage] Queue corruption detected, attempting backup recovery:', failure);
     const backup = await storage.get(BACKUP_KEY);
     try {
-      const queue = listIn(backup ?? '');
+      const queue = parseQueue(backup ?? '');
       console.warn(`[offlineStorage] Recovered ${queue.length} actions from backup`);
       if (canRestore) await storage.set(KEY, backup!);
       return queue;
@@ -114,7 +113,7 @@ export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
 /** The queue as it stands; empty when it can't be read. */
 export const getQueue = (): Promise<QueuedAction[]> => readQueue(false).catch(() => []);
 
-/** For tasks of `inOrder` alone. Answers whether the queue is stored. */
+/** Only within `inOrder`. Returns whether the queue was stored. */
 export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
   try {
     const text = JSON.stringify(queue);
@@ -127,10 +126,10 @@ export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
   }
 }
 
-/** Answers whether the queue now holds the change, by itself or as a part of an earlier one. */
+/** Returns whether the change is now in the queue, on its own or merged into an earlier one. */
 export const queueAction = (action: QueuedAction): Promise<boolean> => inOrder(() => addAction(action));
 
-/** `queueAction` for tasks of `inOrder`. */
+/** Like `queueAction`, but only within `inOrder`. */
 export async function addAction(action: QueuedAction): Promise<boolean> {
   const owned: QueuedAction = {
     ...action,
@@ -160,7 +159,7 @@ export async function addAction(action: QueuedAction): Promise<boolean> {
   return next === queue || saveQueue(next);
 }
 
-/** The queue with the action: part of the last change of the same job or client where that can be. */
+/** The queue with the action added. If possible, it is merged into the last change of the same job or client. */
 function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] {
   const earlier = queue.filter(
     ({ entityType, entityId, userId, businessId }) =>
@@ -173,9 +172,10 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
 
   const refusedCreate = earlier.find(isRefusedCreate);
   if (refusedCreate && action.op === 'DELETE') return queue.filter((other) => !earlier.includes(other));
-  // With this change the backend may take it.
+  // The new change may correct what the backend has refused.
   if (refusedCreate) Object.assign(refusedCreate, { status: 'queued', attempts: 0 });
-  // A client's last change wins: one that failed would undo this one if it were tried again after it.
+  // A client's last change wins. Requeue the failed ones now, so that they go first: sent later, they would undo this
+  // one.
   for (const failed of earlier.filter(
     ({ entityType, status }) => entityType === 'CLIENT' && status === 'error',
   )) {
@@ -185,35 +185,38 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   const last = earlier.findLast(({ status }) => status === 'queued');
   if (!last || last.sentAt) return [...queue, action];
   // Changes of a series and of its single visits stay in their order.
-  const isPassingSeries = queue
+  const overtakesSeries = queue
     .slice(queue.indexOf(last) + 1)
     .some(({ reanchor }) => reanchor || action.reanchor);
-  if (action.op === 'UPDATE' && !isPassingSeries && canTake(last, action))
-    return replace(last, join(last, action));
+  if (action.op === 'UPDATE' && !overtakesSeries && canMerge(last, action))
+    return replace(last, merge(last, action));
   if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) return queue;
   return [...queue, action];
 }
 
-/** The backend has refused to add this row for good, so what builds on it can't be sent either. */
+/** The backend has refused this new row for good, so changes that build on it can't be sent either. */
 export const isRefusedCreate = ({ op, status, sentAt }: QueuedAction): boolean =>
   op === 'CREATE' && status === 'error' && !sentAt;
 
-function canTake(last: QueuedAction, update: QueuedAction): boolean {
+function canMerge(last: QueuedAction, update: QueuedAction): boolean {
   if (update.entityType === 'TIME_ENTRY') return false;
   if (leavesSeriesBehind(last, update)) return false;
   if (startsAfterStop(last, update)) return false;
-  // The server may have made this visit of the series too, and then keeps its own: changes must follow.
+  // The server may have booked this visit of the series too. It then ignores the phone's booking, so later changes must
+  // be sent on their own.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
-  // Or a Done would be refused along with a price that can't be.
+  // The backend has refused the last change once, perhaps over a price. Merged with it, a Done would be refused too.
   if (last.entityType === 'JOB' && last.attempts) return false;
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
 }
 
-/** A series can only follow its visit before that is closed, or gets something else for itself alone. */
+/**
+ * Whether the series must take over the last change first, as this update closes the visit or is for this visit alone.
+ */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
-  // What the visit got for itself in between isn't for its series.
+  // Between the two changes, the visit got lines for itself alone. They aren't for its series.
   if (last.reanchor.lines && own?.lines && !isSameJson(last.reanchor.lines.after, own.lines.before))
     return true;
   if ((payload.status ?? 'pending') !== 'pending') return true;
@@ -230,14 +233,14 @@ function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: Queu
 }
 
 /**
- * The backend keeps the hours until a stop when it hears of the next start. So it must hear of both, and of that start
- * before its end: else they look like typed times, which replace the others.
+ * A stop and the next start must be sent one by one, and so must that start and its stop: then the backend keeps the
+ * hours before the first stop. Merged, they would look like typed times, which replace all hours.
  */
 const startsAfterStop = ({ payload: last }: QueuedAction, { payload }: QueuedAction): boolean =>
   (!!last.completed_at && !!payload.started_at && !payload.completed_at) ||
   (!!last.started_at && last.completed_at === null && !!payload.completed_at);
 
-function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
+function merge(earlier: QueuedAction, update: QueuedAction): QueuedAction {
   const originalDate = earlier.reanchor?.originalDate ?? earlier.moveGuard?.originalDate;
   const isSeriesMoving = !!earlier.reanchor && !earlier.reanchor.keepsRhythm;
   return {

@@ -15,14 +15,17 @@ import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
 import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
 import { createSender, readSession, SESSION_MS, type Sender } from './sender';
-import { comesWithDone, type Outcome, passOn, settle } from './settle';
+import { comesWithDone, type Outcome, rebaseWaiting, settle } from './settle';
 import { replaySteps } from './steps';
 
 const LEAST_LIFE_SECONDS = 60;
 const MOST_ATTEMPTS = 3;
-/** How long a change that gets no answer of its own holds up those behind it. */
+/** How long a stuck change holds up the later ones, if it may be the only one that can't be sent. */
 const LONGEST_HOLD_MS = 10 * 60 * 1000;
-/** How long outcomes may stand in memory alone. What is sent twice can undo what others did meanwhile. */
+/**
+ * How long outcomes may stay unstored. If the app is killed before, the changes are sent again, and can undo what
+ * others did meanwhile.
+ */
 const SETTLE_AFTER_MS = 1000;
 /** Until then changes were queued without their member. */
 const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
@@ -32,13 +35,13 @@ const REPLAY_LOCK = 'tavrel offline replay';
 let isRunning = false;
 const listeners = listenersOf();
 
-/** For screens that show waiting changes: some have arrived, or were dropped. Answers how to stop. */
+/** Tells screens when waiting changes were sent or dropped. Returns the function that unsubscribes. */
 export const onReplayed = listeners.subscribe;
 
 /** Also for changes that waited elsewhere, such as the owner's settings. */
 export const tellReplayed = listeners.notify;
 
-/** Done when the run that is under way, in any tab, has ended. */
+/** Resolves when no replay is running any more, in any tab. */
 export const whenReplayIdle = (): Promise<void> => exclusively(REPLAY_LOCK, async () => {});
 
 /**
@@ -91,16 +94,16 @@ async function run(): Promise<number> {
   const sender = createSender(client, userId, businessId);
 
   const unsettled: Outcome[] = [];
-  /** The job of each change that somebody else's stands in the way of, by the change's `actionId`. */
+  /** The job of each conflicting change, by the change's `actionId`. */
   const conflicts = new Map<string, string>();
   const jobsBefore = await readRows<CachedJob>('JOB');
-  /** They go on waiting while others pass. */
-  const passed: QueuedAction[] = [];
-  /** Work passes the edits of its job, but a Done not the start. */
+  /** Stuck changes, which some later ones may overtake. */
+  const stuck: QueuedAction[] = [];
+  /** A stuck edit of a job holds up its other edits, but no start, stop or Done. A stuck start holds up everything. */
   const isBehind = (action: QueuedAction) =>
-    passed.some((other) => other.entityId === action.entityId && (hasWork(other) || !hasWork(action)));
-  /** Never sent, unless this run gets to them. */
-  const untouched = new Set(newIds);
+    stuck.some((other) => other.entityId === action.entityId && (hasWork(other) || !hasWork(action)));
+  /** Changes that no run has sent yet. */
+  const unsent = new Set(newIds);
   let applied = 0;
   let settledAt = Date.now();
 
@@ -108,7 +111,7 @@ async function run(): Promise<number> {
     const isStored = await settle({
       outcomes: unsettled,
       announced: new Set(isOver ? conflicts.keys() : []),
-      untouched: isOver ? untouched : new Set(),
+      unsent: isOver ? unsent : new Set(),
       ownsCaches,
     });
     if (isStored) unsettled.length = 0;
@@ -116,7 +119,7 @@ async function run(): Promise<number> {
     return isStored;
   }
 
-  /** Were the app killed, an earlier change of the same row would be sent after this one. */
+  /** Otherwise, if the app is killed, an earlier change of the same row is sent again after this one. */
   const mustSettleBefore = ({ entityId }: QueuedAction) =>
     unsettled.some(({ action, row }) => action.entityId === entityId || row?.id === entityId) ||
     (unsettled.length > 0 && Date.now() - settledAt >= SETTLE_AFTER_MS);
@@ -133,17 +136,17 @@ async function run(): Promise<number> {
       if (!(await sender.checkSignIn())) isOtherSignIn = true;
       if (!isCurrent()) return;
 
-      untouched.delete(action.actionId);
+      unsent.delete(action.actionId);
       const outcome = await send(action, sender);
       if (outcome.result === 'conflict' && comesWithDone(actions, action)) outcome.result = 'over';
       unsettled.push(outcome);
-      passOn(actions, outcome);
+      rebaseWaiting(actions, outcome);
       if (outcome.result === 'conflict') conflicts.set(action.actionId, entityId);
       else if (!outcome.kept) applied += 1;
       if (!outcome.kept) continue;
-      if (!outcome.canBePassed && outcome.kept.status !== 'error') return;
+      if (!outcome.canBeOvertaken && outcome.kept.status !== 'error') return;
       if (outcome.result === 'saved') continue;
-      if (outcome.canBePassed) passed.push(action);
+      if (outcome.canBeOvertaken) stuck.push(action);
       if (action.op === 'CREATE') refusedIds.add(entityId);
     }
   }
@@ -154,7 +157,7 @@ async function run(): Promise<number> {
     data.subscription.unsubscribe();
   }
   if (!isCurrent()) {
-    // The member whose changes met a conflict isn't there: the next run meets it again and tells them.
+    // The member with the conflicts has signed out. Their next run finds the conflicts again, and tells them.
     conflicts.clear();
     await store(true);
     StatusTracker.setStatus('sync', 'idle', { extra: { reason: 'account_changed' } });
@@ -162,7 +165,7 @@ async function run(): Promise<number> {
   }
   if (conflicts.size) {
     console.warn(`⚠️ ${conflicts.size} offline action(s) conflicted — changes were made on another device`);
-    // A job that was taken from the member has left the phone's copy by now.
+    // `jobsBefore` still has the jobs that were given to somebody else: they have left the cache.
     const jobs = [...jobsBefore, ...(await readRows<CachedJob>('JOB'))];
     const ids = [...conflicts.values()];
     const clients = await replaySteps().clientsOfCached(jobs.filter(({ id }) => ids.includes(id)));
@@ -177,7 +180,7 @@ async function run(): Promise<number> {
   return applied;
 }
 
-/** Who is signed in, with a session that lasts for a while where that can be had. */
+/** The id of the signed-in user. Refreshes their session if it is about to expire. */
 async function findUser(client: RegionalClient): Promise<string | undefined> {
   const session = await readSession(client).catch(() => null);
   const secondsLeft = (session?.expires_at ?? 0) - Math.floor(Date.now() / 1000);
@@ -189,8 +192,8 @@ async function findUser(client: RegionalClient): Promise<string | undefined> {
 }
 
 /**
- * A member who was switched off may be switched on again. Until then the backend refuses their hours, and what it has
- * refused three times is never sent again. The phone's own record of their role may be an hour old.
+ * Whether the member is switched off. Their changes then wait until they are switched on again, as the backend would
+ * refuse them. The phone's own record of their role may be an hour old.
  */
 async function isSwitchedOff({ client, userId, businessId, checkSignIn, ask }: Sender): Promise<boolean> {
   if (userId === businessId || !(await checkSignIn())) return false;
@@ -219,7 +222,7 @@ const takeActions = (userId: string, businessId: string, isCached: () => boolean
     const held = waiting.length - actions.length;
     if (held) console.log(`⏸️ Holding ${held} queued action(s) belonging to another user of this device`);
 
-    // The others were on their way when the app was killed, or their answer was lost.
+    // The others were sent before, and the app was killed or the answer got lost.
     const fresh = actions.filter((action) => !action.sentAt);
     for (const action of fresh) action.sentAt = new Date().toISOString();
     if (!(await saveQueue(queue))) throw new Error('The offline queue could not be saved');
@@ -280,7 +283,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   // Not the database's details: they show the refused row.
   const error = JSON.stringify({ message, code, status });
   const { actionId, entityType, entityId, op, createdAt, attempts, payload } = action;
-  // Names, notes and places may stand in any field, so none is told with its value.
+  // Without the fields' values, which may be names, notes or places.
   const about = { actionId, entityType, entityId, op, createdAt, attempts, fields: Object.keys(payload) };
   logger.logError('sync_action_failed', error, JSON.stringify(about));
 
@@ -290,10 +293,11 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   const lastError = message || error || 'Unknown error';
   if (followUp?.isOnPhone || canWait(failure)) {
     console.warn(`Action ${actionId} hit a transient failure — will retry (no strike).`);
-    // Silence is the same for all. But an answer may be for this change alone, as a firewall's that dislikes its words.
+    // Without a network, all changes wait alike. But if there is an answer, perhaps only this change is stuck: a
+    // firewall may dislike its words.
     const isAnswer = followUp?.isOnPhone || !!code || !message;
-    const canBePassed = isAnswer && Date.now() - Date.parse(action.sentAt ?? '') > LONGEST_HOLD_MS;
-    return { ...outcome, canBePassed, kept: { lastError } };
+    const canBeOvertaken = isAnswer && Date.now() - Date.parse(action.sentAt ?? '') > LONGEST_HOLD_MS;
+    return { ...outcome, canBeOvertaken, kept: { lastError } };
   }
   const isLast = attempts + 1 >= MOST_ATTEMPTS;
   if (isLast) console.warn(`Action ${actionId} failed ${MOST_ATTEMPTS} times (hard error). Quarantined.`);
@@ -303,7 +307,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
       attempts: attempts + 1,
       lastError,
       status: isLast ? 'error' : 'queued',
-      // The backend has refused it, so it may still be changed.
+      // The backend has refused the change and doesn't have it, so later ones may be merged into it again.
       sentAt: followUp && action.sentAt,
     },
   };

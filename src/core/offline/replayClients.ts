@@ -26,7 +26,9 @@ async function createClient(action: QueuedAction, sender: Sender): Promise<Sent>
   }
 }
 
-/** An earlier attempt has landed, perhaps with other values. But what somebody has edited since is newer. */
+/**
+ * An earlier attempt has arrived, perhaps with older values. Updates them, unless somebody has edited the client since.
+ */
 async function completeClient(action: QueuedAction, sender: Sender): Promise<Sent> {
   const [row] = await sender.ask(sender.client.from('clients').select().eq('id', action.entityId));
   return row && row.updated_at === row.created_at ? updateClient(action, sender) : { result: 'over', row };

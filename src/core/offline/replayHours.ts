@@ -12,7 +12,6 @@ const LONGEST_SHIFT_MS = 24 * 60 * 60 * 1000;
 const isDay = (value: unknown): value is string =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value);
 
-/** Sends a clock-in or clock-out. It raises when that fails. */
 export async function replayTimeEntryAction(action: QueuedAction, sender: Sender): Promise<void> {
   const { op, entityId, payload } = action;
   const clockOut = typeof payload.clock_out === 'string' ? payload.clock_out : null;
@@ -56,8 +55,8 @@ async function insertEntry(sender: Sender, entry: Record<string, unknown>): Prom
 }
 
 /**
- * While the clock-in waited, the automatic clock may have begun the shift, at the member's first job. Times that a
- * person set stay.
+ * Lets the shift begin at the clock-in. While that waited, the automatic clock may have begun the shift later, at the
+ * first job. Times that a person set stay.
  */
 async function beginNoLater(
   sender: Sender,

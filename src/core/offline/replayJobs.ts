@@ -11,7 +11,7 @@ import { completeChangedJob } from './changedJob';
 import { holds, isSame } from './compare';
 import { columnsOfTimer, updateJobsWith } from './jobsUpdate';
 import { tellIfLandedOtherwise } from './landedJob';
-import { isDone, isWorkAlone, type MoveGuard, type QueuedAction, type TimerGuard, workIn } from './queue';
+import { marksDone, hasOnlyWork, type MoveGuard, type QueuedAction, type TimerGuard, workIn } from './queue';
 import { LINES } from './settle';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
@@ -28,11 +28,10 @@ export type Sent =
   | {
       result: 'saved';
       row: Partial<JobRow>;
-      /** Until then the row was as the member knew it: the change is all that is new. */
+      /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
-      /** Others had changed it, so a later change can build on it only if the phone knows what that change replaces. */
+      /** Others had changed the row. A later change can build on it only if its `seen` is known. */
       wasChanged?: boolean;
-      /** The day that the visit was on until now. */
       movedFrom?: string | null;
     }
   | {
@@ -48,7 +47,7 @@ export type Sent =
 /** The change is saved, but not all that belongs to it is done. */
 export class FollowUpFailed extends Error {
   readonly row: Partial<JobRow>;
-  /** The step belongs to this phone: the backend has refused nothing. */
+  /** The failed step runs on this phone alone: the backend has refused nothing. */
   readonly isOnPhone: boolean;
 
   constructor(cause: unknown, row: Partial<JobRow>, isOnPhone = false) {
@@ -58,11 +57,11 @@ export class FollowUpFailed extends Error {
   }
 }
 
-/** The change is the server's alone, or the job is no longer the crew member's. */
+/** Only the server may make the change, or the crew member no longer has the job. */
 const NOT_ALLOWED =
   /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only|crew_job_change_not_allowed/;
 
-/** Sends a change of a job. It raises what may go better another time. */
+/** Sends a change of a job. Throws if another attempt may succeed. */
 export async function replayJobAction(action: QueuedAction, sender: Sender): Promise<Sent> {
   try {
     const sent = await senders[action.op](action, sender);
@@ -86,7 +85,7 @@ async function finish(action: QueuedAction, sent: Sent, row: Partial<JobRow>): P
         ...reanchor,
         jobId: row.id ?? reanchor.jobId,
         originalDate: (sent.result === 'saved' && sent.movedFrom) || reanchor.originalDate,
-        // The visit has its new day. What else it has there may be somebody else's.
+        // The series follows only to the new day: the visit's other values may be somebody else's.
         ...(isConflict && { changed: ['scheduled_date'] }),
       });
     }
@@ -112,7 +111,7 @@ const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: s
     sender.client.from('jobs').select('*').eq(column, value).eq('user_id', sender.businessId).maybeSingle(),
   );
 
-/** When it can't be read, the change is sent again, and found to be there. */
+/** Returns the row that was just saved. If it can't be read, the change is sent again, and found to be saved. */
 async function readSaved(id: string, sender: Sender): Promise<Sent> {
   const row = await readJob(sender, 'id', id);
   return row ? { result: 'saved', row } : { result: 'over', row };
@@ -149,11 +148,12 @@ async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
         throw new FollowUpFailed(failure, row);
       });
   }
-  // Its series has ended meanwhile. The member must hear of it if they have worked on the visit.
+  // An archived row means that the series has ended meanwhile. A Done of the visit must then become a conflict, so that
+  // the member is told.
   return row.archived ? { result: 'over', row } : { result: 'saved', row, wasAsKnown };
 }
 
-/** What two bookings of a client's day have in common when they are for the same visit. */
+/** Two bookings for the same client and day are the same visit if these columns are equal. */
 const BOOKED = [
   'service_type',
   'price',
@@ -165,12 +165,15 @@ const BOOKED = [
   'unit_line_items',
 ] as const;
 
-/** What the other visit would lack: a timer that runs here, or who was told to go. */
+/**
+ * If the booking has these, they must be equal too: the other visit would lack the running timer, or the member who was
+ * told to go.
+ */
 const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
 
 /**
- * The same visit, if another phone has booked it while this booking waited: two people noted what a client had asked for,
- * or somebody did so again on a new phone. It would be billed twice.
+ * The same visit, if another phone has booked it while this booking waited: two people noted the client's wish, or
+ * somebody noted it again on a new phone. Booked twice, the visit would be billed twice.
  */
 async function findTwin(
   job: ReturnType<typeof toServerJobInsert>,
@@ -186,7 +189,7 @@ async function findTwin(
       .select('*')
       .match({ user_id: sender.businessId, client_id, scheduled_date, archived: false })
       .in('status', ['pending', 'completed'])
-      // Somebody who books the same twice on one phone means it: these arrive later.
+      // Only bookings from elsewhere are created between these times. Two equal ones on this phone are meant.
       .gt('created_at', payload.created_at as string)
       .lt('created_at', sentAt),
   );
@@ -254,8 +257,8 @@ async function insertJob(
 const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
 /**
- * Comes before the next change of the visit: a series can't follow one that is closed, deleted or moved on, and it would
- * take over a price that is for that visit alone.
+ * Call this before the visits change again. Their series can't follow a visit that is closed, deleted or moved once
+ * more, and would take over a price that is only for that visit.
  */
 async function letSeriesFollow(jobIds: string[]): Promise<void> {
   const unreached = await replaySteps().finishPendingReanchors(jobIds);
@@ -267,32 +270,38 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const others = await replaySteps().visitsToFollowFirst(entityId, Object.keys(payload));
   await letSeriesFollow([...others, entityId]);
   try {
-    const sent = await sendOrCount(action, sender);
+    const sent = await sendWithFallbacks(action, sender);
     if (payload.status === 'skipped' && sent.result === 'saved')
       tellOfVoidedInvoices(Number(sent.row.has_voided_invoice));
     return sent;
   } catch (failure) {
-    if (!isDone(action) || isWorkAlone(action) || isOfflineFailure(failure)) throw failure;
-    // An edit that is refused, such as a price or words that a firewall dislikes, must not cost the Done that came with it.
-    const sent = await sendOrCount({ ...action, payload: workIn(action) }, sender);
+    if (!marksDone(action) || hasOnlyWork(action) || isOfflineFailure(failure)) throw failure;
+    // Perhaps only the edit was refused, over its price, or by a firewall over its words. Send the Done without it.
+    const sent = await sendWithFallbacks({ ...action, payload: workIn(action) }, sender);
     if (sent.result === 'saved') throw new FollowUpFailed(failure, sent.row);
     return sent;
   }
 }
 
-/** What the job no longer allows as it was made may still count. */
-async function sendOrCount(action: QueuedAction, sender: Sender): Promise<Sent> {
+/**
+ * Sends the change. If others have changed the job meanwhile, work is still recorded, and an edit is still saved if
+ * only the series has changed.
+ */
+async function sendWithFallbacks(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard } = action;
   const sent = await (timerGuard ? sendTimerStep(action, timerGuard, sender) : sendEdit(action, sender));
-  if (sent.result === 'saved' || (!baseUpdatedAt && !isDone(action))) return sent;
-  // Whoever marked it done need not have been there, so a start or a stop counts as much as a Done.
-  const isWorkOfDone = !payload.status && isWorkAlone(action) && sent.row?.status === 'completed';
-  if (isDone(action) || isWorkOfDone) return countWork(action, baseUpdatedAt, sent, sender);
+  if (sent.result === 'saved' || (!baseUpdatedAt && !marksDone(action))) return sent;
+  // Somebody has marked the job done, perhaps without having been there. So this start or stop counts like a Done.
+  const isWorkOfDone = !payload.status && hasOnlyWork(action) && sent.row?.status === 'completed';
+  if (marksDone(action) || isWorkOfDone) return recordWork(action, baseUpdatedAt, sent, sender);
   return timerGuard || !baseUpdatedAt ? sent : followSeries(action, baseUpdatedAt, sent, sender);
 }
 
-/** The work was done, whatever has become of the job. Without a version it counts on the job as it is now. */
-async function countWork(
+/**
+ * Records work that was done, even if others have changed the job. Without a version, it counts on the job as it is
+ * now.
+ */
+async function recordWork(
   action: QueuedAction,
   version: string | null,
   sent: Sent,
@@ -301,11 +310,11 @@ async function countWork(
   const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
   const row = await completeChangedJob(sender, action.entityId, version, times);
   if (!row) return keepHours(action, sent, sender);
-  // What else the change holds goes on from there.
-  return isWorkAlone(action) ? { result: 'saved', row, wasChanged: true } : sendEdit(action, sender);
+  // Then the edits that came with the work
+  return hasOnlyWork(action) ? { result: 'saved', row, wasChanged: true } : sendEdit(action, sender);
 }
 
-/** The visit may have changed only with its series, by the member's own doing: then the change goes on from there. */
+/** If the visit has only followed this member's own change of its series, sends the change again on the new version. */
 async function followSeries(
   action: QueuedAction,
   version: string,
@@ -318,13 +327,13 @@ async function followSeries(
   return baseUpdatedAt ? sendEdit({ ...action, baseUpdatedAt }, sender) : keepHours(action, sent, sender);
 }
 
-/** The change is dropped, but whoever has worked is paid for it. */
+/** Drops the change, but records its times, so that the member is paid for the work. */
 async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Promise<Sent> {
   const { entityId, payload, baseUpdatedAt = null, startedAt } = action;
   const patch = toServerJobUpdate(payload);
   const isTimed = !!(patch.started_at || patch.completed_at);
-  // Typed times, and those that come back with an undone Done, are no work of this moment.
-  if (!isTimed || patch.edited_by || (patch.status && !isDone(action))) return sent;
+  // Typed times, and times that return when a Done is undone, don't record new work.
+  if (!isTimed || patch.edited_by || (patch.status && !marksDone(action))) return sent;
   const { started_at = startedAt, completed_at } = patch;
   const [row] = await sender.ask(
     sender.client.rpc('time_changed_job', {
@@ -341,7 +350,10 @@ async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
 const columnsToSet = ({ payload }: QueuedAction): JobPatch =>
   stripServerOwnedPayment(toServerJobUpdate(payload));
 
-/** It needs no version, as it looks only at what it builds on, and gives way to other steps without a word. */
+/**
+ * Needs no version: the update checks the columns that the step builds on. If another step was faster, this one is
+ * dropped, and nobody is told.
+ */
 async function sendTimerStep(action: QueuedAction, guard: TimerGuard, sender: Sender): Promise<Sent> {
   const { actionId, entityId } = action;
   const patch = columnsToSet(action);
@@ -354,7 +366,7 @@ async function sendTimerStep(action: QueuedAction, guard: TimerGuard, sender: Se
   return { result: 'over', row };
 }
 
-/** Holds for the version that its member knew, and for what an earlier attempt has made of that. */
+/** Saves the change if the row has the version that the member knew, or what an earlier attempt has made of it. */
 async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, baseUpdatedAt, seen, moveGuard, reanchor } = action;
   const patch = columnsToSet(action);
@@ -370,7 +382,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
 
   const wasAsKnown = row.updated_at === baseUpdatedAt;
   const isFirstAttempt = Date.parse(row.updated_at) === Date.parse(moveGuard?.writtenAt ?? '');
-  const canWrite = wasAsKnown || isFirstAttempt || canGoOnFrom(row, patch, seen);
+  const canWrite = wasAsKnown || isFirstAttempt || isPartlyApplied(row, patch, seen);
   if (!canWrite || (moveGuard && hasNewMoney(row, moveGuard, !!reanchor))) return { result: 'conflict', row };
   if (isMove && reanchor && row.seasonal_plan_id) return moveSeasonVisit(action, patch, row, sender);
   const changed = await writeOn(row.updated_at, action, patch, sender);
@@ -381,7 +393,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
       ? { result: 'conflict', row: present }
       : sendEdit(action, sender);
   }
-  // After an earlier attempt, its series still stands where it was before that.
+  // If an earlier attempt has moved the visit, the row doesn't tell where its series is.
   const movedFrom = isFirstAttempt || hasMoved(action, row) ? undefined : row.scheduled_date;
   return { result: 'saved', row: changed, wasAsKnown, movedFrom };
 }
@@ -396,7 +408,7 @@ async function writeOn(
   const columns = { ...patch, ...(await presentLines(version, action, patch, sender)) };
   const key = { id: action.entityId, user_id: sender.businessId, updated_at: version };
   let update = where(updateJobsWith(sender.client, columns), key);
-  // A skip is taken back also where money came before it.
+  // A Done can't be undone once the job is paid. A skip can.
   if (patch.status === 'pending') {
     update = update.or(`status.neq.completed,payment_status.not.in.(${SETTLED_STATES.join()})`);
   }
@@ -406,7 +418,7 @@ async function writeOn(
   return row;
 }
 
-/** A new price for all visits, of which the phone hasn't heard, stays beside a line for this one. */
+/** The change's lines, merged with the visit's present ones: these may have a new price that the phone didn't know. */
 async function presentLines(
   version: string,
   { entityId, seen = {} }: QueuedAction,
@@ -426,13 +438,13 @@ async function presentLines(
 }
 
 /**
- * Whether the row has some of the patch already, and else what the phone had seen there: the first of the changes
- * in it was sent at once and has arrived, but its answer got lost.
+ * Whether the row already has a part of the patch, and nobody has changed the rest: the first of several merged changes
+ * has arrived, but its answer got lost.
  */
-function canGoOnFrom(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
-  // What is billed or paid may have been so since, at the price and for the work that the row tells.
+function isPartlyApplied(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
+  // The job may have been billed or paid since, for the price and the work that the row has now.
   if (row.archived || row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
-  // It stays on the day on which somebody has done or skipped it.
+  // A visit that somebody has done or skipped stays on its day.
   if (patch.scheduled_date && !patch.status && isOneOf(['completed', 'skipped'], row.status)) return false;
   const columns = Object.keys(patch) as (keyof JobPatch)[];
   const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
@@ -444,7 +456,7 @@ function canGoOnFrom(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = 
   );
 }
 
-/** Whether money hangs on the visit that wasn't there when it was moved. */
+/** Whether the visit was billed or paid after the member had moved it. */
 const hasNewMoney = (row: JobRow, { paymentStatus, invoiceId }: MoveGuard, movesSeries: boolean): boolean =>
   row.payment_status !== paymentStatus ||
   row.invoice_id !== invoiceId ||

@@ -12,7 +12,7 @@ export interface Sender {
   businessId: string;
   /** Answers whether the member is still the one who is signed in. */
   checkSignIn: () => Promise<boolean>;
-  /** The data of a call of `client`, made with the sign-in that was checked last; else a `DataError`. */
+  /** Makes a call of `client` with the session that `checkSignIn` found. Returns its data, or throws a `DataError`. */
   ask: <T>(query: PromiseLike<PostgrestSingleResponse<T>>) => Promise<T>;
 }
 

@@ -1,15 +1,15 @@
-import { type CachedJob, readRows, replacing, writeRows } from './caches';
+import { type CachedJob, readRows, withEarlier, writeRows } from './caches';
 import { isSame } from './compare';
-import { inOrder, isDone, isWorkAlone, type QueuedAction, readQueue, saveQueue } from './queue';
+import { inOrder, marksDone, hasOnlyWork, type QueuedAction, readQueue, saveQueue } from './queue';
 import type { Sent } from './replayJobs';
 
 /** What became of a change that was sent. */
 export type Outcome = {
   action: QueuedAction;
-  /** It stays in the queue with this, as it failed, or a step that belongs to it has. */
+  /** The queued action's new values. Set if it stays in the queue, as it or a follow-up step has failed. */
   kept?: Partial<QueuedAction>;
-  /** It waits for better times, but has held up the others for long enough. */
-  canBePassed?: boolean;
+  /** The change is stuck, and has held up the later ones for long enough. */
+  canBeOvertaken?: boolean;
 } & (Sent | { result: 'failed'; row?: undefined });
 
 /** The member's changes of a job that wait before and behind this one. */
@@ -25,22 +25,25 @@ function changesBeside(actions: QueuedAction[], { actionId, userId }: QueuedActi
 
 const TIMER_COLUMNS = ['started_at', 'completed_at'];
 
-/** A time that the timer couldn't set, as others have changed the job, still arrives with the Done behind it. */
+/**
+ * Whether the change only sets a start or a stop, and a Done waits behind it. If it is refused, the Done still brings
+ * the time.
+ */
 export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): boolean =>
   Object.keys(action.payload).every((column) => TIMER_COLUMNS.includes(column)) &&
-  changesBeside(actions, action, action.entityId).after.some(isDone);
+  changesBeside(actions, action, action.entityId).after.some(marksDone);
 
-/** The backend counts a Done on the day and for the member as its version had them. */
-export const WORK_PLACE = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
+/** What a Done refers to: the backend records it for the day and the member that the job had in the Done's version. */
+export const DONE_REFERS_TO = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
 
-/** These are merged with what is stored. */
+/** The backend merges these with the visit's own: see `lines_with_change`. */
 export const LINES = ['price', 'extra_items', 'unit_line_items'] as const;
 
 /**
- * Waiting changes of the job build on the row that this one made, under the id that the backend gave it. But not
- * when others have changed what they change too: that is a conflict.
+ * Lets the job's waiting changes build on the row that this one has saved: they get its version and its id. A change of
+ * columns that others have changed too keeps its version, and so becomes a conflict.
  */
-export function passOn(actions: QueuedAction[], outcome: Outcome): void {
+export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
   const { action, result, row } = outcome;
   const { actionId, entityType, entityId, op, payload } = action;
   if (entityType !== 'JOB') return;
@@ -53,26 +56,29 @@ export function passOn(actions: QueuedAction[], outcome: Outcome): void {
   if (result !== 'saved') return;
 
   const { before, after } = changesBeside(actions, action, row.id);
-  // One that had to be passed must not come back over what this has set since.
-  const isReplaced = (passed: QueuedAction) =>
-    Object.keys(passed.payload).some((column) => column in payload);
-  for (const other of [...before.filter((passed) => !isReplaced(passed)), ...after]) {
+  // Skip an overtaken change whose columns this one has set.
+  const isReplaced = (overtaken: QueuedAction) =>
+    Object.keys(overtaken.payload).some((column) => column in payload);
+  for (const other of [...before.filter((overtaken) => !isReplaced(overtaken)), ...after]) {
     const seen = Object.entries(other.seen ?? {}).map(([column, value]) => {
       const stored = row[column as keyof typeof row];
       return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };
     });
     if (outcome.wasAsKnown) {
-      // A change on another version was made on a screen that had missed what others did.
+      // Skip a change that was made on another version: its screen didn't show what others had changed.
       if (other.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
     } else {
-      // Others may have moved the job before the answer got lost.
-      if (isDone(other) && isWorkAlone(other) && !WORK_PLACE.some((column) => column in payload)) continue;
+      // A Done keeps its version, and so its day and its member: others may have changed these before the answer got
+      // lost.
+      if (marksDone(other) && hasOnlyWork(other) && !DONE_REFERS_TO.some((column) => column in payload))
+        continue;
       if (outcome.wasChanged && !other.seen) continue;
       const isOlder = Date.parse(other.baseUpdatedAt ?? '') < Date.parse(action.baseUpdatedAt ?? '');
       if (isOlder || seen.some(({ column, stored, value }) => !isSame(column, stored, value))) continue;
     }
     other.baseUpdatedAt = row.updated_at;
-    // Lines stay as the phone knew them: its series may have given the visit others.
+    // Of lines, note what the phone has sent: the visit may have got others from its series, which the phone doesn't
+    // know.
     const isLine = (column: string) => column in payload && LINES.some((line) => line === column);
     other.seen = Object.fromEntries(
       seen.map(({ column, stored }) => [column, isLine(column) ? payload[column] : stored]),
@@ -90,25 +96,25 @@ function rename(action: QueuedAction, localId: string, id: string): void {
 
 export interface Settlement {
   outcomes: Outcome[];
-  /** Their members know of them. */
+  /** The `actionId` of each conflict that the member was told of. These leave the queue. */
   announced: Set<string>;
-  /** Actions that were taken, but not sent after all. */
-  untouched: Set<string>;
+  /** The `actionId` of each change that no run has sent yet. */
+  unsent: Set<string>;
   /** The caches belong to the member whose changes these are. */
   ownsCaches: () => boolean;
 }
 
 /** Stores the outcomes, and answers whether that was possible. Else the changes are sent again. */
-export const settle = ({ outcomes, announced, untouched, ownsCaches }: Settlement): Promise<boolean> =>
+export const settle = ({ outcomes, announced, unsent, ownsCaches }: Settlement): Promise<boolean> =>
   inOrder(async () => {
-    // The rows first: killed after that, the app still shows what was sent.
+    // The rows first: if the app is killed in between, it still shows what was sent.
     if (ownsCaches()) {
       await settleRows('JOB', outcomes);
       await settleRows('CLIENT', outcomes);
     }
     const byId = new Map(outcomes.map((outcome) => [outcome.action.actionId, outcome]));
     const queue = await readQueue();
-    for (const outcome of outcomes) passOn(queue, outcome);
+    for (const outcome of outcomes) rebaseWaiting(queue, outcome);
     const isLeft = (outcome?: Outcome) => !outcome || !!outcome.kept || outcome.result === 'conflict';
     const left = queue.filter(
       ({ actionId, status }) =>
@@ -116,7 +122,7 @@ export const settle = ({ outcomes, announced, untouched, ownsCaches }: Settlemen
     );
     for (const action of left) {
       Object.assign(action, byId.get(action.actionId)?.kept);
-      if (untouched.has(action.actionId)) delete action.sentAt;
+      if (unsent.has(action.actionId)) delete action.sentAt;
     }
     return saveQueue(left);
   });
@@ -141,11 +147,11 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
     if (!old && !row) continue;
     const { _dirty, _earlier, ...next }: CachedJob = { ...old, updated_at: undefined, ...row, id };
     if (next.status === 'pending_sync') next.status = 'pending';
-    const isMoved = WORK_PLACE.some(
+    const isMoved = DONE_REFERS_TO.some(
       (column) => !(column in payload) && !isSame(column, next[column], old?.[column]),
     );
     const isOwn = result === 'saved' && (outcome.wasAsKnown || !isMoved);
-    rows.set(id, isOwn ? replacing(old, next) : next);
+    rows.set(id, isOwn ? withEarlier(old, next) : next);
   }
   await writeRows(kind, [...rows.values()]);
 }

@@ -1,8 +1,8 @@
 import type { Database } from '@/core/database';
 import { isOneOf, PAID_STATES, type JobStatus, type PaymentStatus } from '@/core/states';
 
-// What of a job or client kept on the phone goes to the backend. The rest, such as the marks of waiting
-// changes and what screens add, stays on the phone.
+// The columns of a cached job or client that are sent to the backend. The rest stays on the phone, such as marks of
+// waiting changes and what screens add.
 
 type Tables = Database['public']['Tables'];
 type Fields = Record<string, unknown>;
@@ -10,10 +10,13 @@ type Fields = Record<string, unknown>;
 /** In a client's change: the new address goes to the client's open jobs too. Not a column. */
 export const RESTAMP_JOBS_FLAG = '_restampJobs';
 
-/** With what a column is sent. One that members may write and that has no line below doesn't compile. */
-type Sent = 'new' | 'changed' | 'always' | 'never';
+/**
+ * When a column is sent: with a new row, with a change, always or never. If members may write a column, the tables
+ * below must list it, or they don't compile.
+ */
+type SentWhen = 'new' | 'changed' | 'always' | 'never';
 
-const JOB: Record<keyof Tables['jobs']['Update'], Sent> = {
+const JOB: Record<keyof Tables['jobs']['Update'], SentWhen> = {
   id: 'new',
   user_id: 'never',
   client_id: 'always',
@@ -65,7 +68,7 @@ const JOB: Record<keyof Tables['jobs']['Update'], Sent> = {
   confirmation_sent_at: 'changed',
 };
 
-const CLIENT: Record<keyof Tables['clients']['Update'], Sent> = {
+const CLIENT: Record<keyof Tables['clients']['Update'], SentWhen> = {
   id: 'new',
   user_id: 'never',
   name: 'always',
@@ -96,8 +99,8 @@ const CLIENT: Record<keyof Tables['clients']['Update'], Sent> = {
   pass_fees: 'always',
 };
 
-/** What of a record is sent with a new row, or with a change. */
-const pick = (source: Fields, table: Record<string, Sent>, event: 'new' | 'changed'): Fields =>
+/** The columns of a record that are sent with a new row, or with a change. */
+const pick = (source: Fields, table: Record<string, SentWhen>, event: 'new' | 'changed'): Fields =>
   Object.fromEntries(
     Object.entries(source).filter(
       ([column, value]) => value !== undefined && [event, 'always'].includes(table[column] ?? 'never'),

@@ -3,15 +3,15 @@ import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
 import { addAction, getQueue, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
-import { WORK_PLACE } from './settle';
+import { DONE_REFERS_TO } from './settle';
 import type { ReanchorIntent } from './steps';
 
-// For changes that the backend can't be told now. Each is done once it is stored on the phone: from then on
-// the cached lists show it, and it is sent when there is a network. Each fails when it can't be stored.
+// These functions store changes that can't be sent now, and throw if the phone can't store them. From then on the
+// cached lists show the change, and it is sent when there is a network.
 
 type Fields = Record<string, unknown>;
 type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;
-/** Whose change it is, if that may no longer be who is signed in. */
+/** The member who made the change. By now, another one may be signed in. */
 export type Author = Pick<QueuedAction, 'userId' | 'businessId'>;
 
 const toAction = (change: Change): QueuedAction => ({
@@ -24,7 +24,7 @@ const toAction = (change: Change): QueuedAction => ({
 
 const notSaved = () => new Error(t('common.offlineSaveFailed'));
 
-/** For tasks of `inOrder`. */
+/** Only within `inOrder`. */
 async function add(change: Change): Promise<void> {
   if (!(await addAction(toAction(change)))) throw notSaved();
 }
@@ -36,8 +36,8 @@ export const createJobOffline = (job: Partial<CachedJob>, noteId?: string): Prom
   keepNewJob(job, { bushNoteId: noteId });
 
 /**
- * For a booking that was sent and got no answer. The backend may have it, so no later change is made a part of it:
- * the replay would find the job there, and send nothing.
+ * For a booking that was sent and got no answer. The backend may have it, so later changes aren't merged into it: the
+ * replay would find the job saved, and drop them.
  */
 export const keepUnansweredJob = (
   job: CachedJob,
@@ -59,8 +59,8 @@ async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>):
   return local;
 }
 
-/** What the backend gives a job whose booking leaves it out. Else that is nothing. */
-const USUAL: Fields = { payment_status: 'unpaid', price: 0 };
+/** What a job gets in the backend if its booking leaves the column out. All other columns are null then. */
+const DEFAULTS: Fields = { payment_status: 'unpaid', price: 0 };
 
 /** The job as the backend has it, or will have it once its booking arrives. */
 async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promise<CachedJob | undefined> {
@@ -68,20 +68,21 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
   if (cached) return cached;
   const booking = (await getQueue()).find(({ entityId, op }) => entityId === id && op === 'CREATE');
   if (!booking) return undefined;
-  const unnamed = columns.map((column) => [column, USUAL[column] ?? null]);
+  const unnamed = columns.map((column) => [column, DEFAULTS[column] ?? null]);
   return { ...Object.fromEntries(unnamed), ...booking.payload, _dirty: false };
 }
 
 /**
- * What it had in the fields that the change sets, and of a Done also where the work was. A job that a screen has changed
- * in the cache no longer tells what the backend had.
+ * The backend's values in the fields that the patch sets and, for a Done, in those that it refers to. Undefined if a
+ * screen has changed the cached job, and so replaced these values.
  */
 export const seenIn = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty
     ? Object.fromEntries(
         Object.entries(job).filter(
           ([column]) =>
-            column in patch || (patch.status === 'completed' && WORK_PLACE.some((place) => place === column)),
+            column in patch ||
+            (patch.status === 'completed' && DONE_REFERS_TO.some((place) => place === column)),
         ),
       )
     : undefined;
@@ -97,9 +98,9 @@ export const updateJobOffline = (
 ): Promise<void> => keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard });
 
 /**
- * A change with `sentAt` got no answer. The backend may have it, so no later change is made a part of it: a second
- * note would meet the first in the row, and take it for somebody else's. `asTapped` is the job as it was cached when
- * the change was made: it serves when the cache has lost it, or has passed to another member.
+ * A change with `sentAt` got no answer. The backend may have it, so later changes aren't merged into it: a second note
+ * would find the first one in the row, and take it for somebody else's. `asTapped` is the job as it was cached when the
+ * member made the change. It is used if the cache has lost the job, or belongs to another member by now.
  */
 export const keepJobUpdate = (
   id: string,
@@ -159,7 +160,7 @@ export async function queueSeasonalCompletion(
   });
 }
 
-/** A client with an id was sent and got no answer. The backend may have it, so later changes follow on their own. */
+/** A client with an id was sent and got no answer. The backend may have it, so later changes aren't merged into it. */
 export async function createClientOffline(
   client: Partial<CachedClient>,
   author: Author = {},
@@ -172,7 +173,7 @@ export async function createClientOffline(
   return local;
 }
 
-/** With the flag the new address goes to the client's open jobs too. */
+/** `_restampJobs` sends the new address to the client's open jobs too. */
 export const updateClientOffline = (
   id: string,
   patch: Partial<CachedClient> & { _restampJobs?: boolean },

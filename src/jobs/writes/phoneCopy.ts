@@ -3,7 +3,7 @@ import {
   changeCachedJobs,
   getCachedJobs,
   readRows,
-  replacing,
+  withEarlier,
   versionFor,
   writeRows,
 } from '@/core/offline/caches';
@@ -84,7 +84,7 @@ export const cacheRows = (rows: CachedJob[], { member, isOwn, orElse }: Origin):
       if (!old) continue;
       const { _dirty, ...next }: CachedJob = { ...old, ...row };
       if (!isOwn && old.updated_at !== row.updated_at) delete next._earlier;
-      jobs.set(row.id, isOwn ? replacing(old, next) : next);
+      jobs.set(row.id, isOwn ? withEarlier(old, next) : next);
     }
     await writeRows('JOB', [...jobs.values()]);
   });

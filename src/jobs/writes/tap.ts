@@ -1,4 +1,4 @@
-import { type CachedJob, getCachedJobs, replacing } from '@/core/offline/caches';
+import { type CachedJob, getCachedJobs, withEarlier } from '@/core/offline/caches';
 import { holds } from '@/core/offline/compare';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { CLOSED_STATUSES, isOneOf } from '@/core/states';
@@ -40,7 +40,7 @@ export async function withTaps<T>(changes: JobChange[], task: (taps: Tap[]) => P
 export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
   for (const later of underWay) {
     if (later.change.id !== row.id || later.member.userId !== member.userId) continue;
-    later.job = later.job.then((job) => replacing(job, { ...row, _earlier: job?._earlier }));
+    later.job = later.job.then((job) => withEarlier(job, { ...row, _earlier: job?._earlier }));
   }
 }
 
