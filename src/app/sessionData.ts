@@ -1,7 +1,7 @@
-import { findClient, getClient } from '@/core/backend/state';
+import { findBackendClient, getClient } from '@/core/backend/state';
 
-export const startRefreshing = () => void findClient()?.auth.startAutoRefresh();
-export const stopRefreshing = () => void findClient()?.auth.stopAutoRefresh();
+export const startRefreshing = () => void findBackendClient()?.auth.startAutoRefresh();
+export const stopRefreshing = () => void findBackendClient()?.auth.stopAutoRefresh();
 
 /** Signs out this device alone. */
 export const dropSession = () => getClient().auth.signOut({ scope: 'local' });

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { pagePath } from '@/app/navigation/pageAddress';
+import { openedPagePath } from '@/app/navigation/pageAddress';
 import { alertDialog } from '@/core/dialogs';
 import { Button } from '@/app/ui/Button';
 import { EmailField, Field } from '@/app/ui/Field';
@@ -30,7 +30,7 @@ export function OwnerForm({ form, actions: { isBusy, run } }: Props) {
 
   async function resetPassword(): Promise<void> {
     form.setFailure(null);
-    const failure = await run(() => sendResetPassword(email, pagePath()));
+    const failure = await run(() => sendResetPassword(email, openedPagePath()));
     form.setFailure(failure);
     if (!failure) await alertDialog({ title: t('auth.checkEmail'), message: t('auth.resetSent', { email }) });
   }

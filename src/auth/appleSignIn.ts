@@ -1,11 +1,11 @@
 import type { Session } from '@supabase/supabase-js';
-import { getClient, type RegionalClient } from '@/core/backend/state';
+import { getClient, type BackendClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { dataOf, replyOf } from '@/core/net';
 
 /** Has the backend keep what Apple gives each time that somebody signs in, and never again. Deleting the account ends it. */
 export async function keepAppleSignIn(
-  { functions }: RegionalClient,
+  { functions }: BackendClient,
   { provider_refresh_token: token }: Session,
 ): Promise<void> {
   if (!token) return;

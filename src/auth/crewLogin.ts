@@ -1,11 +1,11 @@
 import { FunctionsFetchError, type Session } from '@supabase/supabase-js';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
-import { getRegion, NotStoredError, type RegionalClient, RegionUnavailableError } from '@/core/backend/state';
+import { getRegion, NotStoredError, type BackendClient, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { FunctionError, refusalOf, replyOf, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { friendlyAuthError, raisedAuthError } from './authErrors';
-import { AUTH_MS, candidatesFor } from './emailSignIn';
+import { AUTH_MS, regionsToTry } from './emailSignIn';
 import { saveEmail } from './savedEmails';
 
 // Members of a team know the business's address, their name and a password. The backend turns these into
@@ -67,7 +67,7 @@ export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
 
 async function findSession({ businessEmail, name, password }: CrewLogin) {
   const body = { businessEmail, crewUsername: name, password };
-  const { configs } = await candidatesFor(businessEmail);
+  const { configs } = await regionsToTry(businessEmail);
   let failure: unknown = new RegionUnavailableError();
   for (const config of configs) {
     const client = buildRegionalClient(config);
@@ -84,7 +84,7 @@ async function findSession({ businessEmail, name, password }: CrewLogin) {
   throw failure;
 }
 
-async function signIn({ auth }: RegionalClient, email: unknown, password: string): Promise<Session> {
+async function signIn({ auth }: BackendClient, email: unknown, password: string): Promise<Session> {
   if (typeof email !== 'string' || !email) throw new Error('Invalid response from server');
   const { data, error } = await withTimeout(auth.signInWithPassword({ email, password }), AUTH_MS);
   if (error) throw error;

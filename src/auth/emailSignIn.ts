@@ -21,7 +21,7 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
   }
   logger.logEvent('login_attempt', { method: 'email' });
   try {
-    const { configs, resolved } = await candidatesFor(email);
+    const { configs, resolved } = await regionsToTry(email);
     let refusal: string | undefined;
     for (const config of configs) {
       const { auth } = buildRegionalClient(config);
@@ -57,7 +57,7 @@ export async function sendResetPassword(
   const email = typedEmail.trim();
   if (!email) return t('auth.emailRequiredBody');
   try {
-    const { configs, resolved } = await candidatesFor(email);
+    const { configs, resolved } = await regionsToTry(email);
     const redirectTo = settings.siteUrl() + page;
     const answers = await Promise.all(
       configs.map(async (config) => {
@@ -83,7 +83,7 @@ export async function sendResetPassword(
   }
 }
 
-export const candidatesFor = (email: string) =>
+export const regionsToTry = (email: string) =>
   getAuthRegionCandidates(email, getDeviceLocales()[0]?.regionCode);
 
 const isWrongPassword = (refusal: string) => /invalid login credentials/i.test(refusal);

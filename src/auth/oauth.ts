@@ -1,6 +1,6 @@
 import type { Session, User } from '@supabase/supabase-js';
 import { type lookupRegion, signupRegionForDevice } from '@/core/backend/resolver';
-import { NotStoredError, type Region, type RegionalClient, type RegionConfig } from '@/core/backend/state';
+import { NotStoredError, type Region, type BackendClient, type RegionConfig } from '@/core/backend/state';
 import type { PageOutcome } from '@/platform/signInPage/types';
 import { regionForCountry } from '../../supabase/functions/_shared/regions';
 import { keepAppleSignIn } from './appleSignIn';
@@ -23,12 +23,12 @@ export interface OAuthSignInDeps {
   /** To start from. */
   deviceCountry(): string;
   now?(): number;
-  buildClient(config: RegionConfig): RegionalClient;
+  buildClient(config: RegionConfig): BackendClient;
   openAuth(url: string, redirect: string): Promise<PageOutcome>;
   lookupRegion: typeof lookupRegion;
   registerRegion(email: string, country: string): Promise<RegionConfig | null>;
   adopt(config: RegionConfig, session: Session): Promise<void>;
-  dropSession(client: RegionalClient): Promise<void>;
+  dropSession(client: BackendClient): Promise<void>;
 }
 
 export type OAuthSignInResult =
@@ -91,7 +91,7 @@ async function findPlace(
 
 /** Lets the user sign in on the provider's page, once. */
 export async function authorize(
-  client: RegionalClient,
+  client: BackendClient,
   provider: OAuthProvider,
   { openAuth }: Pick<OAuthSignInDeps, 'openAuth'>,
 ): Promise<Session | 'cancelled'> {

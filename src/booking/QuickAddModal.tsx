@@ -8,7 +8,7 @@ import type { QuickAddProps, Wizard } from './types';
 import { wizardTitle } from './ui/heading';
 import { WizardFrame } from './ui/WizardFrame';
 import { useWizardLoads } from './useWizardLoads';
-import { createOpenings, type Opening } from './wizard';
+import { createWizardOpener, type OpenableWizard } from './wizard';
 
 const neverChanges = () => () => {};
 
@@ -53,8 +53,8 @@ export function QuickAddModal(props: QuickAddProps) {
 /** A new one each time the wizard is shown. The last one is kept, as it is still seen on its way out. */
 function useLatestOpening(props: QuickAddProps) {
   const { visible } = props;
-  const [nextOpening] = useState(createOpenings);
-  const [latest, setLatest] = useState({ visible: false, count: 0, w: null as Opening | null });
+  const [nextOpening] = useState(createWizardOpener);
+  const [latest, setLatest] = useState({ visible: false, count: 0, w: null as OpenableWizard | null });
   if (latest.visible !== visible) {
     setLatest(visible ? { visible, count: latest.count + 1, w: nextOpening(props) } : { ...latest, visible });
   }

@@ -1,7 +1,7 @@
 import { createWizardStore, isGuideMode } from './store';
 import type { QuickAddProps, Wizard } from './types';
 
-export interface Opening extends Wizard {
+export interface OpenableWizard extends Wizard {
   /** Takes over what the caller gives now, apart from the mode. */
   update: (props: QuickAddProps) => void;
   show: () => void;
@@ -28,9 +28,9 @@ const drawnOf = (props: QuickAddProps): string =>
   [isGuideMode(props), !!props.onBulkImport, props.dayStartTime, props.country, props.timezone].join();
 
 /** The openings of one modal, one after the other. The answer makes the next. */
-export function createOpenings(): (props: QuickAddProps) => Opening {
+export function createWizardOpener(): (props: QuickAddProps) => OpenableWizard {
   let count = 0;
-  let shown: Opening | null = null;
+  let shown: OpenableWizard | null = null;
 
   return (first) => {
     const mode = modeOf(first);
@@ -51,7 +51,7 @@ export function createOpenings(): (props: QuickAddProps) => Opening {
     });
 
     let props = own(first);
-    const opening: Opening = {
+    const opening: OpenableWizard = {
       store: createWizardStore(() => props),
       get props() {
         return props;

@@ -8,7 +8,7 @@ import { people } from '../../tests/support/people.ts';
 import { aClient, anExpense } from '../../tests/support/records.ts';
 import type { Update } from './database';
 import { __registerDialogHost, type DialogHost } from './dialogs';
-import { changesOf, saveEdit, type Together } from './edits';
+import { changesOf, saveEdit, type ColumnGroup } from './edits';
 import { dataOf } from './net';
 
 const backend = freshBackend();
@@ -23,7 +23,7 @@ beforeEach(async () => {
   await signInApp(backend, 'owner');
 });
 
-const PRICE: Together<'expenses'> = {
+const PRICE: ColumnGroup<'expenses'> = {
   columns: ['amount', 'gst_amount'],
   show: ({ amount, gst_amount }) => `${amount} with ${gst_amount}`,
 };
@@ -84,7 +84,9 @@ test('JSON is compared by value, and a new version of the row alone is no confli
   const phones = [{ label: null, phone: '0400 000 001', is_default: true }];
   const client = aClient({ phones });
   await backend.insert('clients', [client]);
-  const together: Together<'clients'>[] = [{ columns: ['phones', 'phone'], show: ({ phone }) => `${phone}` }];
+  const together: ColumnGroup<'clients'>[] = [
+    { columns: ['phones', 'phone'], show: ({ phone }) => `${phone}` },
+  ];
   const change = (changes: Update<'clients'>) =>
     saveEdit('clients', { id: client.id }, { loaded: client, changes, together });
 
@@ -110,7 +112,7 @@ test('a row that is gone, or may only be read, is not said to be saved', async (
       .single(),
   );
   await signInApp(backend, 'crew');
-  const TIMES: Together<'time_entries'> = { columns: ['clock_in', 'clock_out'], show: () => '' };
+  const TIMES: ColumnGroup<'time_entries'> = { columns: ['clock_in', 'clock_out'], show: () => '' };
   for (const loaded of [shift, { ...shift, id: randomUUID() }]) {
     const edit = { loaded, changes: { clock_out: times.clock_in }, together: [TIMES] };
     await expect(saveEdit('time_entries', { id: loaded.id }, edit)).rejects.toMatchObject({

@@ -13,7 +13,7 @@ type Table = keyof Database['public']['Tables'];
 type Fields = Record<string, unknown>;
 
 /** Columns that only make sense together, such as a shift's start and end. JSON needs a table with `updated_at`. */
-export interface Together<Name extends Table> {
+export interface ColumnGroup<Name extends Table> {
   columns: (keyof Row<Name> & string)[];
   /** What a row has there, in the user's words: "$88.00". */
   show: (row: Row<Name>) => string;
@@ -24,7 +24,7 @@ interface Edit<Name extends Table, Loaded> {
   loaded: Loaded;
   /** From `changesOf`. */
   changes: Update<Name>;
-  together?: Together<Name>[];
+  together?: ColumnGroup<Name>[];
 }
 
 /** How a row is written and read. */

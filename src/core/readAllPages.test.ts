@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { type Client, freshBackend } from '../../tests/support/backend';
 import { aClient } from '../../tests/support/records';
-import { type RegionalClient, replaceClient } from './backend/state';
+import { type BackendClient, replaceBackendClient } from './backend/state';
 import { compareTexts } from './compareTexts';
 import { readAllPages } from './readAllPages';
 
@@ -85,7 +85,7 @@ test('a list that somebody else would go on reading fails', async () => {
   const first = backend.faults.next(CLIENTS, 'stall', { times: 1 });
   const reading = expect(readNames()).rejects.toThrow('Nobody waits');
   await expect.poll(requestCount).toBe(1);
-  replaceClient((await backend.clientFor('stranger')) as unknown as RegionalClient, 'AU');
+  replaceBackendClient((await backend.clientFor('stranger')) as unknown as BackendClient, 'AU');
   first.release();
   await reading;
 });

@@ -82,7 +82,7 @@ export const ensureValidSession = async (): Promise<boolean> => isUsable(await c
 export const getUserSafe = () => withTimeout(getClient().auth.getUser(), CHECK_MS);
 
 /** Asks the backend who is signed in. Throws when nobody is, or when it can't be reached. */
-export async function signedInUser() {
+export async function fetchSignedInUser() {
   const { data, error } = await getUserSafe();
   if (error) throw error;
   return data.user;

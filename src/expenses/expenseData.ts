@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Update } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
-import { saveEdit, type Together } from '@/core/edits';
+import { saveEdit, type ColumnGroup } from '@/core/edits';
 import { dataOf, isDuplicateKey, messageOf } from '@/core/net';
 import { priceText } from './editor/form';
 import type { Expense, NewExpense } from './types';
@@ -69,7 +69,7 @@ export async function addExpense({ id, ...fields }: NewExpense & { id: string })
   }
 }
 
-const PRICE: Together<'expenses'> = {
+const PRICE: ColumnGroup<'expenses'> = {
   columns: ['amount', 'gst_included', 'gst_code', 'gst_amount'],
   show: priceText,
 };

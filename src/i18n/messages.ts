@@ -27,7 +27,7 @@ export type PluralKey = PathsTo<{ one: string; other: string }, typeof en>;
 let catalogs: Record<Language, Texts> = siteCatalogs;
 
 /** Takes all texts in place of those for clients. Call it before anything is looked up. */
-export const speakFrom = (all: typeof catalogs) => void (catalogs = all);
+export const setCatalogs = (all: typeof catalogs) => void (catalogs = all);
 
 let language: Language = 'en';
 

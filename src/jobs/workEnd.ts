@@ -6,7 +6,7 @@ import { nowIn } from '@/scheduling/clock';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 
 /** A job, or a shift under the names that a job's times have. */
-export interface Work {
+export interface TimedWork {
   scheduled_date?: string | null;
   started_at?: string | null;
   /** When its timer was stopped. */
@@ -20,7 +20,7 @@ const END_OF_WORK = '17:00';
  * When work ended that is only now said to be over. On its own day that is now. Later it is being caught up on, and
  * nobody looked at a clock when it ended. Days and hours are the business's.
  */
-export function workEndedAt(work: Work = {}, now = new Date()): string {
+export function workEndedAt(work: TimedWork = {}, now = new Date()): string {
   const here = nowIn(getCachedTzid(), now);
   const [today, zone] = [here.toPlainDate().toString(), here.timeZoneId];
   const stop = timerStopOf(work, today, zone);
@@ -33,7 +33,7 @@ export function workEndedAt(work: Work = {}, now = new Date()): string {
   return isStillOn ? now.toISOString() : new Date(guessedEnd(work, day, zone)).toISOString();
 }
 
-type LedWork = Pick<Work, 'started_at' | 'completed_at'> & { assigned_to?: string | null };
+type LedWork = Pick<TimedWork, 'started_at' | 'completed_at'> & { assigned_to?: string | null };
 
 const SLIP_MS = 15 * MINUTE_MS;
 
@@ -55,7 +55,7 @@ export function runsOnAfterUndo(
 export const keepsStop = (work: LedWork, others: readonly LedWork[] = []): boolean =>
   !!work.started_at && !runsOnAfterUndo(work, others);
 
-function timerStopOf({ scheduled_date: day, completed_at }: Work, today: string, zone: string) {
+function timerStopOf({ scheduled_date: day, completed_at }: TimedWork, today: string, zone: string) {
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);
   // A stop from before the job moved to its present day doesn't count. But who works ahead stops the timer before the
@@ -64,7 +64,7 @@ function timerStopOf({ scheduled_date: day, completed_at }: Work, today: string,
 }
 
 /** The end of the working day; of work that began later, when it should have been done. In milliseconds. */
-export function guessedEnd({ started_at, duration_minutes }: Work, day: string, zone: string): number {
+export function guessedEnd({ started_at, duration_minutes }: TimedWork, day: string, zone: string): number {
   const endOfWork = endOfWorkOn(day, zone);
   return instantOf(started_at) > endOfWork ? bookedEnd(started_at, duration_minutes) : endOfWork;
 }

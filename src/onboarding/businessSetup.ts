@@ -5,7 +5,7 @@ import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, pause, withSecondTry, withTimeout } from '@/core/net';
-import { signedInUser, withAuthRetry } from '@/core/session';
+import { fetchSignedInUser, withAuthRetry } from '@/core/session';
 import { settings } from '@/core/settings';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
@@ -81,7 +81,7 @@ async function sendMemberBack(): Promise<never> {
  * Members whose account was deleted, perhaps along with their employer's business, look like new owners until their
  * session runs out. This finds out, and ends it.
  */
-const readUser = () => withAuthRetry(signedInUser);
+const readUser = () => withAuthRetry(fetchSignedInUser);
 
 const readBusiness = (userId: string) =>
   dataOf(

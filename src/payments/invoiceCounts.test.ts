@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RegionalClient } from '@/core/backend/state';
+import type { BackendClient } from '@/core/backend/state';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aJob, anInvoice } from '../../tests/support/records.ts';
@@ -20,7 +20,7 @@ test('lost mail is counted once for each invoice, by its jobs alone where the da
     [both!, byJob!, byJob!, texted].map(({ id }) => aJob({ invoice_id: id, email_status: 'suppressed' })),
   );
   const count = async () => countUndeliveredInvoices(client, people.owner.id);
-  const client = (await backend.clientFor('owner')) as unknown as RegionalClient;
+  const client = (await backend.clientFor('owner')) as unknown as BackendClient;
   expect(await count()).toBe(3);
 
   const body = { code: '42703', message: 'column invoices.email_status does not exist' };

@@ -1,10 +1,10 @@
-import type { RegionalClient } from '@/core/backend/state';
+import type { BackendClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
 
 /** What clients owe, and which unpaid invoices among that had their payment declined. */
-export async function fetchInvoiceAttentionCounts(client: RegionalClient, businessId: string) {
+export async function fetchInvoiceAttentionCounts(client: BackendClient, businessId: string) {
   const unpaid = (status: InvoiceStatus, columns = 'id') =>
     client
       .from('invoices')
@@ -31,7 +31,7 @@ const MOST_ROWS = 1000;
  * How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. One that has
  * been texted or shared since is dealt with, though its mail stays marked as lost.
  */
-export async function countUndeliveredInvoices(client: RegionalClient, businessId: string): Promise<number> {
+export async function countUndeliveredInvoices(client: BackendClient, businessId: string): Promise<number> {
   const sent = <Columns extends string>(columns: Columns) =>
     client
       .from('invoices')
@@ -55,10 +55,10 @@ export async function countUndeliveredInvoices(client: RegionalClient, businessI
 }
 
 const ASK_AGAIN_MS = 5 * 60 * 1000;
-const missingUntil = new WeakMap<RegionalClient, number>();
+const missingUntil = new WeakMap<BackendClient, number>();
 
 /** No rows while the database is older than `email_status` of invoices. */
-async function readUnlessMissing<Row>(client: RegionalClient, read: () => Promise<Row[]>): Promise<Row[]> {
+async function readUnlessMissing<Row>(client: BackendClient, read: () => Promise<Row[]>): Promise<Row[]> {
   if (Date.now() < (missingUntil.get(client) ?? 0)) return [];
   try {
     return await read();

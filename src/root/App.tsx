@@ -8,7 +8,7 @@ import { initRegionalClient } from '@/core/backend/client';
 import { initCrashReporting } from '@/core/logging/crash';
 import { catalogs } from '@/i18n/catalog/ofApp';
 import { hydrateLanguage, useLanguage } from '@/i18n/language';
-import { speakFrom } from '@/i18n/messages';
+import { setCatalogs } from '@/i18n/messages';
 import { loadFonts } from '@/platform/fonts';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
@@ -33,7 +33,7 @@ import '@/messaging/templates/store';
 import '@/platform/restarts';
 import '@/run/home/upNext/notice';
 
-speakFrom(catalogs);
+setCatalogs(catalogs);
 initCrashReporting();
 registerAutoTimerTask();
 mileageBoot();

@@ -15,7 +15,7 @@ import { isDefinitiveAuthFailure } from '@/core/session';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { hydrateOnboardedUsers, markOnboarded } from '@/onboarding/firstRun';
 import { network } from '@/platform/network';
-import { goOnAsKnown, loadMembership } from './membership';
+import { enterWithCachedRole, loadMembership } from './membership';
 import { resolveStartRoute, routeForRole, unknownStateRoute } from './startRoute';
 import { type Root, SIGNED_OUT } from './root';
 import {
@@ -124,7 +124,7 @@ export async function adoptUser(userId: string): Promise<string | null> {
 async function admit(root: Root, userId: string): Promise<void> {
   const isStillTheirs = () => getCachedUserId() === userId;
   await withTimeout(loadMembership(root, userId), MEMBER_MS).catch(
-    () => isStillTheirs() && goOnAsKnown(root, userId),
+    () => isStillTheirs() && enterWithCachedRole(root, userId),
   );
   await withTimeout(resolveStartRoute(root, userId), MEMBER_MS).catch(
     () => isStillTheirs() && root.set({ startRoute: unknownStateRoute(userId, getCachedRole()) }),

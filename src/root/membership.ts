@@ -13,7 +13,7 @@ import {
 import { dataOf } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
 import { hasFieldCrew, loadTeamDirectory } from '@/crew/teamDirectory';
-import { learnOwnProfile, unknownStateRoute } from './startRoute';
+import { loadOwnProfile, unknownStateRoute } from './startRoute';
 import type { Root } from './root';
 import { sharedRead } from './sharedRead';
 
@@ -42,10 +42,10 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
     // An owner's start route waits for it: so it comes beside the team.
-    if (role === 'admin') learnOwnProfile(userId).catch(() => {});
+    if (role === 'admin') loadOwnProfile(userId).catch(() => {});
     await Promise.all([rights, role !== 'operator' && learnFieldCrew(root, userId, businessId)]);
   } catch {
-    if (isStillTheirs()) goOnAsKnown(root, userId);
+    if (isStillTheirs()) enterWithCachedRole(root, userId);
   }
 }
 
@@ -66,7 +66,7 @@ async function learnFieldCrew(root: Root, userId: string, businessId: string): P
 const readTeam = sharedRead((businessId) => loadTeamDirectory(businessId, { activeOnly: true }));
 
 /** Without an answer of the backend: in the role that the phone remembers, else as an owner. */
-export function goOnAsKnown(root: Root, userId: string): void {
+export function enterWithCachedRole(root: Root, userId: string): void {
   const role = getCachedRole();
   if (role) root.set({ role });
   else makeOwner(root, userId);

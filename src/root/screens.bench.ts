@@ -9,7 +9,7 @@ import { routeOwnHosts } from '../../local/http.ts';
 import { growBusiness } from '../../tests/support/bigBusiness.ts';
 import { openCopy } from '../../tests/support/copies.ts';
 import { currentRights } from '@/app/attention/counting';
-import { findWhatNeeds } from '@/app/attention/needsYouData';
+import { countAttention } from '@/app/attention/needsYouData';
 import {
   fetchActiveClients,
   fetchAddressCounts,
@@ -96,7 +96,7 @@ const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unkn
     countArchivedDeclined(id),
   ],
   'the crew’s run': (id) => [readCrewDay({ businessId: id, memberId: id, day: getBusinessToday() })],
-  'the bell': (id) => [findWhatNeeds({ userId: id, businessId: id, ...currentRights() })],
+  'the bell': (id) => [countAttention({ userId: id, businessId: id, ...currentRights() })],
   'the calendar': (id) => [
     fetchWeek({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),
   ],

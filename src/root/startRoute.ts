@@ -66,7 +66,7 @@ function cachePlace({ tzid, country }: { tzid: string | null; country: string | 
 
 async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
   try {
-    return (await learnOwnProfile(userId)) ? routeForRole(role) : 'Onboarding';
+    return (await loadOwnProfile(userId)) ? routeForRole(role) : 'Onboarding';
   } catch (failure) {
     const hasNoProfile = (failure as DataError).code === 'PGRST116';
     return hasNoProfile ? 'Onboarding' : unknownStateRoute(userId, role);
@@ -74,7 +74,7 @@ async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
 }
 
 /** Answers whether the owner has set up the business. */
-export const learnOwnProfile = sharedRead(async (userId): Promise<boolean> => {
+export const loadOwnProfile = sharedRead(async (userId): Promise<boolean> => {
   const profile = await dataOf(
     getClient()
       .from('profiles')

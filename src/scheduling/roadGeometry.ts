@@ -1,4 +1,4 @@
-import { findClient, getClient, getClientRegion, getClientRevision } from '@/core/backend/state';
+import { findBackendClient, getClient, getClientRegion, getClientRevision } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { isNetReachable, withTimeout } from '@/core/net';
 import { sha256 } from '@/platform/hash';
@@ -78,7 +78,7 @@ export async function loadRoadGeometry(
 
 /** Tells later whether the same member is signed in to the same backend as now. */
 function sessionCheck(): () => boolean {
-  const session = () => [routeGeometryScope(), getClientRevision(), findClient()];
+  const session = () => [routeGeometryScope(), getClientRevision(), findBackendClient()];
   const before = session();
   return () => session().every((part, index) => part === before[index]);
 }

@@ -82,7 +82,7 @@ export function dayLimits({ date, tzid }: RunDay) {
  * Today's run as it goes on: what is left isn't begun before now. An appointment that was missed is worked in its turn,
  * and a job that was passed over comes next.
  */
-export function goOnFrom(now: number | null, stops: readonly Stop[], runStart: number) {
+export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };
   const last = lastBegunIn(stops);
   const passedOverMinutes = stops

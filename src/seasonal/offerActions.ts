@@ -1,5 +1,5 @@
 import { loadQuoteParties, markSentByText } from '@/booking/quote/quoteData';
-import { textQuote } from '@/booking/quote/sending';
+import { openQuoteInMessages } from '@/booking/quote/sending';
 import type { QuoteToBook } from '@/booking/types';
 import { addresseeEmail } from '@/clients/properties/addressee';
 import { getBusinessToday } from '@/core/businessDay';
@@ -83,11 +83,11 @@ export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
 }
 
 /** Whoever has no address but a phone gets the offer from the owner's own messages. */
-export const isTexted = ({ client }: Pick<SeasonalAgreement, 'client'>): boolean =>
+export const goesToPhoneOnly = ({ client }: Pick<SeasonalAgreement, 'client'>): boolean =>
   !addresseeEmail(client, null) && !!client?.phone;
 
 /** For the first time or again. */
-export async function textOffer({
+export async function openOfferInMessages({
   quote,
   clientId,
 }: Pick<SeasonalAgreement, 'quote' | 'clientId'>): Promise<OfferActionResult> {
@@ -100,7 +100,7 @@ export async function textOffer({
   // Unmarked, it could not be accepted.
   if (!(await markSentByText(quote.id).catch(() => false))) return refused('quotes.resendError');
   const { id, invoice_number: invoiceNumber, share_token: shareToken } = quote;
-  await textQuote({ ...parties, id, invoiceNumber, shareToken });
+  await openQuoteInMessages({ ...parties, id, invoiceNumber, shareToken });
   return DONE;
 }
 

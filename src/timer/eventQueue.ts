@@ -75,7 +75,7 @@ export const readEventQueue = (): Promise<GeofenceEvent[]> => readStored().catch
 export const readOwnEvents = async (workerId: string, businessId: string): Promise<GeofenceEvent[]> =>
   (await readEventQueue()).filter((event) => isOwn(event, workerId, businessId));
 
-export const visitsOf = async (
+export const visitsFromEvents = async (
   events: readonly GeofenceEvent[],
   workerId: string,
   now = Date.now(),
@@ -191,7 +191,7 @@ export const drainAndReconcile = (
     const events = snapshot.filter(
       (event) => isOwn(event, workerId, businessId) && !isPurged(event) && !isAhead(instantOf(event.at), now),
     );
-    const { logs, remaining, discarded } = await visitsOf(events, workerId, now);
+    const { logs, remaining, discarded } = await visitsFromEvents(events, workerId, now);
     if (logs.length) await save(logs);
     const others = snapshot.filter((event) => !isOwn(event, workerId, businessId));
     await changeQueue((stored) => [

@@ -8,7 +8,7 @@ import { runTimerAutomation } from './automation/runAutomation';
 import type { AcceptedBreak } from './breaks';
 import { onJobDeparture } from './jobEndingNotice';
 import type { TimerStep } from './steps';
-import { type FollowedVisits, followVisits } from './store/followVisits';
+import { type FollowedVisits, followRecordedVisits } from './store/followRecordedVisits';
 import { currentScope, isCurrent, requireCurrent, type Scope } from './store/lists';
 import type { JobTimeVisit } from './visits';
 
@@ -38,11 +38,11 @@ export function useJobTimeVisits(jobIds: readonly string[], enabled = true): Job
     loading: isOn,
     error: false,
   }));
-  const following = useRef<ReturnType<typeof followVisits>>(null);
+  const following = useRef<ReturnType<typeof followRecordedVisits>>(null);
 
   useEffect(() => {
     if (!isOn) return undefined;
-    const current = followVisits(idList.split(','), (news) =>
+    const current = followRecordedVisits(idList.split(','), (news) =>
       setFollowed((before) => ({ ...before, ...news, ...(news.visits && { actor }) })),
     );
     following.current = current;

@@ -222,7 +222,7 @@ begin
 end $$;
 
 /** Puts a field back while it still holds what the import wrote. Answers "reverted", "kept" or "moot". */
-create function private.take_back(change jsonb) returns text
+create function private.undo_import_change(change jsonb) returns text
   language plpgsql set search_path = '' as $$
 declare
   client public.clients;
@@ -281,7 +281,7 @@ begin
   for change in
     select value from jsonb_array_elements(progress -> 'changes') with ordinality order by ordinality desc
   loop
-    outcome := private.take_back(change);
+    outcome := private.undo_import_change(change);
     if outcome = 'kept' then
       kept := array_prepend(change, kept);
     elsif outcome = 'reverted' then

@@ -99,7 +99,7 @@ create function private.visits_before(visit_id uuid) returns setof public.jobs
 $$;
 
 /** What each visit has for itself. All other columns, also those that are added later, belong to its series. */
-create function private.own_columns() returns text[]
+create function private.columns_of_single_visit() returns text[]
   language sql immutable set search_path = '' as $$
   select '{id, created_at, updated_at, description, notes, client_instructions, sort_order, scheduled_date, start_time,
     worked_on, status, skip_reason, decline_reason, edit_reason, edited_by, edited_at, started_at, completed_at, done_at,
@@ -120,7 +120,7 @@ create function private.agreed_beside(visit public.jobs, series public.jobs) ret
   language sql stable set search_path = '' as $$
   select json_object_agg(key, theirs.value)
   from json_each(row_to_json(series)) theirs join json_each(row_to_json(visit)) own using (key)
-  where key <> all (private.own_columns()) and case
+  where key <> all (private.columns_of_single_visit()) and case
     -- A price makes no sense without its lines.
     when key in ('price', 'extra_items', 'unit_line_items')
       then (series.price, private.lines_of(series)) is distinct from (visit.price, private.lines_of(visit))
@@ -298,7 +298,7 @@ create function private.put_visit(visit public.jobs) returns public.jobs
 declare
   columns text := (
     select string_agg(quote_ident(key), ', ') from json_object_keys(row_to_json(visit)) key
-    where key <> all (private.own_columns())
+    where key <> all (private.columns_of_single_visit())
       or key in ('sort_order', 'scheduled_date', 'recurrence_source_id', 'recurrence_anchor_date', 'agreed'));
 begin
   if visit.id is null then

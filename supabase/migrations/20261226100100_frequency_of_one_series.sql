@@ -123,7 +123,7 @@ begin
   end if;
 
   -- With those that were deleted, which may follow other visits than they did.
-  perform private.take_out(array(select id from private.visits_from(head.id) where id <> head.id), '-infinity');
+  perform private.take_off_series(array(select id from private.visits_from(head.id) where id <> head.id), '-infinity');
   for was in select * from json_populate_recordset(null::public.jobs, item.undo_state -> 'visits') loop
     update public.jobs set archived = was.archived where id = was.id;
     -- A corrected address reaches only the visits that are on the calendar.

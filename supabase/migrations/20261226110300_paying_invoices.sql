@@ -141,7 +141,7 @@ begin
 end $$;
 
 /** A payment that is taken back was a mistake, so the invoice asks for the same as before. */
-create function private.ask_as_before() returns trigger
+create function private.restore_before_payment() returns trigger
   language plpgsql set search_path = '' as $$
 begin
   new := json_populate_record(new, old.before_payment);
@@ -151,7 +151,7 @@ end $$;
 -- Triggers run in the order of their names: this one after those that keep members from changing a paid invoice.
 create trigger invoices_unpaid before update of status on invoices
   for each row when (private.is_reopened(old.status, new.status))
-  execute function private.ask_as_before();
+  execute function private.restore_before_payment();
 
 /** The invoice and its visits wait for the bank. Without an intent it is not yet known whether the bank was asked. */
 create function private.set_invoice_processing(invoice uuid, intent text) returns void

@@ -35,7 +35,7 @@ begin
 end $$;
 
 /** Who is switched off loses the work to come, in the same step: else it could stay with somebody who can't sign in. */
-create function private.take_work_to_come() returns trigger
+create function private.unassign_future_jobs() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   perform private.lock_series(new.business_id);
@@ -46,4 +46,4 @@ begin
   return null;
 end $$;
 create trigger business_members_switched_off after update of is_active on business_members
-  for each row when (old.is_active and not new.is_active) execute function private.take_work_to_come();
+  for each row when (old.is_active and not new.is_active) execute function private.unassign_future_jobs();

@@ -1,11 +1,11 @@
 -- Receipts that businesses forward by e-mail
 
 /** The business with this receipt address. */
-create function private.business_at(country text, key text) returns setof profiles
+create function private.business_of_receipt_key(country text, key text) returns setof profiles
   language sql stable set search_path = '' as $$
   select * from public.profiles business
   where routing_key = key
-    and business_at.country = case lower(business.country) when 'uk' then 'gb' else lower(business.country) end
+    and business_of_receipt_key.country = case lower(business.country) when 'uk' then 'gb' else lower(business.country) end
 $$;
 
 /**
@@ -16,7 +16,7 @@ create function receipt_business(p_country text, p_key text, p_sender text)
   returns table (id uuid, country text, is_team boolean)
   language sql stable security definer set search_path = '' as $$
   select business.id, business.country, member.is_known
-  from private.business_at(p_country, p_key) business
+  from private.business_of_receipt_key(p_country, p_key) business
   cross join lateral (
     select coalesce(lower(trim(business.email)) = p_sender, false) or exists (
       select from public.business_members m join auth.users u on u.id = m.user_id
@@ -36,7 +36,7 @@ $$;
 create function tell_unlisted_sender(p_country text, p_key text, p_sender text) returns void
   language plpgsql set search_path = '' as $$
 declare
-  business uuid := (select id from private.business_at(p_country, p_key));
+  business uuid := (select id from private.business_of_receipt_key(p_country, p_key));
 begin
   if business is null or exists (
       select from public.notices where user_id = business and kind = 'unlisted_sender' and about = p_sender) then

@@ -158,7 +158,7 @@ create function private.queue_unpaid_notices() returns void
 $$;
 
 /** A note is out: everybody who works for a business gets a word of it. */
-create function private.tell_news() returns trigger
+create function private.queue_update_notices() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   insert into public.notices (user_id, kind, about, facts)
@@ -170,7 +170,7 @@ begin
   return null;
 end $$;
 create trigger app_updates_published after insert or update of is_active on app_updates
-  for each row when (new.is_active) execute function private.tell_news();
+  for each row when (new.is_active) execute function private.queue_update_notices();
 
 create function private.tell_support_answer() returns trigger
   language plpgsql security definer set search_path = '' as $$

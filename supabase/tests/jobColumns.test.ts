@@ -11,9 +11,9 @@ test('each column of a visit, also one that is added, belongs to its series or i
   const { db } = backend.regions.AU;
   await db.query(`alter table jobs add added_later text; select private.protect('jobs', '{added_later}')`);
   const { rows: columns } = await db.query(`
-    select column_name as name, data_type as type, column_name = any (private.own_columns()) as is_own
+    select column_name as name, data_type as type, column_name = any (private.columns_of_single_visit()) as is_own
     from information_schema.columns where table_schema = 'public' and table_name = 'jobs'`);
-  const { rows } = await db.query('select private.own_columns() as own');
+  const { rows } = await db.query('select private.columns_of_single_visit() as own');
   expect(columns.filter(({ is_own }) => is_own)).toHaveLength(rows[0].own.length);
 
   const client = aClient();

@@ -300,7 +300,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   /** As many waiting changes of somebody else as leave room for two. */
   const fillQueue = () =>
     device.use((app) =>
-      app.inOrder(async () => {
+      app.withOfflineDataLock(async () => {
         const queue = await app.readQueue();
         const held = Array.from({ length: Math.max(0, 498 - queue.length) }, () => HELD as QueuedAction);
         await app.saveQueue([...held, ...queue]);

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { createOpenings, type Opening } from '@/booking/wizard';
+import { createWizardOpener, type OpenableWizard } from '@/booking/wizard';
 import type { QuickAddProps, WizardState } from '@/booking/types';
 
 /**
@@ -8,9 +8,9 @@ import type { QuickAddProps, WizardState } from '@/booking/types';
  */
 export function aWizard(state: Partial<WizardState> = {}, props: Partial<QuickAddProps> = {}) {
   const told = { onClose: vi.fn(), onSuccess: vi.fn(), onJobBooked: vi.fn(), onBushJobSaved: vi.fn() };
-  const nextOpening = createOpenings();
+  const nextOpening = createWizardOpener();
 
-  function open(mode: Partial<QuickAddProps>): Opening {
+  function open(mode: Partial<QuickAddProps>): OpenableWizard {
     const opening = nextOpening({ visible: true, ...told, ...mode });
     opening.show();
     return opening;
@@ -20,7 +20,7 @@ export function aWizard(state: Partial<WizardState> = {}, props: Partial<QuickAd
   w.store.set({ recoveryLoad: 'ready', crewReady: true, ...state });
   return Object.assign(w, {
     told,
-    reopen(mode: Partial<QuickAddProps> = {}): Opening {
+    reopen(mode: Partial<QuickAddProps> = {}): OpenableWizard {
       w.hide();
       return open(mode);
     },

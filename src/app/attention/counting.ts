@@ -1,5 +1,5 @@
 import { bankFeedCountry } from '@/bankfeed/region';
-import { trackFreshness, whenLineIsFree } from '@/core/backend/freshness';
+import { trackFreshness, whenNoRequestRuns } from '@/core/backend/freshness';
 import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator, isOwner } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
@@ -8,7 +8,7 @@ import { subscribeSetupDismissals } from '@/onboarding/checklist';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
 import type { Rights } from './counts';
-import { findWhatNeeds, type Found, type Member, NOTHING_FOUND } from './needsYouData';
+import { countAttention, type AttentionFindings, type AttentionViewer, NOTHING_FOUND } from './needsYouData';
 
 export const currentRights = (): Rights => ({
   isCrew: isOperator(),
@@ -17,18 +17,18 @@ export const currentRights = (): Rights => ({
   hasBankFeed: bankFeedCountry() !== null,
 });
 
-function currentMember(): Member | null {
+function currentMember(): AttentionViewer | null {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
   if (!userId || !businessId || getCachedRole() === 'deactivated') return null;
   return { userId, businessId, ...currentRights() };
 }
 
-const idOf = (member: Member | null) => member && `${member.businessId}:${member.userId}`;
+const idOf = (member: AttentionViewer | null) => member && `${member.businessId}:${member.userId}`;
 
 const REFRESH_MS = 60_000;
 
 /** Counts what waits for the signed-in member, and hands on what it finds as a change of the last findings. */
-export function createCounting(publish: (change: (before: Found) => Found) => void) {
+export function createCounting(publish: (change: (before: AttentionFindings) => AttentionFindings) => void) {
   let foundFor: string | null = null;
   let countOthers = (): void => {};
   /** Only while no other count has followed it. */
@@ -44,7 +44,7 @@ export function createCounting(publish: (change: (before: Found) => Found) => vo
     const isFresh = trackFreshness();
     countOthers();
     // The run comes first: behind the many reads of the bell, a tap on it would wait for seconds.
-    const finding = (isFirst ? whenLineIsFree() : Promise.resolve()).then(() => findWhatNeeds(member));
+    const finding = (isFirst ? whenNoRequestRuns() : Promise.resolve()).then(() => countAttention(member));
     first = isFirst ? { isFresh, ended: finding } : undefined;
     const news = await finding;
     // Somebody else may have signed in meanwhile.

@@ -19,7 +19,7 @@ import {
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
 import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from './bellNotices';
 
-export interface Found extends NeedsYouCounts {
+export interface AttentionFindings extends NeedsYouCounts {
   /** Each count was read, now or earlier. */
   isComplete: boolean;
   /** The first day with a job that is still to be finished. */
@@ -35,7 +35,7 @@ export interface Found extends NeedsYouCounts {
   unmatched: StrayPayment[];
 }
 
-export const NOTHING_FOUND: Found = {
+export const NOTHING_FOUND: AttentionFindings = {
   ...NO_COUNTS,
   isComplete: false,
   oldestNotDone: null,
@@ -47,7 +47,7 @@ export const NOTHING_FOUND: Found = {
   unmatched: [],
 };
 
-export interface Member extends Rights {
+export interface AttentionViewer extends Rights {
   userId: string;
   businessId: string;
 }
@@ -56,7 +56,7 @@ export interface Member extends Rights {
  * Counts what the member may see, side by side. What can't be counted now is missing in the answer: the
  * last count of it stands.
  */
-export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
+export async function countAttention(member: AttentionViewer): Promise<Partial<AttentionFindings>> {
   const { businessId, isCrew, isOwner, seesFinances } = member;
   const reads = [findUnfinishedJobs(member)];
   if (seesFinances) reads.push(fetchInvoiceAttentionCounts(getClient(), businessId), findSeasons(businessId));
@@ -79,12 +79,12 @@ export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
   );
 }
 
-type Finding = Promise<Partial<Found>>;
+type Finding = Promise<Partial<AttentionFindings>>;
 
 const DAYS_BACK = 6;
 
 /** Of the whole business, or the crew member's own. */
-async function findUnfinishedJobs({ userId, businessId, isCrew }: Member): Finding {
+async function findUnfinishedJobs({ userId, businessId, isCrew }: AttentionViewer): Finding {
   const today = getBusinessToday();
   const jobs = getClient()
     .from('jobs')

@@ -5,10 +5,10 @@ import { getBusinessToday, isIsoDay } from '@/core/businessDay';
 let taps = 0;
 
 /** Each tap is an event of its own, so that an open screen follows it too. */
-export const newTap = () => ({ attentionEvent: String(++taps) });
+export const newAlertTap = () => ({ attentionEvent: String(++taps) });
 
 /** The params of an alert's screen */
-export const alertNavigationParams = ({ target }: AttentionAlert) => ({ ...target.params, ...newTap() });
+export const alertNavigationParams = ({ target }: AttentionAlert) => ({ ...target.params, ...newAlertTap() });
 
 /** The day that a screen shows. Each tap on an alert brings back the alert's day. */
 export function useAlertDate(date?: string, attentionEvent?: string) {

@@ -7,7 +7,7 @@ import { useHelpChooser } from '@/help/useHelpChooser';
 import { t, tPlural } from '@/i18n/messages';
 import { isMileageCountry } from '@/utils/mileage/country';
 import { useNeedsYou } from '../attention/needsYou';
-import { newTap } from '../header/alertNavigation';
+import { newAlertTap } from '../header/alertNavigation';
 import { openScreen } from '../navigation/ref';
 import { Icon, type IconName } from '../ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
@@ -58,7 +58,7 @@ export function Entries({ news }: { news: MenuNews }) {
         <CountMark count={counts.notDone} tone="warning" />
       </Entry>
       <Entry icon="calendar-outline" label={t('menu.calendar')} onPress={() => go('Calendar')} />
-      <Entry icon="people-outline" label={t('menu.clients')} onPress={() => go('Clients', newTap())}>
+      <Entry icon="people-outline" label={t('menu.clients')} onPress={() => go('Clients', newAlertTap())}>
         <CountMark count={counts.seasonal} tone="warning" />
       </Entry>
       {MILEAGE_ENABLED && isMileageCountry(mileageCountry) ? (

@@ -21,16 +21,16 @@ export function pageAt(path = ''): string | undefined {
 let hasServed = false;
 
 /** Whoever signs in next in this tab comes to their home screen, not to the page. */
-export const endPage = (): void => void (hasServed = true);
+export const forgetOpenedPage = (): void => void (hasServed = true);
 
 /** The path of the page that the browser was opened at. */
-export const pagePath = (): string | undefined =>
+export const openedPagePath = (): string | undefined =>
   hasServed ? undefined : pageAt(sitePage.address()?.pathname);
 
-export const pageRoute = (): RouteName | undefined => PAGES.get(pagePath() ?? '');
+export const pageRoute = (): RouteName | undefined => PAGES.get(openedPagePath() ?? '');
 
 /** What the browser shows as the address of a screen. */
 export function pathOf(route: string): string {
-  const asked = (BEFORE_PAGES as string[]).includes(route) ? pagePath() : undefined;
+  const asked = (BEFORE_PAGES as string[]).includes(route) ? openedPagePath() : undefined;
   return asked ?? [...PAGES].find(([, page]) => page === route)?.[0] ?? '/';
 }

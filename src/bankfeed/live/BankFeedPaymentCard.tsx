@@ -10,7 +10,7 @@ import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import type { DifferenceKind } from '../../../supabase/functions/_shared/bank/types';
 import type { FeedAllocation, FeedInvoice, FeedPayment } from '../types';
-import { invoiceText } from './feedTexts';
+import { invoiceNumberAndClient } from './feedTexts';
 import { autoReasonCopy, reasonCopy } from './reasonCopy';
 
 interface Props {
@@ -93,7 +93,7 @@ function Matched({ payment, allocation, paid, money, disabled, onUndo }: Props &
     <>
       {paid.map((invoice) => (
         <Text key={invoice.id} style={styles.strong}>
-          → {invoiceText(invoice)}
+          → {invoiceNumberAndClient(invoice)}
         </Text>
       ))}
       {differenceKind && differenceMinor ? (

@@ -21,5 +21,8 @@ export const feedDate = (day: string | null): string =>
   day ? briefDay(day, getDateLocale(bankFeedDateCountry())) : t('bankFeed.pending');
 
 /** "#601 · Kim Hale" */
-export const invoiceText = ({ number, clientName }: Pick<FeedInvoice, 'number' | 'clientName'>): string =>
+export const invoiceNumberAndClient = ({
+  number,
+  clientName,
+}: Pick<FeedInvoice, 'number' | 'clientName'>): string =>
   t('bankFeed.invoiceLine', { number: number ?? '—', client: clientName });

@@ -20,11 +20,11 @@ export interface ReviewRow extends ReviewCredit {
   /** It pays no invoice. */
   dismissed: boolean;
   /** By key of the candidate. Kept with the deposit, as two deposits of one client share their keys. */
-  refusals: Record<string, Refusal>;
+  refusals: Record<string, RefusalProgress>;
 }
 
 /** "failed": the server wasn't told. */
-export type Refusal = 'sending' | 'stored' | 'failed';
+export type RefusalProgress = 'sending' | 'stored' | 'failed';
 
 export interface Selection {
   matched: SureMatch[];
@@ -140,7 +140,12 @@ export const dismissReview = (review: ReviewRow[], index: number): ReviewRow[] =
   changeAt(review, index, (row) => ({ ...row, ...UNCHOSEN, dismissed: !row.dismissed }));
 
 /** Notes how far the refusal of a candidate has come. */
-export const withRefusal = (review: ReviewRow[], index: number, key: string, refusal: Refusal): ReviewRow[] =>
+export const withRefusal = (
+  review: ReviewRow[],
+  index: number,
+  key: string,
+  refusal: RefusalProgress,
+): ReviewRow[] =>
   changeAt(review, index, (row) => ({
     ...row,
     ...(row.chosen?.includes(key) && UNCHOSEN),

@@ -12,7 +12,7 @@ import type {
   StatementFileRead,
 } from '../../../supabase/functions/_shared/bank/types';
 import { candidateMessage } from './messages';
-import { isChosen, type Refusal, type ReviewRow } from './review';
+import { isChosen, type RefusalProgress, type ReviewRow } from './review';
 
 export type InvoiceIndex = Record<string, InvoiceIndexEntry>;
 
@@ -46,7 +46,7 @@ const REMEMBERED: Record<ShortChoice, TextKey> = {
   full: 'invoices.reconcileShortRememberedFull',
 };
 
-const REFUSALS: Record<Refusal, TextKey> = {
+const REFUSALS: Record<RefusalProgress, TextKey> = {
   sending: 'invoices.reconcileSavingAnswer',
   stored: 'invoices.reconcileShortRejected',
   failed: 'invoices.reconcileRetrySave',

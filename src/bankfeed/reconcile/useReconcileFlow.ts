@@ -20,7 +20,7 @@ import {
   emptyReview,
   haveClash,
   initialReview,
-  type Refusal,
+  type RefusalProgress,
   refusalBody,
   type Selection,
   selectedItems,
@@ -177,7 +177,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     const mine = run.current;
     const body = refusalBody(state.review[index], key);
     if (mine.isBusy || !body) return;
-    const note = (refusal: Refusal, errorMsg?: string) => {
+    const note = (refusal: RefusalProgress, errorMsg?: string) => {
       if (!isCurrent(mine)) return;
       setState((old) => ({
         ...old,

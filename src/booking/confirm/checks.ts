@@ -9,7 +9,7 @@ import { requiredJobLength } from '@/jobs/fields/lengths';
 import { agreedMinutes, agreedTimeClashes } from '../season';
 import type { Wizard } from '../types';
 import { type Booking, bookingFrom } from './booking';
-import { BookingError, signedInBusiness } from './failures';
+import { BookingError, requireCachedBusinessId } from './failures';
 import { stopWith, type Verdict } from './stage';
 
 /** The booking that was entered. Fails when it lacks something. */
@@ -24,7 +24,7 @@ export function checkInput(w: Wizard): Booking | 'stop' {
     w.store.set({ bannerNotice: t('quickAdd.loadingDayConfirm') });
     return 'stop';
   }
-  const businessId = signedInBusiness();
+  const businessId = requireCachedBusinessId();
   const needsLength = !siteVisitOf(w) && !w.props.jobToReschedule;
   if (needsLength && !requiredJobLength(duration)) throw new BookingError(t('phase4.lengthRequired'));
   return bookingFrom(w, businessId, client);

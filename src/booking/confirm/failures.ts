@@ -22,14 +22,14 @@ export class BookingError extends Error {
 /** In English, which is how `humanizeDbError` knows it. */
 export const noUser = () => new Error(tInEnglish('quickAdd.noUser'));
 
-export function signedInBusiness(): string {
+export function requireCachedBusinessId(): string {
   const businessId = getCachedBusinessId();
   if (!businessId) throw noUser();
   return businessId;
 }
 
 /** Somebody else may have signed in during any wait. */
-export function requireBusiness(businessId: string): void {
+export function requireSameBusiness(businessId: string): void {
   if (getCachedBusinessId() !== businessId) throw noUser();
 }
 

@@ -6,7 +6,7 @@ import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import { reportBooking, tellCrew } from './ending';
 import type { Placement } from './placement';
-import { receiptFor, type Written } from './receipt';
+import { receiptFor, type BookingWritten } from './receipt';
 import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 
 /** The job is saved: its receipt is stored before anything else is waited for. */
@@ -14,7 +14,7 @@ export async function finishBooking(
   w: Wizard,
   booking: Booking,
   place: Placement,
-  written: Written,
+  written: BookingWritten,
 ): Promise<void> {
   const isNew = !w.props.jobToReschedule;
   const receipt = receiptFor(w, booking, place, written);

@@ -15,15 +15,15 @@ import {
   notSavedMessage,
   reasonCodeOf,
   recoveryAfter,
-  requireBusiness,
+  requireSameBusiness,
   unfinishedMessage,
 } from './failures';
 import { finishBooking } from './finish';
-import { settleJobId, writeNewJob } from './newJob';
+import { renewJobIdForOtherWork, writeNewJob } from './newJob';
 import { type Placement, placeIn } from './placement';
 import { isClientUnsynced, queueBooking } from './queueing';
 import { checkQuote } from './quoteCheck';
-import type { Written } from './receipt';
+import type { BookingWritten } from './receipt';
 import { retrySavedBooking } from './recovery';
 import { rescheduleVisit } from './reschedule';
 import { isSeason, writeSeason } from './seasonalRequest';
@@ -70,10 +70,10 @@ async function write(
   booking: Booking,
   place: Placement,
   isOnline: boolean,
-): Promise<Written | 'stop'> {
+): Promise<BookingWritten | 'stop'> {
   const mustWait = !isOnline || (await isClientUnsynced(booking));
-  await settleJobId(w, booking);
-  requireBusiness(booking.businessId);
+  await renewJobIdForOtherWork(w, booking);
+  requireSameBusiness(booking.businessId);
   if (w.props.jobToReschedule) {
     if (!isOnline) throw new BookingError(t('quickAdd.reschedulingRequiresSignal'));
     return rescheduleVisit(w, place);

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf, generateLocalUuid, isDuplicateKey, withTimeout } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
-import { tellIfLandedOtherwise } from '@/core/offline/landedJob';
+import { tellIfSavedDifferently } from '@/core/offline/landedJob';
 import { insertJobOnline } from '@/jobs/writes/writeOnline';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
 import { saveDraft } from '../opening/draftSaving';
@@ -10,14 +10,14 @@ import { type Booking, jobRow } from './booking';
 import { isUnanswered } from './failures';
 import type { Placement } from './placement';
 import { queueUnanswered } from './queueing';
-import type { Written } from './receipt';
+import type { BookingWritten } from './receipt';
 import { RECORD_MS } from './savedBooking';
 
 /**
  * Other work than was sent before gets an id of its own: the replay would take a row that has landed for it. The
  * draft has both before anything is sent.
  */
-export async function settleJobId(w: Wizard, { job }: Booking): Promise<void> {
+export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promise<void> {
   const { sentService } = w.store.get();
   const isOtherWork = sentService !== null && sentService !== job.service_type;
   w.store.set({ sentService: job.service_type, ...(isOtherWork && { bookingId: generateLocalUuid() }) });
@@ -25,7 +25,11 @@ export async function settleJobId(w: Wizard, { job }: Booking): Promise<void> {
 }
 
 /** Inserts the job under the booking's own id. Without an answer it is queued, and the confirm ends there. */
-export async function writeNewJob(w: Wizard, booking: Booking, place: Placement): Promise<Written | 'stop'> {
+export async function writeNewJob(
+  w: Wizard,
+  booking: Booking,
+  place: Placement,
+): Promise<BookingWritten | 'stop'> {
   try {
     return await insertOnce(w, booking, place);
   } catch (failure) {
@@ -35,7 +39,7 @@ export async function writeNewJob(w: Wizard, booking: Booking, place: Placement)
   }
 }
 
-async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promise<Written> {
+async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promise<BookingWritten> {
   const jobId = w.store.get().bookingId;
   try {
     return { jobId, quoteLinked: await insertRow(booking, jobId, place.sortOrder) };
@@ -44,7 +48,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
     const landed = await fetchJob(booking.businessId, jobId);
     if (!landed) throw failure;
     if (isSameWork(landed, booking)) {
-      tellIfLandedOtherwise(landed, booking.job);
+      tellIfSavedDifferently(landed, booking.job);
       const quoteLinked = landed.origin_quote_id === booking.quoteId;
       return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
     }

@@ -6,7 +6,7 @@ import type { Booking } from './booking';
 import { type Placement, plannedOrder } from './placement';
 
 /** What the write of a job, a season or a moved visit leaves to be finished. */
-export interface Written {
+export interface BookingWritten {
   jobId: string;
   quoteLinked?: boolean;
   seasonalRequestId?: string;
@@ -21,7 +21,7 @@ export function receiptFor(
   w: Wizard,
   booking: Booking,
   place: Placement,
-  written: Written,
+  written: BookingWritten,
 ): QuickAddOrderReceipt {
   const { jobId, landedOn, reanchor } = written;
   const keepsOrder = place.isUnchecked || !!landedOn;

@@ -15,7 +15,13 @@ import { NEW_JOB_PLACEHOLDER, type PendingSeasonalBooking } from '../records/pen
 import { whileSaving } from '../saving';
 import type { Wizard } from '../types';
 import { reportBooking, toastBookedFor } from './ending';
-import { noUser, recoveryAfter, requireBusiness, signedInBusiness, unfinishedMessage } from './failures';
+import {
+  noUser,
+  recoveryAfter,
+  requireSameBusiness,
+  requireCachedBusinessId,
+  unfinishedMessage,
+} from './failures';
 import {
   dropSeasonalRequest,
   finishSavedBooking,
@@ -33,7 +39,7 @@ const READ_MS = 8000;
 /** "Retry saved booking". Fails as `finishSavedBooking` does. */
 export async function retrySavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   const isForOtherWork = isOpenedForOtherWork(w);
-  await finishSavedBooking(w, receipt, signedInBusiness());
+  await finishSavedBooking(w, receipt, requireCachedBusinessId());
   if (!isForOtherWork) return reportBooking(w, receipt.jobId, receipt.date, 'saved');
   toastBookedFor(receipt.date);
   restartOpening(w);
@@ -129,7 +135,7 @@ export async function dismissSavedBookingRecovery(w: Wizard): Promise<void> {
 async function giveUp(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   const { businessId, jobId, seasonalRequestId } = receipt;
   function whileHeld(write: () => Promise<void>): Promise<void> {
-    requireBusiness(businessId);
+    requireSameBusiness(businessId);
     if (w.store.get().orderReceipt?.jobId !== jobId) throw noUser();
     return write();
   }

@@ -17,7 +17,7 @@ import { askMoveScope } from '@/jobs/series/moveScope';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { CLIENT_NOT_TOLD } from '../rules/series';
 import type { Wizard, WizardState } from '../types';
-import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
+import { BookingError, isUnanswered, moveUnconfirmed, requireCachedBusinessId } from './failures';
 import type { Placement } from './placement';
 
 export interface Rescheduled {
@@ -46,7 +46,7 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
   const state = w.store.get();
   const job = visitToMove(w);
   const time = fixedStartTime(w);
-  const businessId = signedInBusiness();
+  const businessId = requireCachedBusinessId();
 
   const isNewDay = !!job.scheduled_date && job.scheduled_date !== state.date;
   if (isNewDay && staysOffTheRun(job)) throw new BookingError(t('quickAdd.undoSkipFirst'));

@@ -17,14 +17,14 @@ import {
 } from '../records/orderReceipt';
 import { clearPendingSeasonalBooking } from '../records/pendingSeasonal';
 import type { Wizard } from '../types';
-import { BookingError, noUser, requireBusiness } from './failures';
+import { BookingError, noUser, requireSameBusiness } from './failures';
 
 /** For reading, saving or clearing a record on the phone. */
 export const RECORD_MS = 5000;
 
 /** From here on a failure or a restart leads to finishing this booking, never to booking it again. */
 export async function rememberSavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
-  requireBusiness(receipt.businessId);
+  requireSameBusiness(receipt.businessId);
   rememberOrderReceipt(w, receipt);
   await withTimeout(saveQuickAddOrderReceipt(receipt), RECORD_MS);
 }
@@ -37,11 +37,11 @@ export async function finishSavedBooking(
 ): Promise<void> {
   const { jobId, bushNoteId, seasonalRequestId } = receipt;
   if (receipt.businessId !== businessId) throw noUser();
-  requireBusiness(businessId);
+  requireSameBusiness(businessId);
 
   await letSeriesFollow(w, receipt);
   const { positionChanged } = await withAuthRetry(() => applyQuickAddBookingOrder(receipt, businessId));
-  requireBusiness(businessId);
+  requireSameBusiness(businessId);
   await linkQuote(receipt);
   if (bushNoteId) await removeBookedNote(bushNoteId);
   if (seasonalRequestId) await dropSeasonalRequest(w, businessId, seasonalRequestId);

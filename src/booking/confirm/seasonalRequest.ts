@@ -6,7 +6,7 @@ import { toCents } from '@/core/money';
 import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { settleSeason } from '@/invoicing/setupGate/beforeOffer';
+import { ensureSeasonPayable } from '@/invoicing/setupGate/beforeOffer';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
@@ -24,7 +24,7 @@ import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import { BookingError } from './failures';
 import { type Placement, plannedOrder } from './placement';
-import type { Written } from './receipt';
+import type { BookingWritten } from './receipt';
 import { dropSeasonalRequest, RECORD_MS } from './savedBooking';
 
 export type SeasonalAnswer =
@@ -65,7 +65,11 @@ export const isSeason = (w: Wizard): boolean => {
 };
 
 /** Has the server book the season. Where its answer gets lost, the request stays on the phone to be checked. */
-export async function writeSeason(w: Wizard, booking: Booking, place: Placement): Promise<Written | 'stop'> {
+export async function writeSeason(
+  w: Wizard,
+  booking: Booking,
+  place: Placement,
+): Promise<BookingWritten | 'stop'> {
   const pending: PendingSeasonalBooking = {
     requestId: w.store.get().bookingId,
     clientName: booking.client.name ?? '',
@@ -78,7 +82,7 @@ export async function writeSeason(w: Wizard, booking: Booking, place: Placement)
     w.store.set({ pendingSeasonal: unfinished });
     return 'stop';
   }
-  if (!(await settleSeason(await fetchBusinessProfile(booking.businessId)))) return 'stop';
+  if (!(await ensureSeasonPayable(await fetchBusinessProfile(booking.businessId)))) return 'stop';
   await withTimeout(savePendingSeasonalBooking(booking.businessId, pending), RECORD_MS).catch(() => {
     throw new BookingError(t('firstRun.seasonalDraftError'));
   });

@@ -13,7 +13,7 @@ import { currentVersion } from '@/jobs/writes/phoneCopy';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Wizard, WizardState } from '../types';
-import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
+import { BookingError, isUnanswered, moveUnconfirmed, requireCachedBusinessId } from './failures';
 import type { Placement } from './placement';
 import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 
@@ -29,7 +29,7 @@ export async function moveExistingSeries(
   found: Found = { candidate: w.store.get().seriesCandidate },
 ): Promise<void> {
   const { date, bushNoteId } = w.store.get();
-  const businessId = signedInBusiness();
+  const businessId = requireCachedBusinessId();
   const visit = found.candidate?.movable && !found.offline ? found.candidate.visit : null;
   if (!visit) return w.store.set({ seriesCandidate: found.candidate, seriesChoice: null });
   const objection = objectionTo(visit, date, fixedStartTime(w));

@@ -62,7 +62,7 @@ const isQuoteSaved = ({ createdQuote, siteVisit, quoteStage }: WizardState): boo
   !!createdQuote || !!siteVisit || quoteStage === 'done';
 
 /** Saves the draft at each change of what it holds, and removes that of a finished job. Answers how to stop. */
-export function keepDraft(w: Wizard): () => void {
+export function autosaveDraft(w: Wizard): () => void {
   let saved = '';
   let held = w.store.get().orderReceipt;
 

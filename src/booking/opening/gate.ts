@@ -2,7 +2,7 @@ import { confirmDialog, toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { requireBusiness, signedInBusiness } from '../confirm/failures';
+import { requireSameBusiness, requireCachedBusinessId } from '../confirm/failures';
 import { clearUnreadableOrderReceipt, loadQuickAddOrderReceipt } from '../records/orderReceipt';
 import {
   clearUnreadablePendingSeasonalBooking,
@@ -19,7 +19,7 @@ const CLEAR_MS = 5000;
 type Leftovers = NonNullable<WizardState['leftovers']>;
 
 /** Lets the steps be shown once it is known what is left over. False when it isn't, or no longer matters. */
-export async function passGate(
+export async function openStepsWhenReady(
   w: Wizard,
   firstStep: Promise<Partial<WizardState>>,
   isCurrent: () => boolean,
@@ -54,7 +54,7 @@ async function readLeftovers({
   extraForInvoice,
 }: QuickAddProps): Promise<Leftovers> {
   if (startAsQuote) return { orderReceipt: null, pendingSeasonal: null };
-  const businessId = signedInBusiness();
+  const businessId = requireCachedBusinessId();
   const [orderReceipt, pendingSeasonal] = await withTimeout(
     Promise.all([
       loadQuickAddOrderReceipt(businessId),
@@ -62,7 +62,7 @@ async function readLeftovers({
     ]),
     READ_MS,
   );
-  requireBusiness(businessId);
+  requireSameBusiness(businessId);
   return { orderReceipt, pendingSeasonal };
 }
 
@@ -76,7 +76,7 @@ export async function clearUnreadableRecords(): Promise<boolean> {
   });
   if (!isAgreed) return false;
   try {
-    const businessId = signedInBusiness();
+    const businessId = requireCachedBusinessId();
     await withTimeout(
       Promise.all([
         clearUnreadableOrderReceipt(businessId),

@@ -2,9 +2,9 @@ import { startingState } from '../store';
 import type { QuickAddProps, Wizard, WizardState } from '../types';
 import { loadCrew } from './crew';
 import { offerDraftRestore } from './draftOffer';
-import { keepDraft } from './draftSaving';
+import { autosaveDraft } from './draftSaving';
 import { findFirstStep, loadPreferredDay } from './firstStep';
-import { clearUnreadableRecords, passGate } from './gate';
+import { clearUnreadableRecords, openStepsWhenReady } from './gate';
 import { prefilled } from './prefill';
 import { loadRoutePrefs } from './routePrefs';
 import { proposeUsualServices } from './usualService';
@@ -23,7 +23,7 @@ export async function startOpening(w: Wizard): Promise<void> {
   stopOpening(w);
   w.store.set({ recoveryLoad: 'loading', ...prefilled(w.props) });
   const isCurrent = () => w.isOpen() && runs.get(w) === run;
-  const stops = [keepDraft(w), proposeUsualServices(w)];
+  const stops = [autosaveDraft(w), proposeUsualServices(w)];
   const run: Run = {
     isCurrent,
     stop: () => stops.forEach((stop) => stop()),
@@ -41,7 +41,7 @@ export function stopOpening(w: Wizard): void {
 }
 
 async function enter(w: Wizard, run: Run): Promise<void> {
-  const hasPassed = await passGate(w, run.firstStep, run.isCurrent);
+  const hasPassed = await openStepsWhenReady(w, run.firstStep, run.isCurrent);
   if (hasPassed && w.store.get().draftOfferPending) await offerDraftRestore(w);
 }
 

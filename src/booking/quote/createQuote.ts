@@ -5,8 +5,8 @@ import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { requiredJobLength } from '@/jobs/fields/lengths';
-import { settleSeason, settleTax } from '@/invoicing/setupGate/beforeOffer';
-import { settleOffer } from '@/payments/quotes/settleOffer';
+import { ensureSeasonPayable, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
+import { prepareOffer } from '@/payments/quotes/prepareOffer';
 import type { QuoteValidity } from '@/payments/quoteValidity';
 import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
 import { selectedProperty } from '../derived';
@@ -45,11 +45,11 @@ export async function saveQuote(
   const parties = await loadParties(w, clientId);
   const { createdQuote } = w.store.get();
   if (createdQuote) {
-    if (!(await settleOffer(createdQuote.id))) return null;
+    if (!(await prepareOffer(createdQuote.id))) return null;
     if (validity) await saveValidity(parties.profile.id, createdQuote.id, validity);
     return { ...parties, ...createdQuote };
   }
-  const profile = await (offersSeason(w) ? settleSeason : settleTax)(parties.profile);
+  const profile = await (offersSeason(w) ? ensureSeasonPayable : ensureTaxSetup)(parties.profile);
   if (!profile) return null;
   const settled = { ...parties, profile };
   return { ...settled, ...(await createQuoteRow(w, settled, validity)) };

@@ -37,7 +37,7 @@ export async function sendQuote(
     if (byEmail && !hasGone) toast(t('invoices.emailWaits'));
     // First, as the app may be ended while the owner is in the composer.
     if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
-    await textQuote(quote, hasGone);
+    await openQuoteInMessages(quote, hasGone);
   }
   // The server marks an e-mail that had to wait.
   if (!hasGone && !byText) return 'waiting';
@@ -47,7 +47,7 @@ export async function sendQuote(
 }
 
 /** Hands the quote to the phone's own messages, for the owner to send. */
-export async function textQuote(quote: QuoteWithParties, isAlsoEmailed = false): Promise<void> {
+export async function openQuoteInMessages(quote: QuoteWithParties, isAlsoEmailed = false): Promise<void> {
   const { phone, use_whatsapp } = quote.client;
   await openSMS(phone ?? '', await quoteText(quote, isAlsoEmailed), '', use_whatsapp);
 }

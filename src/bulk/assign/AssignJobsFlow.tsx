@@ -5,7 +5,7 @@ import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { StepChips } from '../StepChips';
-import type { Seed } from './assignDay';
+import type { KnownJobWindow } from './assignDay';
 import type { Worker } from './types';
 import { ResultStep } from './ui/ResultStep';
 import { ReviewStep } from './ui/ReviewStep';
@@ -17,7 +17,7 @@ interface Props {
   visible: boolean;
   date: string;
   /** The day's pending jobs, of every worker. */
-  jobs: readonly Seed[];
+  jobs: readonly KnownJobWindow[];
   isReading?: boolean;
   fromWorker?: Worker;
   /** The business's id. */

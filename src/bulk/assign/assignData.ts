@@ -64,7 +64,7 @@ export async function updateCrew(businessId: string, change: AssignRecord, versi
 }
 
 /** One member's jobs of one day. */
-export interface RunKey {
+export interface MemberDay {
   businessId: string;
   /** Whose run it is. That is not always the business's owner. */
   ownerId: string;
@@ -73,7 +73,7 @@ export interface RunKey {
 
 /** Without a helper it takes the helpers off. Returns how many jobs changed. */
 export async function saveRunHelper(
-  run: RunKey,
+  run: MemberDay,
   jobIds: string[],
   helperId: string | null,
   replaces: boolean,

@@ -9,10 +9,10 @@ import type { ListedJob } from './types';
 
 const DIRECTORY_MS = 8000;
 
-export type Seed = Pick<ListedJob, 'id' | 'calculated_window'>;
+export type KnownJobWindow = Pick<ListedJob, 'id' | 'calculated_window'>;
 
 /** The seeds as they stand now: those that were done, moved or deleted meanwhile are left out. */
-export async function loadAssignDay(date: string, seeds: readonly Seed[]) {
+export async function loadAssignDay(date: string, seeds: readonly KnownJobWindow[]) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error(t('rain.stillWakingUp'));
   const windows = new Map(seeds.map((seed) => [seed.id, seed.calculated_window]));

@@ -12,7 +12,7 @@ import { loadOpenVisits } from './assignData';
 import { loadAssignDay } from './assignDay';
 import { executeAssign, undoAssign } from './executeAssign';
 import { planAssign } from './planAssign';
-import { changeRunHelper, runOf } from './runHelper';
+import { changeRunHelper, jobsWithChangeableHelper } from './runHelper';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -145,9 +145,14 @@ test('a helper added offline lands on the owner’s run, of which the office has
     await book({ assigned_to: crew.id }),
   ];
   const key = { businessId: owner.id, ownerId: owner.id, scheduledDate: jobs[0]!.scheduled_date! };
-  expect(runOf(jobs, { ...key, ownerId: office.id })).toEqual([]);
+  expect(jobsWithChangeableHelper(jobs, { ...key, ownerId: office.id })).toEqual([]);
 
-  const change = { ...key, run: runOf(jobs, key), helper: { id: crew.id, name: 'Cora' }, replaces: false };
+  const change = {
+    ...key,
+    run: jobsWithChangeableHelper(jobs, key),
+    helper: { id: crew.id, name: 'Cora' },
+    replaces: false,
+  };
   expect(await changeRunHelper({ ...change, isOffline: true })).toMatch(/^Cora added to 1 job\..* Will sync/);
   await syncOfflineActions();
   expect(await Promise.all(jobs.map(({ id }) => phone.read(id)))).toMatchObject([

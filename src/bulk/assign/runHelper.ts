@@ -4,7 +4,7 @@ import type { Job } from '@/jobs/job';
 import { queueJobChange } from '@/jobs/writes/writeJob';
 import { NotSentError } from '@/jobs/writes/writeOnline';
 import { loadJobsByIds } from '../move/moveData';
-import { type RunKey, saveRunHelper } from './assignData';
+import { type MemberDay, saveRunHelper } from './assignData';
 import { keepsHelper } from './jobCrew';
 import type { Worker } from './types';
 
@@ -16,7 +16,10 @@ export type DayJob = Pick<Job, 'id' | 'assigned_to' | 'helper_id' | 'payment_sta
 };
 
 /** The member's jobs whose helper may change. Unassigned work is the business owner's, and nobody else's. */
-export const runOf = (jobs: readonly DayJob[], { businessId, ownerId }: RunKey): DayJob[] =>
+export const jobsWithChangeableHelper = (
+  jobs: readonly DayJob[],
+  { businessId, ownerId }: MemberDay,
+): DayJob[] =>
   jobs.filter(
     (job) => job.status === 'pending' && (job.assigned_to || businessId) === ownerId && !keepsHelper(job),
   );
@@ -25,7 +28,7 @@ export const runOf = (jobs: readonly DayJob[], { businessId, ownerId }: RunKey):
 export const jobsToChange = (run: readonly DayJob[], helperId: string | null, replaces: boolean): DayJob[] =>
   run.filter(({ helper_id }) => (helper_id ? helper_id !== helperId && (replaces || !helperId) : !!helperId));
 
-interface HelperChange extends RunKey {
+interface HelperChange extends MemberDay {
   run: readonly DayJob[];
   /** With the id null the helpers come off, and the name is the one to report. */
   helper: Worker;

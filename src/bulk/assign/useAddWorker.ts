@@ -4,22 +4,22 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
-import type { RunKey } from './assignData';
-import { changeRunHelper, type DayJob, runOf } from './runHelper';
+import type { MemberDay } from './assignData';
+import { changeRunHelper, type DayJob, jobsWithChangeableHelper } from './runHelper';
 import type { Worker } from './types';
 
 const DIRECTORY_MS = 10_000;
 
-export interface AddWorkerOptions extends RunKey {
+export interface AddWorkerOptions extends MemberDay {
   /** Of every member. */
   dayPendingJobs: readonly DayJob[];
   isOffline: boolean;
   onApplied: () => void;
 }
 
-export type Member = Worker & { color: string | null };
+export type ColoredWorker = Worker & { color: string | null };
 
-const memberOf = ({ user_id, display_name, color }: TeamMember): Member => ({
+const memberOf = ({ user_id, display_name, color }: TeamMember): ColoredWorker => ({
   id: user_id,
   name: display_name ?? '',
   color,
@@ -34,14 +34,14 @@ export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }
     () => loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: DIRECTORY_MS }),
     [businessId],
   );
-  const [picked, setPicked] = useState<Member | null>(null);
+  const [picked, setPicked] = useState<ColoredWorker | null>(null);
   const [replaces, setReplaces] = useState(false);
   const [result, setResult] = useState('');
   const [error, setError] = useState('');
   const [isBusy, whileBusy] = useBusy();
 
   const team = data?.map(memberOf) ?? [];
-  const run = runOf(dayPendingJobs, runKey);
+  const run = jobsWithChangeableHelper(dayPendingJobs, runKey);
   const helped = run.find((job) => job.helper_id);
   const known = team.find(({ id }) => id === helped?.helper_id);
 
@@ -69,7 +69,7 @@ export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }
       color: known?.color ?? null,
     },
     picked,
-    pick(member: Member | null): void {
+    pick(member: ColoredWorker | null): void {
       setReplaces(false);
       setError('');
       setPicked(member);

@@ -5,7 +5,7 @@ import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { useHasJobs } from '../useHasJobs';
-import { type AssignDay, loadAssignDay, type Seed } from './assignDay';
+import { type AssignDay, loadAssignDay, type KnownJobWindow } from './assignDay';
 
 import { assignPeople } from './people';
 import { planAssign } from './planAssign';
@@ -17,7 +17,7 @@ import { useAssignRun } from './useAssignRun';
 interface Options {
   visible: boolean;
   date: string;
-  seeds: readonly Seed[];
+  seeds: readonly KnownJobWindow[];
   /** The caller is reading them. */
   isReading?: boolean;
   /** Whose jobs are ticked at the start. */

@@ -83,10 +83,11 @@ export const clientName = (row: { client_name: string | null }): string =>
 export const nthBadge = ({ nth_labels }: FrequencyChangeCandidate): string =>
   [t('changeFrequency.nthBadge'), nth_labels.join(', ')].filter(Boolean).join(': ');
 
-export const dotted = (...parts: (string | null | false)[]): string => parts.filter(Boolean).join(' · ');
+export const joinWithDots = (...parts: (string | null | false)[]): string =>
+  parts.filter(Boolean).join(' · ');
 
 const itemLine = (item: FrequencyChangeItem, why: TextKey) =>
-  `${dotted(clientName(item), item.service_type)}: ${t(why)}`;
+  `${joinWithDots(clientName(item), item.service_type)}: ${t(why)}`;
 
 export const notChangedLine = (item: FrequencyChangeItem): string =>
   itemLine(item, NOT_CHANGED[item.reason ?? ''] ?? 'changeFrequency.reason.error');

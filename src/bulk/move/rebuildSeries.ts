@@ -2,7 +2,7 @@ import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { piecesOf } from '@/core/piecesOf';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { isMoneyCommitted, type Job } from '@/jobs/job';
-import { followNow, queueReanchor, sendChangesOfSeries } from '@/jobs/series/reanchor';
+import { reanchorNow, queueReanchor, sendChangesOfSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent } from '@/jobs/types';
 import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 import { loadVisitStates, type VisitState } from './moveData';
@@ -53,7 +53,7 @@ export async function rebuildSeries(
     await Promise.all(
       some.map(async ({ visit, intent }) => {
         try {
-          const result = intent ? await followNow(intent) : 'refused';
+          const result = intent ? await reanchorNow(intent) : 'refused';
           outcome[COUNTS[result]] += 1;
           visit.seriesChanged = result !== 'refused';
         } catch {

@@ -7,10 +7,10 @@ import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline
 import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
-import { ofClient } from '@/jobs/writes/phoneCopy';
+import { isJobOfClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { BILLING_STATES } from '@/seasonal/types';
-import { setClientArchived, signedInBusinessId } from '../list/clientListData';
+import { setClientArchived, fetchBusinessIdOrNull } from '../list/clientListData';
 import { setAutopayPaused } from './autopay/autopayData';
 
 /**
@@ -21,7 +21,7 @@ export async function handleClientDelete(clientId: string): Promise<boolean> {
   if (!clientId) return false;
   breadcrumb('action', 'client_archive', { clientId });
   try {
-    const businessId = await signedInBusinessId();
+    const businessId = await fetchBusinessIdOrNull();
     if (!businessId) return false;
     const [openInvoices, seasons] = await Promise.all([
       countOpenInvoices(businessId, clientId),
@@ -82,7 +82,7 @@ const confirmArchiving = (openInvoices: number, seasons: number): Promise<boolea
 
 /** Those of a seasonal agreement stay: they end with it. */
 async function archivePendingVisits(businessId: string, clientId: string): Promise<void> {
-  const visits = await updateJobsOnline(ofClient(clientId), { archived: true }, (update) =>
+  const visits = await updateJobsOnline(isJobOfClient(clientId), { archived: true }, (update) =>
     update
       .match({ client_id: clientId, user_id: businessId, status: 'pending' })
       .is('seasonal_plan_id', null),

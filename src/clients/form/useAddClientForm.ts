@@ -11,7 +11,7 @@ import type { SavedClient } from '../types';
 import { type ContactImport, importContact } from './contactImport';
 import { isLikelyEmail } from './contactText';
 import { fetchFormSettings, readKeptFeeDefault } from './formData';
-import { type Opening, useOpening, useOpeningState } from './useOpening';
+import { type OpenedClientForm, useOpening, useOpeningState } from './useOpening';
 import { type ClientValues, type InitialNote, valuesOfClient, valuesOfNewClient } from './values';
 
 const SLOW_SAVE_MS = 15_000;
@@ -67,7 +67,7 @@ export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, init
 
 /** Read at each opening. Without an answer the form keeps what it knows. */
 function useBusinessSettings(
-  opening: Opening,
+  opening: OpenedClientForm,
   isVisible: boolean,
   onFeeDefault: (passFees: boolean) => void,
 ) {
@@ -107,7 +107,7 @@ function useBusinessSettings(
 }
 
 /** A slow save goes on, but gives the form back to the user. */
-function useSaving(opening: Opening, isVisible: boolean) {
+function useSaving(opening: OpenedClientForm, isVisible: boolean) {
   const [saving, update] = useOpeningState(opening, () => false);
   const setSaving = (flag: boolean) => update(() => flag);
 
@@ -124,7 +124,7 @@ function useSaving(opening: Opening, isVisible: boolean) {
   return { saving, setSaving };
 }
 
-function useContactImport(opening: Opening, change: Change) {
+function useContactImport(opening: OpenedClientForm, change: Change) {
   const [isImporting, setImporting] = useOpeningState(opening, () => false);
   const [last, setLast] = useState<ContactImport>({});
 

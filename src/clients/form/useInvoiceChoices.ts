@@ -2,12 +2,12 @@ import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId, getCachedCountry, isStaff } from '@/core/identity';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { fetchPaymentChoices, hasDeliveryColumn } from './formData';
-import type { Opening } from './useOpening';
+import type { OpenedClientForm } from './useOpening';
 
 export type InvoiceChoices = ReturnType<typeof useInvoiceChoices>;
 
 /** Whether the form asks how the client gets invoices, and how they pay. */
-export function useInvoiceChoices({ client }: Opening, isVisible: boolean) {
+export function useInvoiceChoices({ client }: OpenedClientForm, isVisible: boolean) {
   const isNew = !client;
   const { data: hasColumn } = useLoad(
     async () => isVisible && isNew && hasDeliveryColumn(),

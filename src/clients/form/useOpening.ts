@@ -3,7 +3,7 @@ import { generateLocalUuid } from '@/core/net';
 import type { SavedClient } from '../types';
 
 /** The time from the form's opening to its closing. What began in one must not end in the next. */
-export interface Opening {
+export interface OpenedClientForm {
   /** A new client has its id from the start. */
   readonly clientId: string;
   /** The stored client as the form was filled, with what it has saved since. Null for a new one. */
@@ -11,13 +11,13 @@ export interface Opening {
   isOpen: boolean;
 }
 
-function open(clientToEdit?: SavedClient | null): Opening {
+function open(clientToEdit?: SavedClient | null): OpenedClientForm {
   const client = clientToEdit?.id ? clientToEdit : null;
   return { clientId: client?.id ?? generateLocalUuid(), client, isOpen: false };
 }
 
 /** The last one stays while the form slides away. */
-export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null): Opening {
+export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null): OpenedClientForm {
   const shownFor = isVisible ? (clientToEdit?.id ?? '') : null;
   const [last, setLast] = useState(() => ({ shownFor, opening: open(clientToEdit) }));
   if (last.shownFor !== shownFor)
@@ -32,7 +32,7 @@ export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null
 }
 
 /** State that begins anew with each opening. A setter of an earlier one does nothing. */
-export function useOpeningState<State>(opening: Opening, initial: () => State) {
+export function useOpeningState<State>(opening: OpenedClientForm, initial: () => State) {
   const [kept, setKept] = useState(() => ({ opening, state: initial() }));
   if (kept.opening !== opening) setKept({ opening, state: initial() });
   const update = (next: (state: State) => State) =>

@@ -8,7 +8,7 @@ import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
-import { newTap } from '@/app/header/alertNavigation';
+import { newAlertTap } from '@/app/header/alertNavigation';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { settings } from '@/core/settings';
@@ -134,7 +134,7 @@ test('the menu leads to all clients, also where a filter was left', async () => 
   const navigation = open();
   await findAndPress('Archived');
   await listed('OldArchivedRestore');
-  act(() => navigation.navigate('Clients', newTap()));
+  act(() => navigation.navigate('Clients', newAlertTap()));
   await listed(HAL, 'Una', 'Vic');
 });
 

@@ -45,7 +45,7 @@ export async function fetchAddressCounts(businessId: string): Promise<Map<string
 }
 
 /** Null when nobody is signed in. Raises when the backend can't be asked: that is for the user to know. */
-export async function signedInBusinessId(): Promise<string | null> {
+export async function fetchBusinessIdOrNull(): Promise<string | null> {
   const { data, error } = await getUserSafe();
   if (isOfflineFailure(error)) throw error;
   return data.user && (getCachedBusinessId() ?? data.user.id);

@@ -2,17 +2,17 @@ import type { TextKey } from '@/i18n/messages';
 import type { ClientFilter } from './clientLists';
 
 /** Which reads have failed: an empty list then doesn't mean that there is nobody. */
-export type Unknown = Record<'clients' | 'archived' | 'owing' | 'autopay', boolean>;
+export type FailedReads = Record<'clients' | 'archived' | 'owing' | 'autopay', boolean>;
 
 const activeClientsUnknown = (filter: ClientFilter, clientsUnknown: boolean): boolean =>
   clientsUnknown && filter !== 'archived' && filter !== 'seasonal';
 
-const clientHubEmptyUnknown = (filter: ClientFilter, unknown: Unknown): boolean =>
+const clientHubEmptyUnknown = (filter: ClientFilter, unknown: FailedReads): boolean =>
   activeClientsUnknown(filter, unknown.clients) ||
   ((filter === 'archived' || filter === 'owing' || filter === 'autopay') && unknown[filter]);
 
 /** The keys of what is said above the list about failed reads. */
-export function failureKeys(filter: ClientFilter, unknown: Unknown, seesFinances: boolean): TextKey[] {
+export function failureKeys(filter: ClientFilter, unknown: FailedReads, seesFinances: boolean): TextKey[] {
   const showsOwing = filter === 'owing' || (filter === 'all' && seesFinances);
   const keys: (TextKey | false)[] = [
     showsOwing && unknown.owing && 'phase5.owingLoadFailed',
@@ -29,7 +29,7 @@ export type EmptyKind = 'loading' | 'offline' | 'unknown' | 'noMatch' | ClientFi
 interface Situation {
   filter: ClientFilter;
   query: string;
-  unknown: Unknown;
+  unknown: FailedReads;
   isLoading: boolean;
   isOffline: boolean;
   hasClients: boolean;

@@ -7,18 +7,18 @@ import { network } from '@/platform/network';
 import type { SavedClient } from '../types';
 import { fetchActiveClients, fetchAddressCounts, fetchArchivedClients, fetchOwed } from './clientListData';
 import { type ClientLists, NO_LISTS, withChangedLast } from './clientLists';
-import type { Unknown } from './emptyStates';
+import type { FailedReads } from './emptyStates';
 
 /** What a load has found out since its last report. */
-export interface Progress {
+export interface ClientsFound {
   lists?: Partial<ClientLists>;
-  unknown?: Partial<Unknown>;
+  unknown?: Partial<FailedReads>;
   isOffline?: boolean;
 }
 
-type Report = (progress: Progress) => void;
+type Report = (progress: ClientsFound) => void;
 
-const ALL_UNKNOWN: Unknown = { clients: true, archived: true, owing: true, autopay: true };
+const ALL_UNKNOWN: FailedReads = { clients: true, archived: true, owing: true, autopay: true };
 
 /**
  * Reports the phone's copy, then each list as it arrives. Never fails. Once it is no longer the newest

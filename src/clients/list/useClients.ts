@@ -2,12 +2,12 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '@/core/logging/logger';
 import { type ClientLists, keptIfSame, NO_LISTS } from './clientLists';
-import type { Unknown } from './emptyStates';
-import { loadClients, type Progress } from './loadClients';
+import type { FailedReads } from './emptyStates';
+import { loadClients, type ClientsFound } from './loadClients';
 
 export interface ClientsState {
   lists: ClientLists;
-  unknown: Unknown;
+  unknown: FailedReads;
   /** The last load found no network. */
   isOffline: boolean;
   /** Also before the first load has begun. */
@@ -21,7 +21,7 @@ const AT_FIRST: ClientsState = {
   isLoading: true,
 };
 
-const withProgress = (state: ClientsState, progress: Progress): ClientsState => ({
+const withProgress = (state: ClientsState, progress: ClientsFound): ClientsState => ({
   ...state,
   lists: {
     ...state.lists,

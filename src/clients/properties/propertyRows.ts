@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { saveEdit, type Together } from '@/core/edits';
+import { saveEdit, type ColumnGroup } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import type { BillingColumns } from './addressee';
 import type { ClientProperty } from './properties';
@@ -15,7 +15,7 @@ type OwnColumns = Partial<Pick<ClientProperty, 'label' | 'address_text' | 'lat' 
 /** The billing columns are sent only where the backend has them, and its types don't know them. */
 export type PropertyColumns = OwnColumns & Partial<BillingColumns>;
 
-const ADDRESS: Together<'client_properties'> = {
+const ADDRESS: ColumnGroup<'client_properties'> = {
   columns: ['address_text', 'lat', 'lng'],
   show: ({ address_text }) => address_text,
 };

@@ -8,7 +8,7 @@ import { readLimit, readTaxRate } from './record';
 const LIMIT = { least: 50, most: 10_000 };
 const MOST_TAX_PERCENT = 30;
 
-export interface Problem {
+export interface ClientFormProblem {
   /** Below a field, or as the form's banner. */
   place: 'nameError' | 'emailError' | 'ccEmailError' | 'taxRateError' | 'saveError';
   message: string;
@@ -16,7 +16,7 @@ export interface Problem {
   reason?: string;
 }
 
-const problem = (place: Problem['place'], key: TextKey, reason?: string): Problem => ({
+const problem = (place: ClientFormProblem['place'], key: TextKey, reason?: string): ClientFormProblem => ({
   place,
   message: t(key),
   reason,
@@ -27,7 +27,7 @@ export function findProblem(
   values: ClientValues,
   stored: SavedClient | null,
   country: string | null,
-): Problem | null {
+): ClientFormProblem | null {
   if (!values.name.trim()) return problem('nameError', 'clientForm.nameRequired', 'missing_name');
   if (!isLikelyEmail(values.email)) return problem('emailError', 'clientForm.invalidEmail', 'invalid_email');
   if (!isLikelyEmail(values.ccEmail))

@@ -1,11 +1,11 @@
-import { changesOf, type Together } from '@/core/edits';
+import { changesOf, type ColumnGroup } from '@/core/edits';
 import { withDecimalPoint } from '@/core/money';
 import { cleanPhone, defaultPhoneOf, withDefault } from '../form/contactText';
 import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
 import type { ClientAddress, SavedClient } from '../types';
 
 /** Which of the choices that not every business has were offered. */
-export interface Support {
+export interface OfferedChoices {
   invoiceDeliverySupported: boolean;
   usualPaymentSupported: boolean;
 }
@@ -26,7 +26,7 @@ export function readLimit(text: string): number | null {
 export const readTaxRate = (text: string): number | null =>
   text.trim() ? parseFloat(text.replace(',', '.')) : null;
 
-export const toClientRecord = (values: ClientValues, support: Support) => ({
+export const toClientRecord = (values: ClientValues, support: OfferedChoices) => ({
   name: values.name.trim(),
   ...phoneColumns(values),
   email: values.email.trim(),
@@ -65,11 +65,11 @@ export const addressColumns = (values: ClientValues): ClientAddress => ({
   ...((!values.noFixedAddress && placeOf(values)) || { lat: null, lng: null }),
 });
 
-const ADDRESS: Together<'clients'> = {
+const ADDRESS: ColumnGroup<'clients'> = {
   columns: ['address_text', 'lat', 'lng'],
   show: ({ address_text }) => address_text || '—',
 };
-const PHONES: Together<'clients'> = {
+const PHONES: ColumnGroup<'clients'> = {
   columns: ['phone', 'phones', 'use_whatsapp'],
   show: (client) =>
     valuesOfClient(client)
@@ -77,11 +77,15 @@ const PHONES: Together<'clients'> = {
       .join(', ') || '—',
 };
 /** Members add to it, each something else. */
-export const NOTES: Together<'clients'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
+export const NOTES: ColumnGroup<'clients'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
 export const TOGETHER = [ADDRESS, PHONES, NOTES];
 
 /** What the user has changed since the form was filled from `client`, with what belongs to that. */
-export function editOf(client: SavedClient, values: ClientValues, support: Support): Partial<ClientRecord> {
+export function editOf(
+  client: SavedClient,
+  values: ClientValues,
+  support: OfferedChoices,
+): Partial<ClientRecord> {
   const record = toClientRecord(values, support);
   const changed = changesOf(record, toClientRecord(valuesOfClient(client), support));
   const isMeant = (column: string) =>

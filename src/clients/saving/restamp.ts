@@ -1,4 +1,4 @@
-import type { RegionalClient } from '@/core/backend/state';
+import type { BackendClient } from '@/core/backend/state';
 import type { NewAddress } from '@/core/offline/steps';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import type { ClientAddress } from '../types';
@@ -15,7 +15,7 @@ export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: 
 
 /** Copies an address onto the business's open visits. The caller narrows down whose. */
 export const restampOpenJobsQuery = (
-  client: RegionalClient,
+  client: BackendClient,
   businessId: string,
   { address_text, lat, lng }: NewAddress,
 ) =>
@@ -26,7 +26,7 @@ export const restampOpenJobsQuery = (
 
 /** Copies a client's new address onto the open visits there; those at a property keep its address. */
 export const restampClientJobsQuery = (
-  client: RegionalClient,
+  client: BackendClient,
   businessId: string,
   clientId: string,
   address: NewAddress,

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches } from '@/core/identity';
 import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
-import { getQueue, inOrder, saveQueue } from '@/core/offline/queue';
+import { getQueue, withOfflineDataLock, saveQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { createClientOffline, updateClientOffline } from '@/core/offline/writers';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -13,7 +13,7 @@ import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { type ClientValues, valuesOfClient, valuesOfNewClient } from '../form/values';
 import type { Client, SavedClient } from '../types';
 import { createClient } from './createClient';
-import { editClient, toEdit } from './editClient';
+import { editClient, buildClientEdit } from './editClient';
 import { readClientEmailChange } from './emailChange';
 import { saveClientNotes } from './notes';
 import { toClientRecord } from './record';
@@ -44,7 +44,10 @@ const create = (id: string, name: string) =>
   createClient({ ...toClientRecord(valuesOfNewClient({ name }), SUPPORT), id, user_id: BUSINESS });
 
 const edit = async (client: SavedClient, values: Partial<ClientValues>) =>
-  editClient(await toEdit(BUSINESS, client, { ...valuesOfClient(client), ...values }, SUPPORT), () => {});
+  editClient(
+    await buildClientEdit(BUSINESS, client, { ...valuesOfClient(client), ...values }, SUPPORT),
+    () => {},
+  );
 
 test('a client whose answer was lost is there once, with what was changed since', async () => {
   const id = randomUUID();
@@ -134,7 +137,9 @@ test.each([
   const client = await stored();
   const waiting = { notes: 'old', phone: '0400' };
   await updateClientOffline(client.id, waiting);
-  await inOrder(async () => saveQueue((await getQueue()).map((action) => ({ ...action, status }))));
+  await withOfflineDataLock(async () =>
+    saveQueue((await getQueue()).map((action) => ({ ...action, status }))),
+  );
   await save({ ...client, ...waiting });
   await syncOfflineActions();
   expect(await read(client.id)).toMatchObject({ notes: 'new', phone: '0400' });

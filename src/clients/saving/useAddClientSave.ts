@@ -6,17 +6,17 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import type { Opening } from '../form/useOpening';
+import type { OpenedClientForm } from '../form/useOpening';
 import type { ClientValues } from '../form/values';
 import type { SavedClient } from '../types';
-import { findProblem, type Problem } from './checks';
+import { findProblem, type ClientFormProblem } from './checks';
 import { createClient } from './createClient';
-import { editClient, toEdit } from './editClient';
+import { editClient, buildClientEdit } from './editClient';
 import { LimitNotSaved, reasonOf } from './failures';
-import { type Support, toClientRecord } from './record';
+import { type OfferedChoices, toClientRecord } from './record';
 
-interface SaveInput extends Support {
-  opening: Opening;
+interface SaveInput extends OfferedChoices {
+  opening: OpenedClientForm;
   values: ClientValues;
   setSaving: (saving: boolean) => void;
   onClientAdded: (client: SavedClient) => void;
@@ -29,7 +29,7 @@ export function useAddClientSave(input: SaveInput) {
   const { opening, values, setSaving } = input;
   const onClientAdded = useStableCallback(input.onClientAdded);
   const onClose = useStableCallback(input.onClose);
-  const [last, setLast] = useState<{ opening: Opening; problem: Problem | null }>();
+  const [last, setLast] = useState<{ opening: OpenedClientForm; problem: ClientFormProblem | null }>();
   const problem = last?.opening === opening ? last.problem : null;
 
   const handleSave = useStableCallback(async (): Promise<void> => {
@@ -56,7 +56,8 @@ export function useAddClientSave(input: SaveInput) {
     }
   });
 
-  const messageAt = (place: Problem['place']) => (problem?.place === place ? problem.message : null);
+  const messageAt = (place: ClientFormProblem['place']) =>
+    problem?.place === place ? problem.message : null;
   return {
     handleSave,
     /** A new one with each save that fails. */
@@ -75,7 +76,7 @@ async function saveClient({ opening, values, ...support }: SaveInput): Promise<S
   if (!businessId) throw new Error('No user logged in');
   const { client, clientId } = opening;
   if (!client) return createClient({ ...toClientRecord(values, support), id: clientId, user_id: businessId });
-  const edit = await toEdit(businessId, client, values, support);
+  const edit = await buildClientEdit(businessId, client, values, support);
   return editClient(edit, () => (opening.client = { ...client, ...edit.changes }));
 }
 

@@ -10,7 +10,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { completeJobs, completeSeasonalVisit } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { authoredBy, isSignedIn, signedInMember } from '@/jobs/writes/member';
-import type { JobChange, Member } from '@/jobs/writes/types';
+import type { JobChange, ChangeAuthor } from '@/jobs/writes/types';
 import { queueJobChange, writeJob } from '@/jobs/writes/writeJob';
 import { NotSentError } from '@/jobs/writes/writeOnline';
 import { pulseSuccess } from '@/platform/haptics';
@@ -48,7 +48,7 @@ const completion = ({ id, updated_at }: ClosureJob, completed_at: string): JobCh
 });
 
 /** Only the backend can count a season's visit, so a completion that doesn't reach it is repeated later. */
-async function completeSeasonal(id: string, completedAt: string, member: Member): Promise<void> {
+async function completeSeasonal(id: string, completedAt: string, member: ChangeAuthor): Promise<void> {
   try {
     if (!isSignedIn(member)) throw new NotSentError();
     await completeSeasonalVisit(id, member.businessId, completedAt);

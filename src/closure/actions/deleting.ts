@@ -1,11 +1,11 @@
 import { logger } from '@/core/logging/logger';
 import { deleteJobRow } from '@/jobs/series/deleteJob';
-import { without, withRow } from './rows';
-import type { Change, Closure, ClosureJob } from './types';
+import { withoutRow, appendRow } from './rows';
+import type { RowsChange, Closure, ClosureJob } from './types';
 
 export async function deleteJob(closure: Closure, job: ClosureJob): Promise<void> {
   const { setNotice, setUninvoicedJobs, setPendingJobs, onRefresh } = closure;
-  function changeBoth(change: Change<ClosureJob>): void {
+  function changeBoth(change: RowsChange<ClosureJob>): void {
     setUninvoicedJobs(change);
     setPendingJobs(change);
   }
@@ -14,13 +14,13 @@ export async function deleteJob(closure: Closure, job: ClosureJob): Promise<void
   await deleteJobRow({
     job,
     feedback: { notify: (_title, message) => setNotice(message), toastMsg: setNotice },
-    removeRow: ({ id }) => changeBoth(without(id)),
-    restoreRow: (row) => (row.status === 'pending' ? setPendingJobs : setUninvoicedJobs)(withRow(row)),
+    removeRow: ({ id }) => changeBoth(withoutRow(id)),
+    restoreRow: (row) => (row.status === 'pending' ? setPendingJobs : setUninvoicedJobs)(appendRow(row)),
     onSeasonalChanged: (outcome, planId) =>
       changeBoth(
         outcome === 'ended'
           ? (rows) => rows.filter(({ seasonal_plan_id }) => seasonal_plan_id !== planId)
-          : without(job.id),
+          : withoutRow(job.id),
       ),
     refresh: () => void onRefresh?.(),
     onStart: () => logger.logEvent('job_deleted', { jobId: job.id }),

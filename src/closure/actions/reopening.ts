@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { keepsStop } from '@/jobs/workEnd';
 import { NotSentError, updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { pulseSelection } from '@/platform/haptics';
-import { without, withRow } from './rows';
+import { withoutRow, appendRow } from './rows';
 import type { Closure, ClosureJob } from './types';
 
 const WRITE_MS = 8000;
@@ -25,11 +25,11 @@ export async function undoCompletion(closure: Closure, job: ClosureJob): Promise
   });
   if (!isSure) return;
 
-  setUninvoicedJobs(without(job.id));
+  setUninvoicedJobs(withoutRow(job.id));
   pulseSelection();
   const refusal = await reopen(job);
   if (!refusal) return;
-  setUninvoicedJobs(withRow(job));
+  setUninvoicedJobs(appendRow(job));
   setNotice(refusal);
 }
 

@@ -1,20 +1,20 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { t, type TextKey } from '@/i18n/messages';
-import type { Change, Closure } from './types';
+import type { RowsChange, Closure } from './types';
 
 interface ListRow {
   id: string;
 }
 
-export const without =
+export const withoutRow =
   (id: string) =>
   <Item extends ListRow>(rows: Item[]): Item[] =>
     rows.filter((row) => row.id !== id);
 
 /** At the end of the list. A reload may have brought the row back before. */
-export const withRow =
-  <Item extends ListRow>(row: Item): Change<Item> =>
-  (rows) => [...without(row.id)(rows), row];
+export const appendRow =
+  <Item extends ListRow>(row: Item): RowsChange<Item> =>
+  (rows) => [...withoutRow(row.id)(rows), row];
 
 /**
  * The row leaves its list at once. When the write fails it comes back, and the notice says why: in the failure's
@@ -22,17 +22,17 @@ export const withRow =
  */
 export async function whileTakenOut<Item extends ListRow>(
   { setNotice }: Pick<Closure, 'setNotice'>,
-  changeList: (change: Change<Item>) => void,
+  changeList: (change: RowsChange<Item>) => void,
   row: Item,
   write: () => Promise<unknown>,
   fallback: TextKey,
 ): Promise<boolean> {
-  changeList(without(row.id));
+  changeList(withoutRow(row.id));
   try {
     await write();
     return true;
   } catch (failure) {
-    changeList(withRow(row));
+    changeList(appendRow(row));
     setNotice(humanizeDbError(failure, t(fallback)));
     return false;
   }

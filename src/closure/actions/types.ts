@@ -33,13 +33,13 @@ export interface OverdueInvoice extends Pick<
   clients?: Embedded<Pick<Row<'clients'>, 'name' | 'phone' | 'email' | 'invoice_email' | 'use_whatsapp'>>;
 }
 
-export type Change<Item> = (rows: Item[]) => Item[];
+export type RowsChange<Item> = (rows: Item[]) => Item[];
 
 /**
  * Takes a function of what the list holds by then, as actions and reloads run side by side. As the type of a method,
  * it also fits lists whose rows have more fields.
  */
-type ChangeRows<Item> = { set(change: Change<Item>): void }['set'];
+type ChangeRows<Item> = { set(change: RowsChange<Item>): void }['set'];
 
 export interface DayClosureInputs<
   Job extends ClosureJob = ClosureJob,

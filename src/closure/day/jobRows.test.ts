@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../tests/support/records.ts';
 import type { ClosureDayJob } from './closureData';
-import { closureJobRow, closureNextRun, closureViews, uninvoicedOfDay } from './jobRows';
+import { closureJobRow, closureNextRun, summarizeDayRows, uninvoicedOfDay } from './jobRows';
 
 const done = (fields: Partial<ClosureDayJob> = {}) => ({
   ...aJob({ status: 'completed' }),
@@ -28,7 +28,7 @@ test.each<[string, Partial<ClosureDayJob>, { listed: boolean; pending: boolean }
 ])('%s', (_case, fields, { listed, pending }) => {
   const job = done(fields);
   expect(uninvoicedOfDay([job]).length > 0).toBe(listed);
-  expect(closureViews([closureJobRow(job, new Map())]).pendingCount > 0).toBe(pending);
+  expect(summarizeDayRows([closureJobRow(job, new Map())]).pendingCount > 0).toBe(pending);
 });
 
 test.each([
@@ -48,7 +48,7 @@ test('the finished jobs are grouped by who did them, and their prices are compar
     done({ price: 80, edited_by: 'gone' }),
     done({ assigned_to: 'tom', price: 95, status: 'skipped' }),
   ].map((job) => closureJobRow(job, names));
-  const views = closureViews(rows);
+  const views = summarizeDayRows(rows);
   expect(views.groups.map(({ name, total, count }) => [name, total, count])).toEqual([
     ['Unassigned', 120, 2],
     ['Tom', 95, 1],
@@ -59,5 +59,5 @@ test('the finished jobs are grouped by who did them, and their prices are compar
     withNotes: [{ price: 95 }],
     edited: [{ editedBy: 'Unknown' }],
   });
-  expect(closureViews(rows.slice(1)).outliers).toBeNull();
+  expect(summarizeDayRows(rows.slice(1)).outliers).toBeNull();
 });

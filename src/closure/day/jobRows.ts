@@ -65,7 +65,7 @@ export function closureNextRun(date: string): string {
 const byPriceFalling = (rows: readonly DayClosureJobRow[]) => [...rows].sort((a, b) => b.price - a.price);
 
 /** The counts and lists that the day's rows give. */
-export function closureViews(rows: readonly DayClosureJobRow[]) {
+export function summarizeDayRows(rows: readonly DayClosureJobRow[]) {
   const completed = rows.filter(({ status }) => status === 'completed');
   const byPrice = byPriceFalling(completed);
   return {

@@ -17,7 +17,7 @@ import { crewJobsOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { nowIn } from '@/scheduling/clock';
 import { crewShiftHours } from '../crewShiftHours';
-import { type CrewClock, type CrewDayRow, crewDayRows, priceSpread } from './crewDay';
+import { type CrewDayTimes, type CrewDayRow, crewDayRows, priceSpread } from './crewDay';
 
 interface Props {
   date: string;
@@ -28,7 +28,7 @@ interface Props {
   onReview: () => void;
 }
 
-const NO_CLOCK: CrewClock = {
+const NO_CLOCK: CrewDayTimes = {
   shiftHours: new Map(),
   formerStays: [],
   clockedIn: new Set(),
@@ -69,7 +69,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
   );
 }
 
-async function loadCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewClock> {
+async function loadCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewDayTimes> {
   const [{ shifts, formerStays }, rates] = await Promise.all([
     loadCrewTimes(businessId, date),
     seePay ? loadTeamPayRates(businessId, date) : NO_CLOCK.rates,

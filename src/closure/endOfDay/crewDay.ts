@@ -5,7 +5,7 @@ import { workOf } from '@/run/home/crew/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import type { ShiftHours } from '../crewShiftHours';
 
-export interface CrewClock {
+export interface CrewDayTimes {
   /** Without those whose shift of a past day was left open */
   shiftHours: ShiftHours;
   formerStays: CrewTimes['formerStays'];
@@ -20,7 +20,7 @@ export type CrewDayRow = ReturnType<typeof crewDayRows>[number];
 export const crewDayRows = (
   dayJobs: readonly HomeJob[],
   names: ReadonlyMap<string, string>,
-  clock: CrewClock,
+  clock: CrewDayTimes,
 ) =>
   [...names].flatMap(([id, name]) => {
     const { credited, hasPart, done, shiftHours, margin } = workOf(id, dayJobs, clock);

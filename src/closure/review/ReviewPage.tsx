@@ -7,7 +7,7 @@ import { useTheme } from '@/app/ui/theme';
 import { FooterBar } from '@/app/ui/FooterBar';
 
 /** How a page is left from its top. */
-export interface Leave {
+export interface LeaveButton {
   icon: 'arrow-back' | 'close';
   label: string;
   onPress: () => void;
@@ -16,7 +16,7 @@ export interface Leave {
 interface Props {
   title: string;
   /** Without it the page stays for now. */
-  leave?: Leave;
+  leave?: LeaveButton;
   /** Across the top, below the title */
   banners?: (string | null | undefined)[];
   /** The buttons at the bottom */

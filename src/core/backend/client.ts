@@ -7,16 +7,16 @@ import { RegionRecord } from './regionRecord';
 import { instrumentedFetch } from './road';
 import {
   bundledConfig,
-  findClient,
+  findBackendClient,
   getClientRegion,
   getRegionalUrl,
   getRegionConfig,
   NotStoredError,
   type RegionConfig,
-  type RegionalClient,
-  replaceClient,
+  type BackendClient,
+  replaceBackendClient,
   sessionKeyOf,
-  setFirstClient,
+  setFirstBackendClient,
   setRegionConfigInForce,
 } from './state';
 
@@ -97,7 +97,7 @@ function sessionSlot() {
 
 let liveSlot: ReturnType<typeof sessionSlot> | undefined;
 
-function buildLiveClient({ url, anonKey }: RegionConfig): RegionalClient {
+function buildLiveClient({ url, anonKey }: RegionConfig): BackendClient {
   liveSlot = sessionSlot();
   return createClient<Database>(url, anonKey, {
     ...sharedOptions,
@@ -113,7 +113,7 @@ function buildLiveClient({ url, anonKey }: RegionConfig): RegionalClient {
 export function buildRegionalClient(
   { url, anonKey }: RegionConfig,
   { pkce }: { pkce?: boolean } = {},
-): RegionalClient {
+): BackendClient {
   return createClient<Database>(url, anonKey, {
     ...sharedOptions,
     auth: {
@@ -131,7 +131,7 @@ export function buildRegionalClient(
  * signal may be back.
  */
 export function forgetFailedRefresh(): void {
-  const auth = findClient()?.auth;
+  const auth = findBackendClient()?.auth;
   if (auth) Object.assign(auth, { lastRefreshFailure: null });
 }
 
@@ -144,12 +144,12 @@ export function initRegionalClient(): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  if (findClient()) return;
+  if (findBackendClient()) return;
   const stored = await withTimeout(readStoredRegion(), 5000, 'region storage timed out');
-  if (findClient()) return; // a sign-in was quicker
+  if (findBackendClient()) return; // a sign-in was quicker
   const config = stored ?? getRegionConfig() ?? bundledConfig('AU');
   setRegionConfigInForce(config);
-  setFirstClient(buildLiveClient(config), config.region);
+  setFirstBackendClient(buildLiveClient(config), config.region);
 }
 
 async function readStoredRegion(): Promise<RegionConfig | undefined> {
@@ -176,12 +176,12 @@ export async function setRegionConfig(config: RegionConfig): Promise<void> {
 export function reinitClient(): void {
   const config = getRegionConfig();
   if (!config) return;
-  const old = findClient();
+  const old = findBackendClient();
   const next = buildLiveClient(config);
   // A client that still starts would begin to refresh once it has done so.
   const stopped = old?.auth.initialize().then(() => old.auth.stopAutoRefresh());
   stopped?.catch(() => {});
-  replaceClient(next, config.region);
+  replaceBackendClient(next, config.region);
 }
 
 /**
@@ -189,13 +189,13 @@ export function reinitClient(): void {
  * would then end the session of whoever has signed in since.
  */
 export async function forgetSession(): Promise<void> {
-  const old = findClient();
+  const old = findBackendClient();
   await storage.remove(sessionKeyOf(getRegionalUrl()));
   liveSlot?.take();
   reinitClient();
   await old?.auth.dispose();
   // Tells the app's other tabs.
-  await findClient()?.auth.signOut({ scope: 'local' });
+  await findBackendClient()?.auth.signOut({ scope: 'local' });
 }
 
 /** Answers whether anything changed. */
@@ -211,14 +211,14 @@ export async function switchClientToRegion(config: RegionConfig): Promise<boolea
 
 /** Signs the app in with a session that a client of `buildRegionalClient` got. */
 export async function adoptRegionalSession(config: RegionConfig, session: Session): Promise<void> {
-  const sameRegionClient = getClientRegion() === config.region ? findClient() : undefined;
+  const sameRegionClient = getClientRegion() === config.region ? findBackendClient() : undefined;
   try {
     // Or it would go on refreshing the session that is replaced here.
     await sameRegionClient?.auth.stopAutoRefresh();
     await keep(sessionKeyOf(config.url), session);
     if (!(await switchClientToRegion(config))) reinitClient();
   } catch (error) {
-    if (sameRegionClient === findClient()) sameRegionClient?.auth.startAutoRefresh().catch(() => {});
+    if (sameRegionClient === findBackendClient()) sameRegionClient?.auth.startAutoRefresh().catch(() => {});
     throw error;
   }
 }

@@ -41,13 +41,13 @@ async function waitWhile(isBusy: () => boolean): Promise<void> {
 }
 
 /** Done once no request is under way: on a slow line, each holds up those after it. */
-export async function whenLineIsFree(): Promise<void> {
+export async function whenNoRequestRuns(): Promise<void> {
   await pause(LOOK_EVERY_MS); // what appears together with the caller asks first
   await waitWhile(() => underWay > 0);
 }
 
 /** Done once what this phone writes has been answered: until then a load can miss the last tap. */
-export const whenWritten = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
+export const whenWritesAnswered = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
 
 /** For the request road. Returns what to call when the request has ended. */
 export function noteRequest(method: string, target: string, url: string): (isOk: boolean) => void {

@@ -1,14 +1,14 @@
 import { createClient } from '@supabase/supabase-js';
 import type { Database } from '@/core/database';
 import { setGuestOf } from '@/core/identity';
-import { type RegionalClient, type RegionConfig, replaceClient } from './state';
+import { type BackendClient, type RegionConfig, replaceBackendClient } from './state';
 
 /** A client for who has signed in on our site without an account, by the headers that say so. It keeps nothing. */
-export const guestClient = (
+export const guestBackendClient = (
   { url, anonKey }: RegionConfig,
   headers: Record<string, string>,
   fetch?: typeof globalThis.fetch,
-): RegionalClient =>
+): BackendClient =>
   createClient<Database>(url, anonKey, {
     db: { retry: false },
     auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
@@ -36,6 +36,9 @@ export function readAsGuest(
     if (!response.ok && (await response.clone().text()).includes('Access denied')) onRefused();
     return response;
   }
-  replaceClient(guestClient(config, { ...session, 'x-site-business': id }, fetchAsGuest), config.region);
+  replaceBackendClient(
+    guestBackendClient(config, { ...session, 'x-site-business': id }, fetchAsGuest),
+    config.region,
+  );
   setGuestOf({ businessId: id, country, tzid });
 }

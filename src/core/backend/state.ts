@@ -16,7 +16,7 @@ type AppDatabase = {
     Tables: Omit<Tables, 'jobs'> & { jobs: Omit<Tables['jobs'], 'Update'> & { Update: never } };
   };
 };
-export type RegionalClient = SupabaseClient<AppDatabase>;
+export type BackendClient = SupabaseClient<AppDatabase>;
 
 /** A backend project. */
 export interface RegionConfig {
@@ -39,17 +39,17 @@ export const CLIENT_MISSING =
   'The backend client is not initialised: initRegionalClient must be called first';
 
 let config: RegionConfig | undefined;
-let client: RegionalClient | undefined;
+let client: BackendClient | undefined;
 let clientRegion: Region | undefined;
 let revision = 0;
 
 /** The one live client. Ask anew after each wait: signing in and changing the region replace it. */
-export function getClient(): RegionalClient {
+export function getClient(): BackendClient {
   if (!client) throw new Error(CLIENT_MISSING);
   return client;
 }
 
-export const findClient = () => client;
+export const findBackendClient = () => client;
 
 export const getRegionConfig = () => config;
 
@@ -90,13 +90,13 @@ export const sessionKeyOf = (url: string) => `sb-${new URL(url).hostname.split('
 
 export const setRegionConfigInForce = (next: RegionConfig) => void (config = next);
 
-export function setFirstClient(first: RegionalClient, region: Region): void {
+export function setFirstBackendClient(first: BackendClient, region: Region): void {
   client = first;
   clientRegion = region;
 }
 
-export function replaceClient(next: RegionalClient, region: Region): void {
-  setFirstClient(next, region);
+export function replaceBackendClient(next: BackendClient, region: Region): void {
+  setFirstBackendClient(next, region);
   revision += 1;
   notify();
 }

@@ -1,5 +1,5 @@
 import {
-  findClient,
+  findBackendClient,
   getBundledRegionConfig,
   getClientRegion,
   getRegion,
@@ -209,10 +209,10 @@ async function send(batch: RemoteEvent[]): Promise<number> {
 
 /** Only while the events' own user is the one who is signed in, in their region. */
 async function accessTokenOf(userId: string | null, { region }: RegionConfig): Promise<string | undefined> {
-  const client = findClient();
+  const client = findBackendClient();
   if (!client || getClientRegion() !== region || getCachedUserId() !== userId) return;
   const { data } = await withTimeout(client.auth.getSession(), 5000);
-  const isTheirs = data.session?.user.id === userId && findClient() === client;
+  const isTheirs = data.session?.user.id === userId && findBackendClient() === client;
   return isTheirs ? data.session?.access_token : undefined;
 }
 

@@ -4,7 +4,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownStatus } from '@/core/states';
 import { storage } from '@/platform/storage';
-import { getQueue, inOrder, marksDone, type QueuedAction } from './queue';
+import { getQueue, withOfflineDataLock, marksDone, type QueuedAction } from './queue';
 import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
 
@@ -28,7 +28,7 @@ export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id
 const KEYS = { JOB: 'tavrel_jobs_cache', CLIENT: 'tavrel_clients_cache' };
 type Kind = keyof typeof KEYS;
 
-/** Only within `inOrder`. Returns the rows as the backend last sent them. */
+/** Only within `withOfflineDataLock`. Returns the rows as the backend last sent them. */
 export async function readRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
   try {
     const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
@@ -53,7 +53,7 @@ function asRow(stored: Record<string, unknown>): object {
   return { ...job, client_id: id, location_address: address_text, clients: id && client };
 }
 
-/** Only within `inOrder`. */
+/** Only within `withOfflineDataLock`. */
 export async function writeRows(kind: Kind, rows: (CachedJob | CachedClient)[]): Promise<void> {
   try {
     await storage.set(KEYS[kind], JSON.stringify(rows));
@@ -107,7 +107,7 @@ export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT
 
 /** Stores a list that `getCachedJobs` returned. Rows with waiting changes stay as the backend sent them. */
 const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const changed = new Set(waitingChanges(await getQueue(), kind).map(({ entityId }) => entityId));
     const rows = new Map((await readRows(kind)).map((row) => [row.id, row]));
     await writeRows(
@@ -124,7 +124,7 @@ export const cacheClients = (clients: CachedClient[]): Promise<void> => replaceC
  * aren't in `jobs`.
  */
 export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const before = await readRows<CachedJob>('JOB');
     const known = new Map(before.map((job) => [job.id, job]));
     await writeRows(
@@ -165,7 +165,7 @@ export const mergeServerJobs = <Job extends CachedJob>(
   window?: FetchedWindow,
   epoch = cacheEpoch,
 ): Promise<Job[]> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     if (epoch !== cacheEpoch) return fetched;
     const changes = waitingChanges(await getQueue(), 'JOB');
     const cached = await readRows<Job>('JOB');
@@ -239,7 +239,7 @@ const isCovered = (job: CachedJob, { start, end, covers }: FetchedWindow): boole
 
 /** Caches the fetched clients and answers them with the member's waiting changes. */
 export const mergeServerClients = <Client extends CachedClient>(fetched: Client[]): Promise<Client[]> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const businessId = getCachedBusinessId() ?? getCachedUserId();
     // Fetched for the member who was signed in before.
     if (fetched.some(({ user_id }) => user_id && user_id !== businessId)) return fetched;
@@ -257,7 +257,7 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
  * their next change would undo this one.
  */
 export const changeCachedClient = (id: string, fields: Partial<CachedClient>): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const clients = await readRows<CachedClient>('CLIENT');
     if (!clients.some((client) => client.id === id)) return;
     await writeRows(
@@ -291,7 +291,7 @@ export const getDataCacheEpoch = (): number => cacheEpoch;
 
 /** Call when a member signs in. Drops the caches if they belonged to another member, and returns whether they did. */
 export const claimDataCachesFor = (userId: string, previousId?: string | null): Promise<boolean> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     try {
       const owner = await storage.get(OWNER_KEY);
       if (owner === userId) return false;
@@ -315,10 +315,11 @@ async function dropCopies(): Promise<void> {
 }
 
 /** For a sign-out by hand: whoever uses the device next may be anybody. */
-export const forgetBusiness = (): Promise<void> => inOrder(dropCopies);
+export const forgetBusiness = (): Promise<void> => withOfflineDataLock(dropCopies);
 
 /** Forgets jobs and clients. What waits to be sent stays. */
-export const clearDataCaches = (): Promise<void> => inOrder(() => storage.remove(...Object.values(KEYS)));
+export const clearDataCaches = (): Promise<void> =>
+  withOfflineDataLock(() => storage.remove(...Object.values(KEYS)));
 
 export type TimeEntry = Partial<Tables['time_entries']['Row']> & { id: string };
 

@@ -1,7 +1,7 @@
 import { longToast } from '@/core/dialogs';
 import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
-import { isSame } from './compare';
+import { isSameColumnValue } from './compare';
 
 const TERMS = ['scheduled_date', 'price', 'duration_minutes', 'property_id'] as const;
 /** A booking leaves these out when they are empty. */
@@ -13,12 +13,12 @@ type Terms = Partial<Record<(typeof TERMS | typeof OPTIONAL_TERMS)[number], unkn
  * Tells the member if an earlier attempt of their booking has arrived, and they have confirmed other terms since: the
  * job stays as that attempt booked it.
  */
-export function tellIfLandedOtherwise(
+export function tellIfSavedDifferently(
   landed: Terms & { scheduled_date: string | null },
   wanted: Terms,
 ): void {
   const differs = [...TERMS.filter((column) => column in wanted), ...OPTIONAL_TERMS].some(
-    (column) => !isSame(column, landed[column], wanted[column]),
+    (column) => !isSameColumnValue(column, landed[column], wanted[column]),
   );
   if (!differs || !landed.scheduled_date) return;
   longToast(t('quickAdd.jobSavedEarlier', { date: localDay(landed.scheduled_date) }));

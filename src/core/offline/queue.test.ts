@@ -7,7 +7,7 @@ import {
   getQueue,
   getQueuedNoteBookingIds,
   getQueueStats,
-  inOrder,
+  withOfflineDataLock,
   type MoveGuard,
   type QueuedAction,
   requeueErroredActions,
@@ -31,7 +31,8 @@ const as = (userId: string, businessId = 'the business') => {
   setCachedUserId(userId);
   setCachedBusinessId(businessId);
 };
-const store = (actions: Partial<QueuedAction>[]) => inOrder(() => saveQueue(actions as QueuedAction[]));
+const store = (actions: Partial<QueuedAction>[]) =>
+  withOfflineDataLock(() => saveQueue(actions as QueuedAction[]));
 
 const change = (fields: Partial<QueuedAction> = {}): QueuedAction => ({
   actionId: crypto.randomUUID(),

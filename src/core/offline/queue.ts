@@ -2,7 +2,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { isSameJson } from '@/core/json';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import { bothChanged, type ReanchorIntent } from './steps';
+import { mergeSeriesChanges, type ReanchorIntent } from './steps';
 
 // The changes that still have to reach the backend, of every member who signs in on this phone. They go in
 // this order, each under its own member's sign-in.
@@ -69,16 +69,17 @@ export const marksDone = ({ entityType, op, payload }: QueuedAction): boolean =>
 const WORK_COLUMNS = ['status', 'skip_reason', 'started_at', 'completed_at'];
 
 /** A change's columns that record work. They are saved even if the backend refuses the member's edits of the job. */
-export const workIn = ({ payload }: QueuedAction): QueuedAction['payload'] =>
+export const workColumnsIn = ({ payload }: QueuedAction): QueuedAction['payload'] =>
   Object.fromEntries(Object.entries(payload).filter(([column]) => WORK_COLUMNS.includes(column)));
 
-export const hasWork = (action: QueuedAction): boolean => Object.keys(workIn(action)).length > 0;
+export const changesWork = (action: QueuedAction): boolean => Object.keys(workColumnsIn(action)).length > 0;
 
 export const hasOnlyWork = (action: QueuedAction): boolean =>
-  Object.keys(workIn(action)).length === Object.keys(action.payload).length;
+  Object.keys(workColumnsIn(action)).length === Object.keys(action.payload).length;
 
 /** Runs what reads, changes and writes the queue or the caches, one task after another. */
-export const inOrder = <T>(task: () => Promise<T>): Promise<T> => exclusively('tavrel offline data', task);
+export const withOfflineDataLock = <T>(task: () => Promise<T>): Promise<T> =>
+  exclusively('tavrel offline data', task);
 
 function parseQueue(text: string): QueuedAction[] {
   const list: unknown = JSON.parse(text);
@@ -87,7 +88,7 @@ function parseQueue(text: string): QueuedAction[] {
 }
 
 /**
- * Only within `inOrder`. Throws if the phone's storage can't be read for the moment: an empty list would be saved over
+ * Only within `withOfflineDataLock`. Throws if the phone's storage can't be read for the moment: an empty list would be saved over
  * the queue.
  */
 export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
@@ -113,7 +114,7 @@ export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
 /** The queue as it stands; empty when it can't be read. */
 export const getQueue = (): Promise<QueuedAction[]> => readQueue(false).catch(() => []);
 
-/** Only within `inOrder`. Returns whether the queue was stored. */
+/** Only within `withOfflineDataLock`. Returns whether the queue was stored. */
 export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
   try {
     const text = JSON.stringify(queue);
@@ -127,9 +128,10 @@ export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
 }
 
 /** Returns whether the change is now in the queue, on its own or merged into an earlier one. */
-export const queueAction = (action: QueuedAction): Promise<boolean> => inOrder(() => addAction(action));
+export const queueAction = (action: QueuedAction): Promise<boolean> =>
+  withOfflineDataLock(() => addAction(action));
 
-/** Like `queueAction`, but only within `inOrder`. */
+/** Like `queueAction`, but only within `withOfflineDataLock`. */
 export async function addAction(action: QueuedAction): Promise<boolean> {
   const owned: QueuedAction = {
     ...action,
@@ -254,7 +256,7 @@ function merge(earlier: QueuedAction, update: QueuedAction): QueuedAction {
           ...update.reanchor,
           originalDate: originalDate ?? update.reanchor.originalDate,
           ...(isSeriesMoving && { keepsRhythm: false }),
-          ...(earlier.reanchor && bothChanged(earlier.reanchor, update.reanchor)),
+          ...(earlier.reanchor && mergeSeriesChanges(earlier.reanchor, update.reanchor)),
         }
       : earlier.reanchor,
     createdAt: update.createdAt,
@@ -314,7 +316,7 @@ export async function getPendingJobDeleteIds(): Promise<Set<string>> {
  * set aside again, so that they hold up no others.
  */
 export const requeueErroredActions = (): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const queue = await readQueue();
     const errored = queue.filter(({ status, userId }) => status === 'error' && userId);
     for (const action of errored) action.status = 'queued';

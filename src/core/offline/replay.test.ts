@@ -8,7 +8,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient } from '../../../tests/support/records';
 import { getCachedJobs } from './caches';
-import { getQueue, inOrder, type QueuedAction, saveQueue } from './queue';
+import { getQueue, withOfflineDataLock, type QueuedAction, saveQueue } from './queue';
 import { syncOfflineActions } from './replay';
 import { registerReplaySteps, replaySteps } from './steps';
 import {
@@ -70,7 +70,7 @@ test('what a killed app had sent still counts as sent after a run that did not g
   const [client, job] = [await savedClient(), await phone.job()];
   await updateClientOffline(client, { phone: '0400' });
   await updateJobOffline(job.id, { notes: 'gate code 12' });
-  await inOrder(async () => {
+  await withOfflineDataLock(async () => {
     const sentAt = '2030-03-01T08:00:00.000Z';
     await saveQueue((await getQueue()).map((action) => ({ ...action, sentAt })));
   });
@@ -107,7 +107,7 @@ test('each run sends the changes of its own member, for their business', async (
   expect(await phone.read(notes.id)).toMatchObject({ notes: 'by Omar' });
   expect(await phone.read(price.id)).toMatchObject({ price: 60 });
 
-  await inOrder(async () => {
+  await withOfflineDataLock(async () => {
     const [first, ...others] = (await getQueue()) as [QueuedAction, ...QueuedAction[]];
     await saveQueue([{ ...first, actionId: 'held', businessId: people.stranger.id }, first, ...others]);
   });
@@ -326,7 +326,9 @@ test.each([
     op: 'UPDATE',
     payload: { phone: '0400' },
   };
-  await inOrder(() => saveQueue([{ ...action, createdAt, status: 'queued', attempts: 0 } as QueuedAction]));
+  await withOfflineDataLock(() =>
+    saveQueue([{ ...action, createdAt, status: 'queued', attempts: 0 } as QueuedAction]),
+  );
   await syncOfflineActions();
   expect(await phoneOfClient(id)).toBe(expected);
   if (!expected)

@@ -1,5 +1,5 @@
 import { longToast } from '@/core/dialogs';
-import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
+import { getClient, getClientRegion, type BackendClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { StatusTracker } from '@/core/logging/status';
@@ -10,12 +10,19 @@ import { network } from '@/platform/network';
 import { listenersOf } from '../store';
 import { type CachedJob, getDataCacheEpoch, readRows } from './caches';
 import { canWait } from './canWait';
-import { hasWork, inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
+import {
+  changesWork,
+  withOfflineDataLock,
+  isRefusedCreate,
+  type QueuedAction,
+  readQueue,
+  saveQueue,
+} from './queue';
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
 import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
 import { createSender, readSession, SESSION_MS, type Sender } from './sender';
-import { comesWithDone, type Outcome, rebaseWaiting, settle } from './settle';
+import { isRepeatedByDone, type Outcome, rebaseWaiting, settle } from './settle';
 import { replaySteps } from './steps';
 
 const LEAST_LIFE_SECONDS = 60;
@@ -101,7 +108,7 @@ async function run(): Promise<number> {
   const stuck: QueuedAction[] = [];
   /** A stuck edit of a job holds up its other edits, but no start, stop or Done. A stuck start holds up everything. */
   const isBehind = (action: QueuedAction) =>
-    stuck.some((other) => other.entityId === action.entityId && (hasWork(other) || !hasWork(action)));
+    stuck.some((other) => other.entityId === action.entityId && (changesWork(other) || !changesWork(action)));
   /** Changes that no run has sent yet. */
   const unsent = new Set(newIds);
   let applied = 0;
@@ -138,7 +145,7 @@ async function run(): Promise<number> {
 
       unsent.delete(action.actionId);
       const outcome = await send(action, sender);
-      if (outcome.result === 'conflict' && comesWithDone(actions, action)) outcome.result = 'over';
+      if (outcome.result === 'conflict' && isRepeatedByDone(actions, action)) outcome.result = 'over';
       unsettled.push(outcome);
       rebaseWaiting(actions, outcome);
       if (outcome.result === 'conflict') conflicts.set(action.actionId, entityId);
@@ -181,7 +188,7 @@ async function run(): Promise<number> {
 }
 
 /** The id of the signed-in user. Refreshes their session if it is about to expire. */
-async function findUser(client: RegionalClient): Promise<string | undefined> {
+async function findUser(client: BackendClient): Promise<string | undefined> {
   const session = await readSession(client).catch(() => null);
   const secondsLeft = (session?.expires_at ?? 0) - Math.floor(Date.now() / 1000);
   if (session && secondsLeft <= LEAST_LIFE_SECONDS) {
@@ -202,7 +209,7 @@ async function isSwitchedOff({ client, userId, businessId, checkSignIn, ask }: S
 
 /** The member's waiting changes, marked as on their way, and the new rows that the backend has refused. */
 const takeActions = (userId: string, businessId: string, isCached: () => boolean) =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const queue = await readQueue();
     if (!queue.length || !isCached()) return { actions: [], newIds: [], refusedIds: new Set<unknown>() };
     for (const action of queue) {

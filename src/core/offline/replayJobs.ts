@@ -8,10 +8,17 @@ import { t } from '@/i18n/messages';
 import { where } from '../edits';
 import { tellOfVoidedInvoices } from '../voidedInvoices';
 import { completeChangedJob } from './changedJob';
-import { holds, isSame } from './compare';
+import { hasPatchValues, isSameColumnValue } from './compare';
 import { columnsOfTimer, updateJobsWith } from './jobsUpdate';
-import { tellIfLandedOtherwise } from './landedJob';
-import { marksDone, hasOnlyWork, type MoveGuard, type QueuedAction, type TimerGuard, workIn } from './queue';
+import { tellIfSavedDifferently } from './landedJob';
+import {
+  marksDone,
+  hasOnlyWork,
+  type MoveGuard,
+  type QueuedAction,
+  type TimerGuard,
+  workColumnsIn,
+} from './queue';
 import { LINES } from './settle';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
@@ -195,7 +202,9 @@ async function findTwin(
   );
   const isDoneHere = status === 'completed';
   const columns = [...BOOKED, ...(isDoneHere ? [] : BEGUN.filter((column) => job[column]))];
-  const twin = others.find((other) => columns.every((column) => isSame(column, other[column], job[column])));
+  const twin = others.find((other) =>
+    columns.every((column) => isSameColumnValue(column, other[column], job[column])),
+  );
   return twin && isDoneHere ? completeChangedJob(sender, twin.id, null, job) : twin;
 }
 
@@ -243,7 +252,7 @@ async function insertJob(
         (await readJob(sender, 'id', entityId)) ??
         (recurrence_source_id && (await readJob(sender, 'recurrence_source_id', recurrence_source_id)));
       if (!existing) throw failure;
-      if (existing.id === entityId) tellIfLandedOtherwise(existing, job);
+      if (existing.id === entityId) tellIfSavedDifferently(existing, job);
       wasAsKnown = existing.id === entityId && existing.updated_at === existing.created_at;
       return existing;
     });
@@ -277,7 +286,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   } catch (failure) {
     if (!marksDone(action) || hasOnlyWork(action) || isOfflineFailure(failure)) throw failure;
     // Perhaps only the edit was refused, over its price, or by a firewall over its words. Send the Done without it.
-    const sent = await sendWithFallbacks({ ...action, payload: workIn(action) }, sender);
+    const sent = await sendWithFallbacks({ ...action, payload: workColumnsIn(action) }, sender);
     if (sent.result === 'saved') throw new FollowUpFailed(failure, sent.row);
     return sent;
   }
@@ -344,7 +353,7 @@ async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
     }),
   );
   if (!row) return sent;
-  return holds(row, patch) ? { result: 'saved', row } : { ...sent, row };
+  return hasPatchValues(row, patch) ? { result: 'saved', row } : { ...sent, row };
 }
 
 const columnsToSet = ({ payload }: QueuedAction): JobPatch =>
@@ -361,7 +370,7 @@ async function sendTimerStep(action: QueuedAction, guard: TimerGuard, sender: Se
   const [changed] = await sender.ask(where(updateJobsWith(sender.client, patch), key).select());
   const row = changed ?? (await readJob(sender, 'id', entityId));
   if (!row) return { result: 'conflict', row };
-  if (changed || holds(row, patch)) return { result: 'saved', row };
+  if (changed || hasPatchValues(row, patch)) return { result: 'saved', row };
   logger.logEvent('sync_timer_step_dropped', { actionId });
   return { result: 'over', row };
 }
@@ -378,7 +387,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
   const row = await readJob(sender, 'id', entityId);
   if (!row) return { result: 'conflict', row };
   // The answer to an earlier attempt got lost.
-  if (holds(row, patch)) return { result: 'saved', row };
+  if (hasPatchValues(row, patch)) return { result: 'saved', row };
 
   const wasAsKnown = row.updated_at === baseUpdatedAt;
   const isFirstAttempt = Date.parse(row.updated_at) === Date.parse(moveGuard?.writtenAt ?? '');
@@ -447,11 +456,12 @@ function isPartlyApplied(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'
   // A visit that somebody has done or skipped stays on its day.
   if (patch.scheduled_date && !patch.status && isOneOf(['completed', 'skipped'], row.status)) return false;
   const columns = Object.keys(patch) as (keyof JobPatch)[];
-  const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
+  const left = columns.filter((column) => !isSameColumnValue(column, row[column], patch[column]));
   return (
-    left.every((column) => column in seen && isSame(column, row[column], seen[column])) &&
+    left.every((column) => column in seen && isSameColumnValue(column, row[column], seen[column])) &&
     columns.some(
-      (column) => column in seen && !left.includes(column) && !isSame(column, seen[column], patch[column]),
+      (column) =>
+        column in seen && !left.includes(column) && !isSameColumnValue(column, seen[column], patch[column]),
     )
   );
 }

@@ -1,5 +1,5 @@
 import type { PostgrestSingleResponse, Session } from '@supabase/supabase-js';
-import type { RegionalClient } from '@/core/backend/state';
+import type { BackendClient } from '@/core/backend/state';
 import { dataOf, withTimeout } from '@/core/net';
 
 const CALL_MS = 20_000;
@@ -7,7 +7,7 @@ export const SESSION_MS = 8000;
 
 /** Sends a member's changes to one business, each as that member. */
 export interface Sender {
-  client: RegionalClient;
+  client: BackendClient;
   userId: string;
   businessId: string;
   /** Answers whether the member is still the one who is signed in. */
@@ -16,10 +16,10 @@ export interface Sender {
   ask: <T>(query: PromiseLike<PostgrestSingleResponse<T>>) => Promise<T>;
 }
 
-export const readSession = async (client: RegionalClient): Promise<Session | null> =>
+export const readSession = async (client: BackendClient): Promise<Session | null> =>
   (await withTimeout(client.auth.getSession(), SESSION_MS)).data.session;
 
-export function createSender(client: RegionalClient, userId: string, businessId: string): Sender {
+export function createSender(client: BackendClient, userId: string, businessId: string): Sender {
   let token = '';
   return {
     client,

@@ -1,6 +1,13 @@
 import { type CachedJob, readRows, withEarlier, writeRows } from './caches';
-import { isSame } from './compare';
-import { inOrder, marksDone, hasOnlyWork, type QueuedAction, readQueue, saveQueue } from './queue';
+import { isSameColumnValue } from './compare';
+import {
+  withOfflineDataLock,
+  marksDone,
+  hasOnlyWork,
+  type QueuedAction,
+  readQueue,
+  saveQueue,
+} from './queue';
 import type { Sent } from './replayJobs';
 
 /** What became of a change that was sent. */
@@ -29,7 +36,7 @@ const TIMER_COLUMNS = ['started_at', 'completed_at'];
  * Whether the change only sets a start or a stop, and a Done waits behind it. If it is refused, the Done still brings
  * the time.
  */
-export const comesWithDone = (actions: QueuedAction[], action: QueuedAction): boolean =>
+export const isRepeatedByDone = (actions: QueuedAction[], action: QueuedAction): boolean =>
   Object.keys(action.payload).every((column) => TIMER_COLUMNS.includes(column)) &&
   changesBeside(actions, action, action.entityId).after.some(marksDone);
 
@@ -74,7 +81,8 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
         continue;
       if (outcome.wasChanged && !other.seen) continue;
       const isOlder = Date.parse(other.baseUpdatedAt ?? '') < Date.parse(action.baseUpdatedAt ?? '');
-      if (isOlder || seen.some(({ column, stored, value }) => !isSame(column, stored, value))) continue;
+      if (isOlder || seen.some(({ column, stored, value }) => !isSameColumnValue(column, stored, value)))
+        continue;
     }
     other.baseUpdatedAt = row.updated_at;
     // Of lines, note what the phone has sent: the visit may have got others from its series, which the phone doesn't
@@ -106,7 +114,7 @@ export interface Settlement {
 
 /** Stores the outcomes, and answers whether that was possible. Else the changes are sent again. */
 export const settle = ({ outcomes, announced, unsent, ownsCaches }: Settlement): Promise<boolean> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     // The rows first: if the app is killed in between, it still shows what was sent.
     if (ownsCaches()) {
       await settleRows('JOB', outcomes);
@@ -148,7 +156,7 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
     const { _dirty, _earlier, ...next }: CachedJob = { ...old, updated_at: undefined, ...row, id };
     if (next.status === 'pending_sync') next.status = 'pending';
     const isMoved = DONE_REFERS_TO.some(
-      (column) => !(column in payload) && !isSame(column, next[column], old?.[column]),
+      (column) => !(column in payload) && !isSameColumnValue(column, next[column], old?.[column]),
     );
     const isOwn = result === 'saved' && (outcome.wasAsKnown || !isMoved);
     rows.set(id, isOwn ? withEarlier(old, next) : next);

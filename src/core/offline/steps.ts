@@ -1,5 +1,5 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
-import type { RegionalClient } from '@/core/backend/state';
+import type { BackendClient } from '@/core/backend/state';
 import type { CachedJob } from './caches';
 
 /** A request to rebuild a series from a visit whose day, rhythm, service or price changed. */
@@ -29,7 +29,7 @@ export interface ReanchorIntent {
 type SeriesChange = Pick<ReanchorIntent, 'changed' | 'lines'>;
 
 /** Merges what two requests change for the same series. */
-export const bothChanged = ({ changed, lines }: SeriesChange, later: SeriesChange): SeriesChange => ({
+export const mergeSeriesChanges = ({ changed, lines }: SeriesChange, later: SeriesChange): SeriesChange => ({
   changed: changed && later.changed && [...new Set([...changed, ...later.changed])],
   lines: lines && later.lines ? { ...later.lines, before: lines.before } : (lines ?? later.lines),
 });
@@ -56,7 +56,7 @@ export interface ReplaySteps {
   deleteNote: (noteId: string) => Promise<unknown>;
   clientsOfCached: (jobs: CachedJob[]) => Promise<string[]>;
   restampClientJobsQuery: (
-    client: RegionalClient,
+    client: BackendClient,
     businessId: string,
     clientId: string,
     address: NewAddress,

@@ -2,7 +2,14 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
-import { addAction, getQueue, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
+import {
+  addAction,
+  getQueue,
+  withOfflineDataLock,
+  type MoveGuard,
+  type QueuedAction,
+  type TimerGuard,
+} from './queue';
 import { DONE_REFERS_TO } from './settle';
 import type { ReanchorIntent } from './steps';
 
@@ -24,12 +31,12 @@ const toAction = (change: Change): QueuedAction => ({
 
 const notSaved = () => new Error(t('common.offlineSaveFailed'));
 
-/** Only within `inOrder`. */
+/** Only within `withOfflineDataLock`. */
 async function add(change: Change): Promise<void> {
   if (!(await addAction(toAction(change)))) throw notSaved();
 }
 
-const keep = (change: Change): Promise<void> => inOrder(() => add(change));
+const keep = (change: Change): Promise<void> => withOfflineDataLock(() => add(change));
 
 /** `noteId` is the offline note that the booking comes from. */
 export const createJobOffline = (job: Partial<CachedJob>, noteId?: string): Promise<CachedJob> =>
@@ -76,7 +83,7 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
  * The backend's values in the fields that the patch sets and, for a Done, in those that it refers to. Undefined if a
  * screen has changed the cached job, and so replaced these values.
  */
-export const seenIn = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
+export const valuesBeforePatch = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty
     ? Object.fromEntries(
         Object.entries(job).filter(
@@ -109,13 +116,13 @@ export const keepJobUpdate = (
   rest: Partial<QueuedAction>,
   asTapped?: CachedJob,
 ): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const ownsCache = !rest.userId || rest.userId === getCachedUserId();
     const jobs = ownsCache ? await readRows<CachedJob>('JOB') : [];
     const job = await findJob(asTapped ? [...jobs, asTapped] : jobs, id, Object.keys(patch));
     const change = {
       baseUpdatedAt: versionFor(job, known),
-      seen: seenIn(job, patch),
+      seen: valuesBeforePatch(job, patch),
       ...rest,
     };
     try {
@@ -137,7 +144,7 @@ export const deleteJobOffline = (
   { sweepFuture = false, seen }: { sweepFuture?: boolean; seen?: Fields } = {},
   author: Author = {},
 ): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const baseUpdatedAt = await storedVersion(id);
     const change = { payload: { sweepFuture }, baseUpdatedAt, seen, ...author };
     await add({ entityType: 'JOB', entityId: id, op: 'DELETE', ...change });
@@ -154,7 +161,7 @@ export async function queueSeasonalCompletion(
   const { userId = getCachedUserId(), businessId = getCachedBusinessId() } = author;
   if (!userId || !businessId) throw new Error('seasonal_business_unavailable');
   const payload = { completed_at: completedAt };
-  await inOrder(async () => {
+  await withOfflineDataLock(async () => {
     const change = { baseUpdatedAt: await storedVersion(id), payload, userId, businessId };
     await add({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', ...change });
   });
@@ -180,7 +187,7 @@ export const updateClientOffline = (
   known?: string | null,
   author: Author = {},
 ): Promise<void> =>
-  inOrder(async () => {
+  withOfflineDataLock(async () => {
     const clients = await readRows<CachedClient>('CLIENT');
     const baseUpdatedAt = known ?? clients.find((client) => client.id === id)?.updated_at ?? null;
     await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt, ...author });

@@ -15,7 +15,7 @@ import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
-import { risingSlots } from './runActions';
+import { distinctSortOrders } from './runActions';
 import { useCrewActions } from './useCrewActions';
 
 type Job = Row<'jobs'>;
@@ -334,7 +334,7 @@ describe('a new order', () => {
     ['keeps the places that the jobs have', [10, 30, 20], [10, 20, 30]],
     ['parts jobs that share a place', [1, 1, 2], [1, 2, 3]],
     ['begins at 1', [0, 0, 5], [1, 2, 5]],
-  ])('%s', (_name, places, slots) => expect(risingSlots(places)).toEqual(slots));
+  ])('%s', (_name, places, slots) => expect(distinctSortOrders(places)).toEqual(slots));
 
   test.each(['online', 'offline'])('holds after a reload when it was saved %s', async (way) => {
     for (const sort_order of [1, 1]) await book({ sort_order });

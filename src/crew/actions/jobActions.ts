@@ -3,7 +3,7 @@ import { logger } from '@/core/logging/logger';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { runsOnAfterUndo, workEndedAt } from '@/jobs/workEnd';
-import type { Narrow } from '@/jobs/writes/writeData';
+import type { AddConditions } from '@/jobs/writes/writeData';
 import { skipChange } from '@/run/home/actions/skip';
 import { changeJob } from '@/run/home/actions/taps';
 import type { JobPatch } from '@/run/home/actions/types';
@@ -57,8 +57,8 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   if (!job?.started_at) Object.assign(patch, { started_at: null, completed_at: null });
   else if (!wasSkipped && runsOnAfterUndo(job, run.store.get().jobs)) patch.completed_at = null;
   // A job on a draft invoice still counts as unpaid.
-  const isUnbilled: Narrow = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
-  const isStillSkipped: Narrow = (update) => update.eq('status', 'skipped');
+  const isUnbilled: AddConditions = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
+  const isStillSkipped: AddConditions = (update) => update.eq('status', 'skipped');
   await changeJob(run, { id, patch }, { onlyIf: wasSkipped ? isStillSkipped : isUnbilled });
 }
 

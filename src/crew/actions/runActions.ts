@@ -70,7 +70,7 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
 
 /** Takes the member's open jobs in their new order. */
 export async function saveRunOrder(run: CrewRun, jobs: readonly CrewJobRow[]): Promise<void> {
-  const slots = risingSlots(jobs.map(({ sort_order }) => sort_order));
+  const slots = distinctSortOrders(jobs.map(({ sort_order }) => sort_order));
   const changes = jobs.map(({ id }, place) => ({ id, patch: { sort_order: slots[place] } }));
   if ((await changeJobs(run, changes, sendOrder)) === 'queued') toast(t('crew.orderSavedLocally'));
 }
@@ -79,7 +79,7 @@ export async function saveRunOrder(run: CrewRun, jobs: readonly CrewJobRow[]): P
  * The places that the jobs have in the run, for their new order. Visits of different series may share one: they get
  * places of their own, or a swap would change nothing.
  */
-export function risingSlots(places: readonly number[]): number[] {
+export function distinctSortOrders(places: readonly number[]): number[] {
   let last = 0;
   return [...places].sort((a, b) => a - b).map((place) => (last = Math.max(place, last + 1)));
 }

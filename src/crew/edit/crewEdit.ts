@@ -2,7 +2,7 @@ import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { JobRow } from '@/jobs/job';
-import type { Written } from '@/jobs/writes/types';
+import type { WriteOutcome } from '@/jobs/writes/types';
 import { writeEdit } from '@/jobs/writes/writeEdit';
 import { ownedOrHelping } from '../ownedOrHelping';
 
@@ -35,7 +35,7 @@ function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
 }
 
 /** "left": somebody else has changed the note since, and the member goes back to their own. */
-export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<Written | 'left'> {
+export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<WriteOutcome | 'left'> {
   const userId = getCachedUserId();
   if (!userId || !getCachedBusinessId()) throw new Error('No user found');
   const patch = {

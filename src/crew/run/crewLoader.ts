@@ -17,7 +17,7 @@ import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
 import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
 import type { ShiftClock } from './clock/shiftClock';
 import { isWorkedBy } from './crewJob';
-import { keepPinHash, lastDayRead, readCrewDay, readKeptPinHash, type Which } from './crewRunData';
+import { keepPinHash, lastDayToRead, readCrewDay, readKeptPinHash, type CrewRunKey } from './crewRunData';
 import type { CrewStore } from './crewStore';
 
 /** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
@@ -63,7 +63,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
   }
 
   /** Shown until the load ends, or in its place. */
-  async function showPhonesCopy({ memberId, day }: Which, isLoadComing: boolean): Promise<void> {
+  async function showPhonesCopy({ memberId, day }: CrewRunKey, isLoadComing: boolean): Promise<void> {
     const isShiftTouched = clock.watch();
     const [jobs, entry, pinHash] = await Promise.all([
       getCachedJobs(),
@@ -78,7 +78,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     });
   }
 
-  async function loadFromBackend(which: Which): Promise<void> {
+  async function loadFromBackend(which: CrewRunKey): Promise<void> {
     const { memberId, day } = which;
     const epoch = getDataCacheEpoch();
     const isShiftTouched = clock.watch();
@@ -88,7 +88,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     const covers = (job: CachedJob) => isWorkedBy(job, memberId);
     const jobs = await mergeServerJobs<CachedJob>(
       answer.rows,
-      { start: day, end: lastDayRead(day), covers },
+      { start: day, end: lastDayToRead(day), covers },
       epoch,
     );
     const copy = await getLocalTimeEntry(memberId, day);
@@ -139,7 +139,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
   };
 }
 
-function whichRun(day: string): Which | null {
+function whichRun(day: string): CrewRunKey | null {
   const [businessId, memberId] = [getCachedBusinessId(), getCachedUserId()];
   return businessId && memberId ? { businessId, memberId, day } : null;
 }

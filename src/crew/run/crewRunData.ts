@@ -12,10 +12,10 @@ const PLACE_MS = 15_000;
 const READS_MS = 20_000;
 
 /** The next morning may begin without a signal, also after a weekend: so each load brings the days up to this one. */
-export const lastDayRead = (day: string): string => getBusinessDateOffset(day, 3);
+export const lastDayToRead = (day: string): string => getBusinessDateOffset(day, 3);
 
 /** Whose run of which day. */
-export interface Which {
+export interface CrewRunKey {
   businessId: string;
   memberId: string;
   day: string;
@@ -25,7 +25,7 @@ export interface Which {
  * All in one round trip. What is undefined could not be read. The whole fails without the jobs or the team, and when
  * time runs out.
  */
-export async function readCrewDay(which: Which) {
+export async function readCrewDay(which: CrewRunKey) {
   const { businessId, memberId, day } = which;
   const shift = readShift({ user_id: memberId, business_id: businessId, scheduled_date: day });
   const reads = Promise.all([
@@ -47,7 +47,7 @@ const readPlace = async (businessId: string) =>
   (await getClient().from('businesses').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
 /** The phone keeps them as they are read here: for the crew, without the prices in the clients' notes. */
-async function readJobs({ businessId, memberId, day }: Which) {
+async function readJobs({ businessId, memberId, day }: CrewRunKey) {
   const rows = await dataOf(
     getClient()
       .from('jobs')
@@ -55,7 +55,7 @@ async function readJobs({ businessId, memberId, day }: Which) {
       .eq('user_id', businessId)
       .or(ownedOrHelping(memberId))
       .gte('scheduled_date', day)
-      .lte('scheduled_date', lastDayRead(day))
+      .lte('scheduled_date', lastDayToRead(day))
       .not('archived', 'is', true)
       .order('sort_order'),
     READS_MS,
@@ -67,7 +67,7 @@ async function readJobs({ businessId, memberId, day }: Which) {
   }));
 }
 
-const countDoneByOthers = async ({ businessId, memberId, day }: Which): Promise<number> => {
+const countDoneByOthers = async ({ businessId, memberId, day }: CrewRunKey): Promise<number> => {
   const done = getClient()
     .from('jobs')
     .select('id', { count: 'exact', head: true })
@@ -80,7 +80,7 @@ const countDoneByOthers = async ({ businessId, memberId, day }: Which): Promise<
   return (await countedOf(done, READS_MS)).count;
 };
 
-async function readPinHash({ businessId, memberId }: Which): Promise<string | null> {
+async function readPinHash({ businessId, memberId }: CrewRunKey): Promise<string | null> {
   const membership = getClient()
     .from('business_members')
     .select('clock_pin_hash')

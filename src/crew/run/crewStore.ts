@@ -1,7 +1,12 @@
 import type { TimeEntry } from '@/core/offline/caches';
 import { listenersOf } from '@/core/store';
 import type { JobRow } from '@/jobs/job';
-import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
+import {
+  createShownChanges,
+  type JobPatches,
+  withJobPatches,
+  type ShownChange,
+} from '@/jobs/writes/shownChanges';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { type CrewJobRow, toCrewJob } from './crewJob';
 
@@ -90,7 +95,7 @@ export function createCrewStore(day: string, memberId: string | null) {
 
     showChange(patches: JobPatches<JobRow>): ShownChange {
       const change = changes.add(patches);
-      setRows(patched(rows, patches));
+      setRows(withJobPatches(rows, patches));
       return change;
     },
 

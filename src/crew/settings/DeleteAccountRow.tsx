@@ -4,7 +4,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Icon } from '@/app/ui/Icon';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { endPage } from '@/app/navigation/pageAddress';
+import { forgetOpenedPage } from '@/app/navigation/pageAddress';
 import { signOutByHand } from '@/auth/signOut';
 import { humanizeDbError } from '@/core/dbErrors';
 import { withSecondTry } from '@/core/net';
@@ -82,7 +82,7 @@ function Steps({ isDeleting, setIsDeleting, onClose }: StepsProps) {
     setIsDeleting(true);
     try {
       await withSecondTry(() => deleteOwnAccount(answer));
-      endPage();
+      forgetOpenedPage();
       // It stays busy until the sign-in takes the screen's place.
       await signOutByHand('operator_delete_account');
     } catch (error) {

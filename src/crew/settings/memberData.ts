@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 
 export interface OwnProfile {
   name: string;
@@ -9,7 +9,7 @@ export interface OwnProfile {
 
 /** Null when there is no profile. */
 export async function fetchOwnProfile(): Promise<OwnProfile | null> {
-  const { id, email } = await signedInUser();
+  const { id, email } = await fetchSignedInUser();
   const read = getClient().from('profiles').select('full_name, email').eq('id', id).maybeSingle();
   const profile = await dataOf(read);
   return profile && { name: profile.full_name ?? '', email: profile.email || reachable(email) };

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row, Update } from '@/core/database';
 import { dataOf, isOfflineFailure, withSecondTry } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { changeJobsOnline, NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
@@ -24,7 +24,7 @@ export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
 
 /** What members type as the business's address: the one that its owner signs in with, unless Apple made that up. */
 export async function fetchLoginEmail(businessId: string): Promise<string> {
-  const { email = '' } = await signedInUser();
+  const { email = '' } = await fetchSignedInUser();
   if (!isRelayAddress(email)) return email;
   const read = getClient().from('profiles').select('email').eq('id', businessId).single();
   return (await dataOf(read)).email || email;
@@ -81,7 +81,7 @@ export async function assignUnassigned(
 }
 
 /** Switches the member off. With that, the backend takes them off all visits from today on. */
-export const switchOff = ({ id, user_id }: BusinessMember) =>
+export const deactivateMember = ({ id, user_id }: BusinessMember) =>
   writeJobsOnline(
     (job) => isPending(job) && [job.assigned_to, job.helper_id].includes(user_id),
     () => updateMember(id, { is_active: false }),

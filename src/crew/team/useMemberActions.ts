@@ -4,7 +4,7 @@ import { setCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { hasFieldCrew } from '../teamDirectory';
-import { type BusinessMember, switchOff, updateMember } from './teamData';
+import { type BusinessMember, deactivateMember, updateMember } from './teamData';
 import type { Team } from './useTeam';
 
 /** What the owner can do to a member without filling in anything. */
@@ -35,7 +35,7 @@ export function useMemberActions({ members, reload }: Team) {
     if (!(await confirmToggle(member))) return;
     try {
       if (is_active) {
-        await switchOff(member);
+        await deactivateMember(member);
         tellUnassigned(user_id);
       } else {
         await updateMember(id, { is_active: true });

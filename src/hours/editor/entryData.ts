@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Insert, Update } from '@/core/database';
 import { isMissingRelationError } from '@/core/dbErrors';
-import { saveEdit, type Together } from '@/core/edits';
+import { saveEdit, type ColumnGroup } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import type { ClockEntry } from '../../../supabase/functions/_shared/hours/types';
 import { isMissingClockColumn, withoutClockColumns } from '../clockColumns';
@@ -12,7 +12,7 @@ interface EntryEdit {
   /** Null for a day that had no entry. */
   loaded: Partial<ClockEntry> | null;
   changes: Update<'time_entries'>;
-  together: Together<'time_entries'>;
+  together: ColumnGroup<'time_entries'>;
 }
 
 /** Saves what the user changed of a member's day. False when they go back to the form. */

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
-import { changesOf, type Together } from '@/core/edits';
+import { changesOf, type ColumnGroup } from '@/core/edits';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { localDay } from '@/i18n/dates';
@@ -34,7 +34,7 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
       // With the seconds of its former start, a shift that reads 07:00 to 13:30 would be paid a minute less.
       ...(Object.keys(times).length && { clock_in: shift.clock_in, source: 'manual' as const }),
     };
-    const together: Together<'time_entries'> = {
+    const together: ColumnGroup<'time_entries'> = {
       columns: [
         'clock_in',
         'source',

@@ -14,7 +14,16 @@ import {
   retainReceipt,
 } from './receipts';
 import { isInConflict, LONGEST_REASON, presentValues } from './records';
-import { ask, authorize, type HoursScope, isOwner, locked, requireOwner, scope, TABLE_MS } from './scope';
+import {
+  askAsMember,
+  authorize,
+  type HoursScope,
+  isOwner,
+  locked,
+  requireOwner,
+  scope,
+  TABLE_MS,
+} from './scope';
 import {
   mendList,
   MOST_STORED,
@@ -200,10 +209,14 @@ async function sendDecision(member: HoursScope, intent: HoursDecisionIntent): Pr
     p_reason: reason,
   };
   try {
-    return requestIn(await ask(member, (client) => client.rpc('hours_decide', call)), requestId, member);
+    return requestIn(
+      await askAsMember(member, (client) => client.rpc('hours_decide', call)),
+      requestId,
+      member,
+    );
   } catch (failure) {
     if (!messageOf(failure).includes('hours_already_decided')) throw failure;
-    const row = await ask(
+    const row = await askAsMember(
       member,
       (client) =>
         client
@@ -226,7 +239,7 @@ export async function fetchHoursRequestCurrent(request: HoursRequest): Promise<H
   if (!isAllowed || request.businessId !== member.businessId) throw new Error('time_not_allowed');
   await authorize(member);
   const call = { p_business_id: member.businessId, p_request_id: request.id };
-  const present: Json = await ask(member, (client) => client.rpc('hours_request_current', call));
+  const present: Json = await askAsMember(member, (client) => client.rpc('hours_request_current', call));
   if (!isRecord(present) || typeof present.exists !== 'boolean') throw invalidResponse();
   return {
     ...request,

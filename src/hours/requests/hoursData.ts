@@ -4,7 +4,7 @@ import { getCachedCountry, getCachedTzid, setCachedCountry, setCachedTzid } from
 import { fieldsOf } from '@/core/json';
 import { isOnShift } from '../clockEntry';
 import { hoursLineKey, isLine, parseRequest, presentValues } from './records';
-import { ask, type HoursScope, TABLE_MS } from './scope';
+import { askAsMember, type HoursScope, TABLE_MS } from './scope';
 import type { HoursLine, HoursRequest, HoursTargetKind } from './types';
 
 export const PAGE_ROWS = 50;
@@ -12,7 +12,7 @@ const MOST_ROWS = 2500;
 
 export const invalidResponse = (): Error => new Error('hours_response_invalid');
 
-export interface Days {
+export interface DaySpan {
   first: string;
   last: string;
 }
@@ -23,7 +23,7 @@ export async function businessClock(member: HoursScope): Promise<{ tzid: string;
   if (cachedZone && cachedCountry && isKnownZone(cachedZone)) {
     return { tzid: cachedZone, country: cachedCountry };
   }
-  const profile = await ask(
+  const profile = await askAsMember(
     member,
     (client) => client.from('businesses').select('tzid, country').eq('id', member.businessId).maybeSingle(),
     TABLE_MS,
@@ -55,12 +55,12 @@ async function readPages<Item>(
 
 type LineRow = Database['public']['Functions']['hours_lines']['Returns'][number];
 
-export async function fetchLines(member: HoursScope, days: Days, zone: string): Promise<HoursLine[]> {
+export async function fetchLines(member: HoursScope, days: DaySpan, zone: string): Promise<HoursLine[]> {
   const today = getIsoDateInTz(zone, new Date());
   const rows = await readPages(
     async (after) =>
       rowsOf(
-        await ask(member, (client) =>
+        await askAsMember(member, (client) =>
           client.rpc('hours_lines', {
             p_business_id: member.businessId,
             p_start: days.first,
@@ -112,9 +112,9 @@ export async function fetchRequestPage(
   member: HoursScope,
   status: ListedStatus,
   after: string | null,
-  days?: Days,
+  days?: DaySpan,
 ): Promise<HoursRequest[]> {
-  const rows = await ask(member, (client) =>
+  const rows = await askAsMember(member, (client) =>
     client.rpc('hours_requests', {
       p_business_id: member.businessId,
       p_status: status,
@@ -129,7 +129,7 @@ export async function fetchRequestPage(
 export const fetchRequests = (
   member: HoursScope,
   status: ListedStatus,
-  days?: Days,
+  days?: DaySpan,
 ): Promise<HoursRequest[]> =>
   readPages(
     (after) => fetchRequestPage(member, status, after, days),

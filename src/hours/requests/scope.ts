@@ -4,7 +4,7 @@ import {
   getClientRegion,
   getClientRevision,
   type Region,
-  type RegionalClient,
+  type BackendClient,
 } from '@/core/backend/state';
 import { isMissingRelationError } from '@/core/dbErrors';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
@@ -66,7 +66,7 @@ export async function authorize(member: HoursScope, { ownerOnly = false } = {}):
   if (ownerOnly) requireOwner(member);
   if (isOwner(member)) return;
 
-  const membership = await ask(
+  const membership = await askAsMember(
     member,
     (client) =>
       client
@@ -80,9 +80,9 @@ export async function authorize(member: HoursScope, { ownerOnly = false } = {}):
 }
 
 /** The data of a call that is made as this member. Throws when somebody else is signed in before the answer is there. */
-export async function ask<Data>(
+export async function askAsMember<Data>(
   member: HoursScope,
-  call: (client: RegionalClient) => PromiseLike<PostgrestSingleResponse<Data>>,
+  call: (client: BackendClient) => PromiseLike<PostgrestSingleResponse<Data>>,
   ms = CALL_MS,
 ): Promise<Data> {
   const sender = createSender(getClient(), member.userId, member.businessId);

@@ -5,7 +5,7 @@ import { notifyHoursRequests } from '../requestChanges';
 import { invalidResponse, requestIn } from './hoursData';
 import { notifyWithRequest, retainReceipt } from './receipts';
 import { isLine, LONGEST_REASON, validateHoursValues, Values } from './records';
-import { ask, assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
+import { askAsMember, assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
 import { MOST_STORED, readList, type StoredList, writeList } from './stored';
 import type { HoursLine, HoursRequest, HoursValues } from './types';
 
@@ -149,7 +149,7 @@ async function sendDraft(draft: HoursDraft, member: HoursScope): Promise<HoursRe
   });
   if (!isWaiting) return null;
 
-  const answer = await ask(member, (client) =>
+  const answer = await askAsMember(member, (client) =>
     client.rpc('hours_submit', {
       p_business_id: member.businessId,
       p_request_id: requestId,
@@ -206,7 +206,11 @@ export async function withdrawHoursRequest({ id, ...request }: HoursRequest): Pr
   }
   await authorize(member);
   const call = { p_business_id: member.businessId, p_request_id: id };
-  const withdrawn = requestIn(await ask(member, (client) => client.rpc('hours_withdraw', call)), id, member);
+  const withdrawn = requestIn(
+    await askAsMember(member, (client) => client.rpc('hours_withdraw', call)),
+    id,
+    member,
+  );
   await locked(() => retainReceipt(member, withdrawn));
   notifyWithRequest(withdrawn);
   return withdrawn;

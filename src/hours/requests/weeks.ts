@@ -3,7 +3,7 @@ import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { HOURS_WEEK_KEY_START } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { notifyHoursRequests } from '../requestChanges';
-import { businessClock, type Days, fetchLines, fetchRequests } from './hoursData';
+import { businessClock, type DaySpan, fetchLines, fetchRequests } from './hoursData';
 import { isRequestFor, mergeReceipts, readReceipts, RECEIPTS } from './receipts';
 import { isLine } from './records';
 import { assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
@@ -28,12 +28,12 @@ const weekKey = ({ key }: HoursScope, startDay: string): string =>
   `${HOURS_WEEK_KEY_START}${key}:${startDay}`;
 
 /** Seven days from any weekday on. */
-function weekRange(startDay: string): Days {
+function weekRange(startDay: string): DaySpan {
   if (!isIsoDay(startDay)) throw new Error('time_invalid_range');
   return { first: startDay, last: getBusinessDateOffset(startDay, 6) };
 }
 
-const isIn = ({ first, last }: Days, { line }: HoursRequest): boolean =>
+const isIn = ({ first, last }: DaySpan, { line }: HoursRequest): boolean =>
   line.day >= first && line.day <= last;
 
 /** The week as it was loaded last, with what this phone has sent since. Null when it never was loaded. */

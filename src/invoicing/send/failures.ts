@@ -2,7 +2,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { t, type TextKey } from '@/i18n/messages';
 
 /** For `catch`: throws an error that says which write failed, and why. The text takes a `{message}`. */
-export const failAs =
+export const rethrowWithText =
   (key: TextKey) =>
   (failure: unknown): never => {
     throw new Error(t(key, { message: humanizeDbError(failure) }), { cause: failure });

@@ -1,11 +1,11 @@
 import { t } from '@/i18n/messages';
 import type { ChargeOutcome, DeliveryMode, Invoice, InvoiceSendRequest } from '../types';
-import { failAs } from './failures';
+import { rethrowWithText } from './failures';
 import { fetchInvoice, updateUnless } from './sendData';
 import { isStandaloneJob } from './standaloneJob';
 import { closeVisit } from './visitWrites';
 
-const failed = failAs('invoiceWizard.failedToFinaliseInvoice');
+const failed = rethrowWithText('invoiceWizard.failedToFinaliseInvoice');
 
 /**
  * Ends the sending of a document. Unless it was only to be saved, marks it as sent and its visit as done.

@@ -13,7 +13,7 @@ import { invoiceItemsToLineItems } from '../lines/invoiceLines';
 import type { Invoice, InvoiceSendRequest, SavedInvoice } from '../types';
 import { detailColumns, draftColumns, statusAfterSave, visitColumns } from './columns';
 import { draftIdFor, forgetDraftId, newDraftIdFor } from './draftIds';
-import { failAs } from './failures';
+import { rethrowWithText } from './failures';
 import {
   fetchInvoice,
   fetchInvoiceOfVisit,
@@ -55,10 +55,10 @@ export async function upsertInvoice(request: InvoiceSendRequest): Promise<SavedI
   return saved;
 }
 
-const read = (id: string) => fetchInvoice(id).catch(failAs('invoiceWizard.failedToFetchInvoice'));
+const read = (id: string) => fetchInvoice(id).catch(rethrowWithText('invoiceWizard.failedToFetchInvoice'));
 
 async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
-  const failed = failAs('invoiceWizard.failedToCreateInvoice');
+  const failed = rethrowWithText('invoiceWizard.failedToCreateInvoice');
   const id = await draftIdFor(request);
   try {
     return await insertDraft(id, request);
@@ -76,7 +76,7 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
 
 /** Another phone has billed the visit since this user began. */
 async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice> {
-  const failed = failAs('invoiceWizard.failedToFetchInvoice');
+  const failed = rethrowWithText('invoiceWizard.failedToFetchInvoice');
   const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
   if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
   // As loaded by a user who has seen nothing of it. The note with which theirs began is no change of theirs.
@@ -99,7 +99,7 @@ async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<S
   const isQuote = request.isQuote || loaded.type === 'quote';
   const closed = () =>
     new Error(t(isQuote ? 'quoteExpiry.acceptedWhileEditing' : 'invoiceWizard.justPaidOrCancelled'));
-  const failed = failAs('invoiceWizard.failedToUpdateInvoice');
+  const failed = rethrowWithText('invoiceWizard.failedToUpdateInvoice');
   const now = await read(loaded.id);
   if (now.status === 'processing' || now.processing_at) throw new Error(invoiceLockedEditMessage());
   if (now.accepted_at || !isOneOf(OPEN_INVOICE_STATUSES, now.status)) throw closed();
@@ -139,7 +139,7 @@ const summaryOf = ({ total_amount, items }: Invoice): string =>
 
 async function billVisit({ job, items }: InvoiceSendRequest, invoiceId: string): Promise<void> {
   const link = linkVisit(job.id, invoiceId, visitColumns(job, items));
-  if ((await link.catch(failAs('invoiceWizard.failedToLinkInvoiceToJob'))) === 'billed_elsewhere') {
+  if ((await link.catch(rethrowWithText('invoiceWizard.failedToLinkInvoiceToJob'))) === 'billed_elsewhere') {
     throw new Error(t('phase3.bookingChanged'));
   }
 

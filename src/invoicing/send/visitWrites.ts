@@ -7,7 +7,7 @@ import { isAhead } from '@/jobs/ahead';
 import type { JobUpdate } from '@/jobs/job';
 import { wasSkipped } from '@/jobs/status';
 import { workEndedAt } from '@/jobs/workEnd';
-import type { Narrow } from '@/jobs/writes/writeData';
+import type { AddConditions } from '@/jobs/writes/writeData';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import type { BilledJob } from '../types';
@@ -20,7 +20,7 @@ type VisitState = Pick<
   'status' | 'payment_status' | 'scheduled_date' | 'started_at' | 'completed_at' | 'updated_at'
 >;
 
-const unsettled: Narrow = (update) => update.notIn('payment_status', SETTLED_STATES);
+const unsettled: AddConditions = (update) => update.notIn('payment_status', SETTLED_STATES);
 
 /** Gives a visit its invoice and what it bills, unless it has another that isn't void. A paid visit stays as it is. */
 export async function linkVisit(
@@ -29,7 +29,8 @@ export async function linkVisit(
   work: JobUpdate,
 ): Promise<'done' | 'billed_elsewhere'> {
   async function linkInPlaceOf(formerId: string): Promise<boolean> {
-    const narrow: Narrow = (update) => unsettled(update).or(`invoice_id.is.null,invoice_id.eq.${formerId}`);
+    const narrow: AddConditions = (update) =>
+      unsettled(update).or(`invoice_id.is.null,invoice_id.eq.${formerId}`);
     return (await updateJobsOnline([jobId], { ...work, invoice_id: invoiceId }, narrow, STEP_MS)).length > 0;
   }
 
@@ -52,7 +53,7 @@ export async function closeVisit(
   seen: VisitState | undefined,
   payment: 'invoiced' | 'processing' | null,
 ): Promise<void> {
-  async function write(step: string, patch: JobUpdate, onlyIf?: Narrow) {
+  async function write(step: string, patch: JobUpdate, onlyIf?: AddConditions) {
     const logFailure = (reason: string) =>
       logger.logEvent('invoice_finalize_job_write_failed', {
         step,

@@ -5,7 +5,7 @@ import { OverOtherModals } from '@/platform/layers';
 import { registerTaxQuestion } from './beforeOffer';
 import { useInvoiceSetup } from './useInvoiceSetup';
 
-/** Shows the tax question wherever `settleTax` asks it, over whatever is open. */
+/** Shows the tax question wherever `ensureTaxSetup` asks it, over whatever is open. */
 export function TaxQuestionSheet() {
   const { ensureReady, cancel, active, content } = useInvoiceSetup();
   useLayoutEffect(() => registerTaxQuestion(() => ensureReady()), [ensureReady]);

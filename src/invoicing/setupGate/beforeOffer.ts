@@ -20,12 +20,12 @@ export function registerTaxQuestion(ask: Ask): () => void {
 }
 
 /** How it handles tax: a price that was agreed without it would be invoiced with it. */
-export const settleTax = async (business: Business): Promise<Business | null> =>
+export const ensureTaxSetup = async (business: Business): Promise<Business | null> =>
   business.invoice_setup_complete ? business : ((await askTax?.()) ?? null);
 
 /** A season's bills go out by themselves, so nobody could say later how to pay them. */
-export async function settleSeason(business: Business): Promise<Business | null> {
-  const settled = await settleTax(business);
+export async function ensureSeasonPayable(business: Business): Promise<Business | null> {
+  const settled = await ensureTaxSetup(business);
   if (!settled || getInvoicingCapability(settled).capable) return settled;
   const isMeant = await confirmDialog({
     title: t('seasonals.noRailTitle'),

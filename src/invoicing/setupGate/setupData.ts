@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { readPercent, type TaxForm } from './taxSetup';
 
 const READ_MS = 8000;
@@ -17,7 +17,7 @@ export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; o
   // This runs at each opening of the wizard, so the business that the phone remembers is read at the same time.
   const rememberedId = getCachedBusinessId();
   const [{ id: userId }, memberOf, remembered] = await Promise.all([
-    signedInUser(),
+    fetchSignedInUser(),
     dataOf(getClient().rpc('get_business_id'), READ_MS),
     rememberedId ? Promise.allSettled([fetchBusinessProfile(rememberedId)]) : [],
   ]);
@@ -35,7 +35,7 @@ export async function confirmInvoiceSetup(
   home?: ChosenAddress,
 ): Promise<Row<'profiles'>> {
   // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
-  if ((await signedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
+  if ((await fetchSignedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
   // First, as the tax details complete the setup: the owner wouldn't be asked again.
   if (home) {
     const { address: home_address, lat: home_lat, lng: home_lng } = home;

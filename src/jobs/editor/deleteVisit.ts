@@ -3,7 +3,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
-import { confirmJobDelete, deleteJobSoft, leftBehind, seenOf } from '../series/deleteJob';
+import { confirmJobDelete, deleteJobSoft, deletionWarning, deleteConditions } from '../series/deleteJob';
 import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
 
 /**
@@ -32,13 +32,13 @@ export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promi
     const result = await deleteJobSoft({
       jobId: job.id,
       sweepFuture: scope === 'all_future',
-      seen: seenOf(job),
+      seen: deleteConditions(job),
     });
     if (!result.archived) {
       toastError(t(result.blockedByPayment ? 'jobCard.paidJobBlocked' : 'phase3.bookingChanged'));
       return false;
     }
-    const left = leftBehind(result);
+    const left = deletionWarning(result);
     if (left) toastError(left.message);
     return true;
   } catch (failure) {

@@ -4,7 +4,7 @@ import { notifyCrewI18n } from '@/messaging/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
 import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
 import { isWorkChanged } from './visitUpdate';
-import { needsRebuild, Refusal, type Save, seriesIntent } from './writeVisit';
+import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';
 
 /** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
 export async function renewSeries(save: Save): Promise<void> {
@@ -17,7 +17,9 @@ export async function renewSeries(save: Save): Promise<void> {
   const shared = job.seasonal_plan_id ? withCrewAlone(save) : save;
   if (!isWorkChanged(shared.update, shared.changes) || !(await askForFutureVisits())) return;
   const renewed = await renewFutureVisits(seriesIntent({ ...shared, isForAll: true })).catch((failure) => {
-    throw failure instanceof SweepRefusedError ? new Refusal(t('quickAdd.futureVisitsUnchanged')) : failure;
+    throw failure instanceof SweepRefusedError
+      ? new EditRefused(t('quickAdd.futureVisitsUnchanged'))
+      : failure;
   });
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
 }

@@ -16,7 +16,7 @@ import { promptRecurringDateScope } from '../series/reanchor';
 import { clientIdOf, type Editing, frequencyOf, isOpenToOffice, locksOf, toJob } from './edit';
 import { renewSeries, tellCrew } from './followUp';
 import { type Changes, changesIn, visitUpdate } from './visitUpdate';
-import { lastPlaceOn, type Problems, Refusal, type Save, writeVisit } from './writeVisit';
+import { fetchLastSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
 
 interface Steps {
   /** The user has been asked all that comes before the first write. */
@@ -41,7 +41,8 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
 
     const update = visitUpdate(editing, changes, isForAll);
     const day = editing.edit.date;
-    if (day && (changes.date || changes.assignee)) update.sort_order = await lastPlaceOn(day, businessId);
+    if (day && (changes.date || changes.assignee))
+      update.sort_order = await fetchLastSortOrder(day, businessId);
     const save: Save = { editing, changes, update, isForAll, businessId };
     if ((await writeVisit(save)) === 'saved') {
       // Whatever becomes of the later visits, this one has changed hands.
@@ -52,7 +53,7 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
       });
     }
   } catch (failure) {
-    if (failure instanceof Refusal) return failure.problems;
+    if (failure instanceof EditRefused) return failure.problems;
     return { banner: humanizeDbError(failure, t('jobCard.couldNotSaveJob')) };
   }
   logger.logEvent('job_edited', { jobId: editing.job.id });
@@ -62,21 +63,22 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
 async function check(editing: Editing, changes: Changes): Promise<void> {
   const { job, edit, isBusinessSide } = editing;
   if (!locksOf(job).isLocked && requiredJobLength(edit.length) === null) {
-    throw new Refusal(t('phase4.lengthRequired'));
+    throw new EditRefused(t('phase4.lengthRequired'));
   }
-  if (!isBusinessSide && !edit.reason.trim()) throw new Refusal({ reason: t('jobCard.editReasonRequired') });
+  if (!isBusinessSide && !edit.reason.trim())
+    throw new EditRefused({ reason: t('jobCard.editReasonRequired') });
   if (isOpenToOffice(editing) && edit.isTimeFixed) {
     if (!storedManualJobTime(edit.fixedTime.trim())) {
-      throw new Refusal({ fixedTime: t('jobCard.invalidFixedTime') });
+      throw new EditRefused({ fixedTime: t('jobCard.invalidFixedTime') });
     }
     // On another day the clocks may change.
     if (changes.fixedTime || changes.date) {
       const { error } = checkLockTime(edit.fixedTime, edit.date, resolveBusinessTz());
-      if (error) throw new Refusal({ fixedTime: error });
+      if (error) throw new EditRefused({ fixedTime: error });
     }
   }
   if (job.seasonal_plan_id && changes.frequency && (await billingSeasonForJob(job))) {
-    throw new Refusal(t('seasonals.editCadenceInSeason'));
+    throw new EditRefused(t('seasonals.editCadenceInSeason'));
   }
 }
 
@@ -89,7 +91,7 @@ async function ask(
     if (!(await confirmNoPrice())) return null;
   }
   if (changes.date && changes.frequency && !isNetReachable(await network.read())) {
-    throw new Refusal(t('phase3.changeDateAndRepeatOnline'));
+    throw new EditRefused(t('phase3.changeDateAndRepeatOnline'));
   }
   const isSeasonal = !!job.seasonal_plan_id;
   const movesSeries = changes.date || (changes.fixedTime && !isSeasonal);
@@ -109,6 +111,6 @@ async function saveClientNote({ job, edit, isBusinessSide, savedClientNote }: Ed
   } catch (failure) {
     const usual = t('jobCard.everyVisitSaveFailed');
     const words = humanizeDbError(failure, usual);
-    throw new Refusal(words === (failure as Error).message ? usual : words);
+    throw new EditRefused(words === (failure as Error).message ? usual : words);
   }
 }

@@ -1,7 +1,7 @@
 import { longToast, toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
-import { holds } from '@/core/offline/compare';
+import { hasPatchValues } from '@/core/offline/compare';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
@@ -14,7 +14,7 @@ import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
 import { isOnline } from '../writes/turns';
 import type { JobChange } from '../writes/types';
-import type { Narrow } from '../writes/writeData';
+import type { AddConditions } from '../writes/writeData';
 import { writeEdit } from '../writes/writeEdit';
 import { queueJobChange } from '../writes/writeJob';
 import { clientIdOf, type Editing, toJob } from './edit';
@@ -31,7 +31,7 @@ export interface Problems {
 }
 
 /** A reason of our own, in words: these may look like those for a missing network. */
-export class Refusal extends Error {
+export class EditRefused extends Error {
   readonly problems: Problems;
 
   constructor(problems: Problems | string) {
@@ -74,7 +74,7 @@ async function isWritten({ editing, update }: Save): Promise<boolean> {
   const { sort_order: _place, recurring_items: _template, ...asked } = update;
   const read = getClient().from('jobs').select('*').eq('id', editing.job.id).single();
   return dataOf(read).then(
-    (row) => holds(row, asked),
+    (row) => hasPatchValues(row, asked),
     () => false,
   );
 }
@@ -89,7 +89,7 @@ async function moveInNewRhythm({ editing: { job, edit }, update }: Save): Promis
       updates: update,
     }),
   );
-  if (!answer.ok) throw new Refusal(dateAndFrequencyRefusal(answer.reason));
+  if (!answer.ok) throw new EditRefused(dateAndFrequencyRefusal(answer.reason));
   return 'saved';
 }
 
@@ -117,7 +117,7 @@ async function move(save: Save): Promise<Written> {
     tellKept(!!change.reanchor);
     return 'queued';
   }
-  if (!moved.dateSaved) throw new Refusal(moved.refusedReason || t('phase3.bookingChanged'));
+  if (!moved.dateSaved) throw new EditRefused(moved.refusedReason || t('phase3.bookingChanged'));
   if (isForAll && !moved.seriesReanchored && !moved.seriesQueued)
     longToast(t('quickAdd.futureVisitsUnchanged'));
 
@@ -144,7 +144,7 @@ const changeOf = (save: Save, patch: JobUpdate): JobChange => ({
 
 /** Somebody may have finished the job since it was opened. */
 const whileAllowed =
-  (columns: JobUpdate): Narrow =>
+  (columns: JobUpdate): AddConditions =>
   (update) =>
     needsOpenJob(columns)
       ? update.notIn('status', ['completed', 'skipped']).neq('payment_status', 'paid')
@@ -154,8 +154,8 @@ async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
   if (!Object.keys(columns).length) return 'saved';
   const change = changeOf(save, columns);
   const { written, patch } = await writeEdit(save.editing.job, change, { onlyIf: whileAllowed(columns) });
-  if (written === 'left') throw new Refusal({});
-  if (written === 'refused') throw new Refusal(t('phase3.bookingChanged'));
+  if (written === 'left') throw new EditRefused({});
+  if (written === 'refused') throw new EditRefused(t('phase3.bookingChanged'));
   if ('price' in columns && !('price' in patch)) leaveWork(save);
   if (written === 'sent') return 'saved';
   tellKept(!!change.reanchor);
@@ -209,7 +209,7 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
 }
 
 /** The `sort_order` after all others of a day. */
-export async function lastPlaceOn(day: string, businessId: string): Promise<number> {
+export async function fetchLastSortOrder(day: string, businessId: string): Promise<number> {
   // A request would wait until the sign-in service gives up on renewing a session that has run out.
   if (!(await isOnline())) return UNCHECKED_APPEND_SORT_ORDER;
   const readLast = () =>

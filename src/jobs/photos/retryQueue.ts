@@ -14,7 +14,7 @@ import {
   imagesOnTheirWay,
   isPhotoLimitError,
   LARGEST_BYTES,
-  type Member,
+  type PhotoAuthor,
   newPhotoRow,
   nextMoment,
   photoBucket,
@@ -198,7 +198,7 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
 }
 
 /** "too early": the job or invoice isn't on the backend. "gone": there is no copy left. */
-async function send(entry: QueuedPhoto, member: Member): Promise<'arrived' | 'too early' | 'gone'> {
+async function send(entry: QueuedPhoto, member: PhotoAuthor): Promise<'arrived' | 'too early' | 'gone'> {
   const copy = copyOf(entry);
   const size = await files.size(copy);
   if (!size) return 'gone';

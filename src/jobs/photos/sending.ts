@@ -59,14 +59,14 @@ export async function compressForUpload(
   }
 }
 
-export interface Member {
+export interface PhotoAuthor {
   userId: string;
   businessId: string;
 }
 
 export const newPhotoRow = (
   { jobId, invoiceId }: PhotoTarget,
-  { userId, businessId }: Member,
+  { userId, businessId }: PhotoAuthor,
   storagePath: string,
   shared: boolean,
 ) => ({

@@ -15,7 +15,7 @@ import { isMoneyCommitted } from '../job';
 import type { JobDeleteResult } from '../types';
 import { authoredBy, signedInMember } from '../writes/member';
 import { withItsSeries } from '../writes/phoneCopy';
-import type { Member } from '../writes/types';
+import type { ChangeAuthor } from '../writes/types';
 import { writeJobsOnline } from '../writes/writeOnline';
 
 // Nothing is deleted for good: a deleted visit is archived, and its invoice void.
@@ -53,14 +53,17 @@ export async function confirmJobDelete({
 interface Deletion {
   jobId: string;
   sweepFuture?: boolean;
-  /** From `seenOf`. */
+  /** From `deleteConditions`. */
   seen?: Seen;
 }
 
-type Seen = Partial<ReturnType<typeof seenOf>>;
+type Seen = Partial<ReturnType<typeof deleteConditions>>;
 
 /** Who deletes a visit from an older list must not wipe the work that somebody has done on it, or a visit on a new day. */
-export const seenOf = ({ status, scheduled_date }: Pick<JobListRow, 'status' | 'scheduled_date'>) => ({
+export const deleteConditions = ({
+  status,
+  scheduled_date,
+}: Pick<JobListRow, 'status' | 'scheduled_date'>) => ({
   status: status === 'pending_sync' ? 'pending' : (status ?? undefined),
   scheduled_date,
 });
@@ -104,7 +107,7 @@ export async function deleteJobSoft({
 export const otherLineageMessage = (count: number): string => tPlural('jobCard.otherLineageKept', count);
 
 /** What the user should know of a deletion that left something behind; the worst of it. */
-export function leftBehind(result: JobDeleteResult): { title: string; message: string } | null {
+export function deletionWarning(result: JobDeleteResult): { title: string; message: string } | null {
   if (result.sweepFailed) {
     return { title: t('invoices.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') };
   }
@@ -246,7 +249,7 @@ async function archiveRow<Row extends JobListRow>(
   const member = signedInMember();
   let result: JobDeleteResult;
   try {
-    result = await deleteJobSoft({ jobId: job.id, sweepFuture, seen: seenOf(job) });
+    result = await deleteJobSoft({ jobId: job.id, sweepFuture, seen: deleteConditions(job) });
   } catch (failure) {
     const isUnreached = isOfflineFailure(failure) || /network|fetch/i.test((failure as Error).message);
     if (isUnreached) return queueDeletion(request, sweepFuture, member);
@@ -257,7 +260,7 @@ async function archiveRow<Row extends JobListRow>(
     return putBack(request, t('alerts.alreadyPaid'), t('jobCard.paidJobBlocked'));
   }
   if (job.invoice_id && !result.isInvoiceKept) removeInvoice?.(job.invoice_id);
-  const left = leftBehind(result);
+  const left = deletionWarning(result);
   if (left) await feedback.notify(left.title, left.message);
   if (refreshAfterSuccess || (sweepFuture && !result.sweepFailed)) await refresh();
   return true;
@@ -266,10 +269,14 @@ async function archiveRow<Row extends JobListRow>(
 async function queueDeletion<Row extends JobListRow>(
   request: DeleteRowRequest<Row>,
   sweepFuture: boolean,
-  member: Member,
+  member: ChangeAuthor,
 ): Promise<boolean> {
   try {
-    await deleteJobOffline(request.job.id, { sweepFuture, seen: seenOf(request.job) }, authoredBy(member));
+    await deleteJobOffline(
+      request.job.id,
+      { sweepFuture, seen: deleteConditions(request.job) },
+      authoredBy(member),
+    );
   } catch (failure) {
     return putBack(request, t('common.error'), (failure as Error).message);
   }

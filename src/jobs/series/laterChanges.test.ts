@@ -8,7 +8,7 @@ import { setOnline } from '../../../tests/support/network';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { formatJobFromDB } from '../job';
 import { writeJob } from '../writes/writeJob';
-import { seenOf } from './deleteJob';
+import { deleteConditions } from './deleteJob';
 import { moveJob } from './moveJob';
 import { finishPendingReanchors } from './reanchor';
 
@@ -42,7 +42,7 @@ test.each<[string, () => void]>([
   });
   await moveJob({ job: second!, toDate: day(9), scope: 'this_one' });
   await writeJob({ id: third!.id, patch: { price: 80 }, known: third!.updated_at });
-  await deleteJobOffline(fourth!.id, { seen: seenOf(fourth!) });
+  await deleteJobOffline(fourth!.id, { seen: deleteConditions(fourth!) });
   const done = { status: 'completed', completed_at: new Date().toISOString() } as const;
   for (const { id, updated_at } of [first, fifth!]) await writeJob({ id, patch: done, known: updated_at });
   setOnline(true);
@@ -74,7 +74,7 @@ test('a series is moved from its second visit on, then deleted, both without a s
     toDate: day(8),
     scope: 'all_following',
   });
-  await deleteJobOffline(first.id, { sweepFuture: true, seen: seenOf(first) });
+  await deleteJobOffline(first.id, { sweepFuture: true, seen: deleteConditions(first) });
   setOnline(true);
   for (let round = 0; round < 3; round += 1) await syncOfflineActions();
   await finishPendingReanchors([second!.id]);
@@ -93,7 +93,7 @@ test('a series is moved, then a later visit changes and is deleted, all without 
   const change = { toDate: day(1), updates: { price: 65 } };
   await moveJob({ job: formatJobFromDB(first), ...change, scope: 'all_following' });
   await writeJob({ id, patch: { price: 80 }, known: second.updated_at });
-  await deleteJobOffline(id, { seen: seenOf(second) });
+  await deleteJobOffline(id, { seen: deleteConditions(second) });
   setOnline(true);
   for (let round = 0; round < 3; round += 1) await syncOfflineActions();
 

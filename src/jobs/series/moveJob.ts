@@ -9,7 +9,7 @@ import { normalizeFrequency } from '../frequencies';
 import { changedColumns, isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
 import { addToCopy, currentVersion } from '../writes/phoneCopy';
-import type { Narrow } from '../writes/writeData';
+import type { AddConditions } from '../writes/writeData';
 import { writeJob } from '../writes/writeJob';
 import { NotSentError, sendWaitingTaps, updateJobsOnline } from '../writes/writeOnline';
 import { askMoveScope, canMoveSeries, isBilled } from './moveScope';
@@ -272,7 +272,7 @@ const AS_READ = [
 
 /** The update only takes while the visit is still the one that was read. */
 const isStill =
-  (visit: Visit): Narrow =>
+  (visit: Visit): AddConditions =>
   (update) =>
     AS_READ.reduce(
       (narrowed, column) => narrowed.filter(column, visit[column] === null ? 'is' : 'eq', visit[column]),

@@ -7,7 +7,7 @@ import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
-import { bothChanged } from '@/core/offline/steps';
+import { mergeSeriesChanges } from '@/core/offline/steps';
 import { withAuthRetry } from '@/core/session';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
@@ -150,7 +150,7 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
       // The later visits may still stand in the rhythm from before the first change.
       if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
       request.keepsRhythm &&= earlier.keepsRhythm;
-      Object.assign(request, bothChanged(earlier, request));
+      Object.assign(request, mergeSeriesChanges(earlier, request));
     }
     return [...pending.filter((other) => !isEarlier(other)), request];
   });
@@ -172,11 +172,11 @@ const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T
  */
 export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   await sendChangesOfSeries(intent.jobId);
-  return followNow(intent);
+  return reanchorNow(intent);
 }
 
 /** The same for one of many visits, after `sendChangesOfSeries` of all of them. */
-export async function followNow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
+export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   // Kept first: the app may be killed in between.
   const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {

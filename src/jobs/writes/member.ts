@@ -1,18 +1,18 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { createSender, type Sender } from '@/core/offline/sender';
-import type { Member } from './types';
+import type { ChangeAuthor } from './types';
 
-export const signedInMember = (): Member => ({
+export const signedInMember = (): ChangeAuthor => ({
   userId: getCachedUserId(),
   businessId: getCachedBusinessId(),
 });
 
-export const isSignedIn = ({ userId, businessId }: Member): boolean =>
+export const isSignedIn = ({ userId, businessId }: ChangeAuthor): boolean =>
   userId === getCachedUserId() && businessId === getCachedBusinessId();
 
 /** Makes requests with this member's session. Throws an auth error when they are no longer signed in. */
-export async function senderFor(member: Member): Promise<Sender> {
+export async function senderFor(member: ChangeAuthor): Promise<Sender> {
   const { userId, businessId } = member;
   const sender = userId && businessId && createSender(getClient(), userId, businessId);
   if (sender && (await sender.checkSignIn()) && isSignedIn(member)) return sender;
@@ -20,7 +20,7 @@ export async function senderFor(member: Member): Promise<Sender> {
 }
 
 /** For a queued change, which is sent only while this member is signed in. */
-export const authoredBy = ({ userId, businessId }: Member) => ({
+export const authoredBy = ({ userId, businessId }: ChangeAuthor) => ({
   userId: userId ?? undefined,
   businessId: businessId ?? undefined,
 });

@@ -24,10 +24,11 @@ export function createShownChanges<Job extends { id: string }>() {
       for (const change of changes) if (change.isSettled) changes.delete(change);
     },
 
-    layOver: (read: Job[]): Job[] => [...changes].reduce((jobs, { patches }) => patched(jobs, patches), read),
+    layOver: (read: Job[]): Job[] =>
+      [...changes].reduce((jobs, { patches }) => withJobPatches(jobs, patches), read),
   };
 }
 
 /** A job that no patch names stays the same object, so its card isn't drawn again. */
-export const patched = <Job extends { id: string }>(jobs: Job[], patches: JobPatches<Job>): Job[] =>
+export const withJobPatches = <Job extends { id: string }>(jobs: Job[], patches: JobPatches<Job>): Job[] =>
   jobs.map((job) => (patches.has(job.id) ? { ...job, ...patches.get(job.id) } : job));

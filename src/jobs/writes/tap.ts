@@ -1,17 +1,17 @@
 import { type CachedJob, getCachedJobs, withEarlier } from '@/core/offline/caches';
-import { holds } from '@/core/offline/compare';
+import { hasPatchValues } from '@/core/offline/compare';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { CLOSED_STATUSES, isOneOf } from '@/core/states';
 import { authoredBy, isSignedIn, signedInMember } from './member';
 import { readStoredJob } from './phoneCopy';
 import { noteTap } from './tapJournal';
-import type { JobChange, Member, Written } from './types';
+import type { JobChange, ChangeAuthor, WriteOutcome } from './types';
 import { waitingChangesOf } from './waiting';
 
 /** A change, from the moment when it is made until it is sent or queued. */
 export interface Tap {
   change: JobChange;
-  member: Member;
+  member: ChangeAuthor;
   /** The phone's copy of the job. A sign-out wipes the cache, and the queue still needs the version. */
   job: Promise<CachedJob | undefined>;
   /** A request has left, so the backend may have the change. */
@@ -54,12 +54,12 @@ const isKept = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
  * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
  * at the tap, is not started, or closed a second time. Nor is one changed that is no longer as it was seen.
  */
-export async function keepForLater(tap: Tap): Promise<Written> {
+export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
   const { change, member, wasSent, writtenAt } = tap;
   const { id, patch, known, seen, whilePending, reanchor, moveGuard, timerGuard } = change;
   if (seen || whilePending || closesJob(change)) {
     const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
-    if (job?.archived || (job && seen && !holds(job, seen))) return 'refused';
+    if (job?.archived || (job && seen && !hasPatchValues(job, seen))) return 'refused';
     const needsOpen = whilePending || closesJob(change);
     if (job && needsOpen && isOneOf(CLOSED_STATUSES, job.status) && (await isKept(job))) {
       return job.status === patch.status ? 'sent' : 'refused';

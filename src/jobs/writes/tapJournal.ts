@@ -1,7 +1,7 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { type CachedJob, readRows, versionFor } from '@/core/offline/caches';
-import { keepJobUpdate, seenIn } from '@/core/offline/writers';
+import { keepJobUpdate, valuesBeforePatch } from '@/core/offline/writers';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import type { JobChange } from './types';
@@ -27,7 +27,7 @@ export function noteTap(changes: JobChange[]): () => Promise<void> {
     const jobs = new Map((await stored).map((job) => [job.id, job]));
     const made = changes.map((change) => {
       const job = jobs.get(change.id);
-      return { ...change, known: versionFor(job, change.known), seen: seenIn(job, change.patch) };
+      return { ...change, known: versionFor(job, change.known), seen: valuesBeforePatch(job, change.patch) };
     });
     return [...entries, { ...entry, changes: made }];
   });

@@ -10,7 +10,7 @@ export const isOnline = async (): Promise<boolean> => isNetReachable(await netwo
 const lastWrites = new Map<string, Promise<unknown>>();
 
 /** Runs the task when the earlier writes of these jobs are sent or queued: else Done could overtake Start. */
-export function inTurn<T>(ids: string[], task: () => Promise<T>): Promise<T> {
+export function afterEarlierWrites<T>(ids: string[], task: () => Promise<T>): Promise<T> {
   const write = Promise.allSettled(ids.flatMap((id) => lastWrites.get(id) ?? [])).then(task);
   for (const id of ids) lastWrites.set(id, write);
   return write.finally(() => {
@@ -22,7 +22,7 @@ export function inTurn<T>(ids: string[], task: () => Promise<T>): Promise<T> {
  * Those of the jobs that the backend can be told about now. A write that overtook a queued change of its job would
  * turn that into a conflict, so the queue goes first.
  */
-export async function sendableNow(ids: string[]): Promise<string[]> {
+export async function jobsToSendNow(ids: string[]): Promise<string[]> {
   if (!(await isOnline())) return [];
   // A visit booked offline may get another id from the backend, which only the queue would learn.
   const booked = (await waitingChangesOf(ids)).filter(({ op }) => op === 'CREATE');

@@ -21,13 +21,13 @@ export interface JobChange<Patch = JobUpdate> {
 }
 
 /** "queued": it waits on the phone. "refused": the job is gone, or no longer fits the change. */
-export type Written = 'sent' | 'queued' | 'refused';
+export type WriteOutcome = 'sent' | 'queued' | 'refused';
 
 /** Jobs by their ids. For a write by a filter: a test that picks the same jobs from the phone's copy. */
 export type WhichJobs = string[] | ((job: CachedJob) => boolean);
 
 /** Whose change it is. By the time it is sent or queued, somebody else may be signed in. */
-export interface Member {
+export interface ChangeAuthor {
   userId: string | null;
   businessId: string | null;
 }

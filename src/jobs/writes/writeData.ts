@@ -15,7 +15,7 @@ const IDS_PER_READ = 100;
 export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobsWith(client, patch);
 
 /** Adds conditions to an update: `(update) => update.is('invoice_id', null)`. */
-export type Narrow = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;
+export type AddConditions = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;
 
 /** The update of one job, with the conditions that the change implies. */
 export function guardedUpdate(

@@ -1,17 +1,17 @@
 import type { Row } from '@/core/database';
-import { saveEditBy, type Together } from '@/core/edits';
+import { saveEditBy, type ColumnGroup } from '@/core/edits';
 import { amountText } from '@/core/money';
 import { getCachedJobs } from '@/core/offline/caches';
-import { holds } from '@/core/offline/compare';
+import { hasPatchValues } from '@/core/offline/compare';
 import { jobToLineItems } from '../../../supabase/functions/_shared/invoices/lineItems';
 import type { JobUpdate } from '../job';
-import type { JobChange, Written } from './types';
+import type { JobChange, WriteOutcome } from './types';
 import { readJobRows } from './writeData';
 import { writeJob, type WriteOptions } from './writeJob';
 
 /** Members add to it, each something else. */
-const NOTES: Together<'jobs'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
-const WORK: Together<'jobs'> = {
+const NOTES: ColumnGroup<'jobs'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
+const WORK: ColumnGroup<'jobs'> = {
   columns: ['price', 'extra_items', 'unit_line_items', 'recurring_items'],
   show: (job) =>
     jobToLineItems(job)
@@ -29,14 +29,14 @@ export async function writeEdit(
   shown: { [Column in keyof Shown]?: unknown },
   { patch, ...change }: JobChange,
   options?: WriteOptions,
-): Promise<{ written: Written | 'left'; patch: JobUpdate }> {
+): Promise<{ written: WriteOutcome | 'left'; patch: JobUpdate }> {
   let sent: JobUpdate = {};
   const edit = {
     loaded: await withOwnVersion(change.id, shown as Shown),
     changes: patch,
     together: [NOTES, WORK],
   };
-  const saved = await saveEditBy<'jobs', Shown, Written>(edit, {
+  const saved = await saveEditBy<'jobs', Shown, WriteOutcome>(edit, {
     async write(columns, seen) {
       sent = { ...columns };
       const known = seen.updated_at ?? change.known;
@@ -60,7 +60,7 @@ async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
   const shown: Shown = Object.fromEntries(columns.map((column) => [column, job[column]]));
   if (!job.updated_at) return shown;
   const copy = await findCached(id);
-  return { ...shown, updated_at: copy && holds(copy, shown) ? copy.updated_at : job.updated_at };
+  return { ...shown, updated_at: copy && hasPatchValues(copy, shown) ? copy.updated_at : job.updated_at };
 }
 
 const findCached = async (id: string) => (await getCachedJobs()).find((job) => job.id === id);

@@ -26,16 +26,16 @@ import { nextVersion } from '../job';
 import { isSignedIn, senderFor } from './member';
 import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
 import { closesJob, keepForLater, passOnToLaterTaps, type Tap, withTaps } from './tap';
-import { inTurn, sendableNow } from './turns';
-import type { JobChange, Written } from './types';
-import { guardedUpdate, type Narrow, readJobRows } from './writeData';
+import { afterEarlierWrites, jobsToSendNow } from './turns';
+import type { JobChange, WriteOutcome } from './types';
+import { guardedUpdate, type AddConditions, readJobRows } from './writeData';
 
 const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
 
 export interface WriteOptions {
   /** Further conditions that the row must meet, or the change is "refused". */
-  onlyIf?: Narrow;
+  onlyIf?: AddConditions;
   /** Runs right before the write, with the job's version that the change builds on. It refuses by throwing. */
   check?: (version: string | null) => Promise<unknown>;
   /** The write waits for this, however it ends. */
@@ -47,18 +47,18 @@ export interface WriteOptions {
 }
 
 /** Sends the change, or queues it when the backend can't be reached. Throws when the phone can't keep it either. */
-export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise<Written> =>
+export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise<WriteOutcome> =>
   withTaps([change], ([tap]) =>
-    inTurn([change.id], async () => {
+    afterEarlierWrites([change.id], async () => {
       await options.after?.catch(() => {});
       return sendOrKeep(tap!, options);
     }),
   );
 
-async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
+async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome> {
   const { change, member } = tap;
   const { id, known, timerGuard } = change;
-  const isSendable = isSignedIn(member) && (await sendableNow([id])).length > 0;
+  const isSendable = isSignedIn(member) && (await jobsToSendNow([id])).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
   if (!isSendable || !isSignedIn(member)) return keepForLater(tap);
   let row;
@@ -115,7 +115,7 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
 }
 
 /** Whoever has closed the job in the same way has done what the tap wanted. */
-async function findOutWhy({ change, member }: Tap): Promise<Written> {
+async function findOutWhy({ change, member }: Tap): Promise<WriteOutcome> {
   if (!closesJob(change)) return 'refused';
   const [row] = await readJobRows([change.id]);
   if (row) await cacheRows([row], { member, isOwn: false });
@@ -132,9 +132,9 @@ export const writeJobsAtOnce = (
   ms = WRITE_MS,
 ): Promise<string[]> =>
   withTaps(changes, (taps) =>
-    inTurn(idsOf(taps), async () => {
+    afterEarlierWrites(idsOf(taps), async () => {
       const member = taps[0]?.member;
-      const ids = member && isSignedIn(member) ? await sendableNow(idsOf(taps)) : [];
+      const ids = member && isSignedIn(member) ? await jobsToSendNow(idsOf(taps)) : [];
       const sendable = taps.filter(({ change }) => ids.includes(change.id));
       const queued = await keepAll(taps.filter((tap) => !sendable.includes(tap)));
       if (!member || !sendable.length) return queued;
@@ -164,5 +164,5 @@ async function keepAll(taps: Tap[]): Promise<string[]> {
 const idsOf = (taps: Tap[]): string[] => taps.map(({ change }) => change.id);
 
 /** Queues the change behind the job's earlier writes, without trying to send it. */
-export const queueJobChange = (change: JobChange): Promise<Written> =>
-  withTaps([change], ([tap]) => inTurn([change.id], () => keepForLater(tap!)));
+export const queueJobChange = (change: JobChange): Promise<WriteOutcome> =>
+  withTaps([change], ([tap]) => afterEarlierWrites([change.id], () => keepForLater(tap!)));

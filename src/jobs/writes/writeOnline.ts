@@ -4,9 +4,9 @@ import { withAuthRetry } from '@/core/session';
 import type { JobUpdate } from '../job';
 import { isSignedIn, senderFor, signedInMember } from './member';
 import { cacheRows, idsOf } from './phoneCopy';
-import { inTurn, isOnline, sendWaiting } from './turns';
-import type { Member, WhichJobs } from './types';
-import { jobsUpdate, type Narrow, readJobRows } from './writeData';
+import { afterEarlierWrites, isOnline, sendWaiting } from './turns';
+import type { ChangeAuthor, WhichJobs } from './types';
+import { jobsUpdate, type AddConditions, readJobRows } from './writeData';
 
 // Writes that are never queued. writeJob.ts says which one to use when.
 
@@ -22,30 +22,30 @@ export class NotSentError extends Error {
 /** Returns whether the backend now has every change that the member has made to these jobs. */
 export async function sendWaitingTaps(which: WhichJobs): Promise<boolean> {
   const ids = await idsOf(which);
-  return inTurn(ids, async () => !(await sendWaiting(ids)).length);
+  return afterEarlierWrites(ids, async () => !(await sendWaiting(ids)).length);
 }
 
 async function afterWaitingChanges<T>(
   which: WhichJobs,
-  write: (member: Member, ids: string[]) => Promise<T>,
+  write: (member: ChangeAuthor, ids: string[]) => Promise<T>,
 ): Promise<T> {
   const member = signedInMember();
   // Without a wait for ids, so that a tap made right after this call comes after it.
   const ids = Array.isArray(which) ? which : await idsOf(which);
-  return inTurn(ids, async () => {
+  return afterEarlierWrites(ids, async () => {
     const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isSignedIn(member);
     if (!isReady) throw new NotSentError();
     try {
       return await write(member, ids);
     } catch (failure) {
       // It may have landed. The jobs' next writes wait for this look at them, but the caller doesn't.
-      if (isOfflineFailure(failure)) void inTurn(ids, () => refresh(ids, member, false));
+      if (isOfflineFailure(failure)) void afterEarlierWrites(ids, () => refresh(ids, member, false));
       throw failure;
     }
   });
 }
 
-const refresh = async (ids: string[], member: Member, isOwn: boolean): Promise<void> =>
+const refresh = async (ids: string[], member: ChangeAuthor, isOwn: boolean): Promise<void> =>
   cacheRows(await readJobRows(ids), { member, isOwn });
 
 /**
@@ -75,7 +75,7 @@ export const changeJobsOnline = (which: WhichJobs, change: () => Promise<Row<'jo
  * Updates the jobs that `narrow` leaves, of these ids if `which` lists any, and returns the changed rows. Throws as
  * `writeJobsOnline` does.
  */
-export const updateJobsOnline = (which: WhichJobs, patch: JobUpdate, narrow: Narrow, ms = WRITE_MS) =>
+export const updateJobsOnline = (which: WhichJobs, patch: JobUpdate, narrow: AddConditions, ms = WRITE_MS) =>
   changeJobsOnline(which, () => {
     const update = Array.isArray(which) ? jobsUpdate(patch).in('id', which) : jobsUpdate(patch);
     return dataOf(narrow(update).select(), ms);
@@ -86,7 +86,7 @@ type NewJob = Database['public']['Tables']['jobs']['Insert'] & { id: string };
 /** The phone's copy gets the job too, so that it shows even if the signal goes before the next load. */
 export function insertJobOnline(job: NewJob, ms = WRITE_MS) {
   const member = signedInMember();
-  return inTurn([job.id], async () => {
+  return afterEarlierWrites([job.id], async () => {
     const row = await withAuthRetry(async () => {
       const { client, ask } = await senderFor(member);
       return withTimeout(ask(client.from('jobs').insert(job).select().single()), ms);

@@ -6,7 +6,7 @@ import { usableAddress } from '../../../supabase/functions/_shared/emailAddress'
 import { postalLineOf } from '../../../supabase/functions/_shared/mail/wire';
 import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { fetchProfile, fetchRunVisits, fetchUnsubscribedIds } from '../notify/notifyData';
-import { timesFrom, timesToTell } from '../notify/visitTimes';
+import { plannedVisitTimes, visitTimesFromNow } from '../notify/visitTimes';
 import { fetchClients, fetchJobs, fetchSeasonalClientIds } from './composerData';
 import { idsOf } from './reach';
 import type { ComposerJob, ComposerStore, Draft } from './types';
@@ -36,7 +36,7 @@ async function readAll({ options, runDate }: Draft) {
     options.clientId ? [] : fetchSeasonalClientIds(businessId).catch(() => []),
     fetchProfile(businessId).catch(() => null),
   ]);
-  const times = profile && timesFrom(runs, profile);
+  const times = profile && plannedVisitTimes(runs, profile);
   const businessName = profile?.business_name || t('phase6.serverBusinessFallback');
   return {
     clients: clients.map((client) => ({ ...client, isUnsubscribed: unsubscribedIds.has(client.id) })),
@@ -45,7 +45,7 @@ async function readAll({ options, runDate }: Draft) {
     runs,
     seasonalClientIds: new Set(seasonalClientIds),
     plannedTimes: times ? etasIn(times) : {},
-    etas: times ? etasIn(timesToTell(runs, profile)) : {},
+    etas: times ? etasIn(visitTimesFromNow(runs, profile)) : {},
     ...(profile && {
       businessName,
       canAnswerMails: !!usableAddress(profile.email),
@@ -55,7 +55,7 @@ async function readAll({ options, runDate }: Draft) {
   };
 }
 
-const etasIn = (times: ReturnType<typeof timesFrom>) =>
+const etasIn = (times: ReturnType<typeof plannedVisitTimes>) =>
   Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
 
 /** Ticks the visits that are new to the list. What the user has unticked stays so when it is loaded again. */

@@ -10,7 +10,7 @@ import { needsPropertyEmailHandoff } from './emailRules';
 import { fetchClients, fetchProfile, fetchRunVisits, fetchUnsubscribedIds, fetchVisits } from './notifyData';
 import type { NotifyClient, NotifyVisit } from './types';
 import { businessZoneFor } from './visitRules';
-import { type NotifyClientTime, timesToTell } from './visitTimes';
+import { type NotifyClientTime, visitTimesFromNow } from './visitTimes';
 
 /** How far ahead the upcoming visits are listed, today included. */
 export const NOTIFY_DAYS = 14;
@@ -55,7 +55,7 @@ export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
 
   const clientRows = found.map((client) => ({ ...client, isUnsubscribed: unsubscribedIds.has(client.id) }));
   const clients = new Map(clientRows.map((client) => [client.id, client]));
-  const times = profile ? timesToTell(runs, profile) : new Map<string, NotifyClientTime>();
+  const times = profile ? visitTimesFromNow(runs, profile) : new Map<string, NotifyClientTime>();
   const hasSiteEmail = await siteEmailCheck(rows);
   const visits = rows.flatMap((row) => {
     const client = clients.get(row.client_id ?? '');

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { clearAllAuthCaches, setCachedBusinessId } from '@/core/identity';
-import { buildNotifyClientTimes, type TimedVisit, timesToTell } from './visitTimes';
+import { buildNotifyClientTimes, type TimedVisit, visitTimesFromNow } from './visitTimes';
 
 const HOME = { lat: -27.47, lng: 153.02 };
 
@@ -83,6 +83,6 @@ test('on an overfull day nobody is told an hour at which nobody works', () => {
     home_lng: HOME.lng,
     tzid: 'Australia/Brisbane',
   };
-  const told = [...timesToTell(visits, profile).values()].map(({ time }) => time);
+  const told = [...visitTimesFromNow(visits, profile).values()].map(({ time }) => time);
   expect(told.at(-1)).toMatch(/^1[89]:/);
 });

@@ -79,7 +79,7 @@ const isPinned = ({ fixed_start_time }: TimedVisit): boolean => parseFixedTime(f
 type ProfileStart = Pick<Row<'profiles'>, 'default_start_time' | 'home_lat' | 'home_lng' | 'tzid'>;
 
 /** The same for runs that begin as the business has set it. */
-export const timesFrom = (
+export const plannedVisitTimes = (
   visits: readonly TimedVisit[],
   { default_start_time, home_lat, home_lng, tzid }: ProfileStart,
 ): Map<string, NotifyClientTime> =>
@@ -98,14 +98,14 @@ const LONGEST_DAY_MINUTES = 12 * 60;
  * What clients can be told now. A run that is late goes on from now, and from where its crew last was; estimates
  * that are over all the same, as after a fixed start that was missed, are left out.
  */
-export function timesToTell(
+export function visitTimesFromNow(
   visits: readonly TimedVisit[],
   profile: ProfileStart,
 ): Map<string, NotifyClientTime> {
   const { home_lat: lat, home_lng: lng, tzid } = profile;
   const clock = businessClock(tzid);
   const [today, now] = [clock.todayKey, minutesToTimeStr(clock.nowMinutes)];
-  const planned = timesFrom(visits, profile);
+  const planned = plannedVisitTimes(visits, profile);
   const isOverdue = (visit: TimedVisit) => !isBegun(visit) && (planned.get(visit.id)?.time ?? now) < now;
   const late = runsOf(visits.filter(({ scheduled_date }) => scheduled_date === today)).flatMap((run) => {
     const toDo = run.visits.filter(isToDo);

@@ -20,7 +20,7 @@ import { usesKm } from '@/utils/mileage/units';
 import { classLabel, formatDay, formatStopWindow, TRIP_CLASSES } from '../format';
 import { placeRow } from '../places/placeRow';
 import { FormRow } from './FormRow';
-import type { Picking, TripEditing } from './useTripForm';
+import type { OpenedPlacePicker, TripEditing } from './useTripForm';
 
 interface Props {
   editing: TripEditing;
@@ -136,9 +136,9 @@ function TripDay({ editing: { form, change }, ctx, isLocked }: PartProps & { isL
 }
 
 const END_TITLES = { from: 'mileage.tripFrom', to: 'mileage.tripTo' } as const;
-export const endTitle = (end: Picking['end']): string => t(END_TITLES[end]);
+export const endTitle = (end: OpenedPlacePicker['end']): string => t(END_TITLES[end]);
 
-const End = ({ end, editing, ctx }: PartProps & { end: Picking['end'] }) => (
+const End = ({ end, editing, ctx }: PartProps & { end: OpenedPlacePicker['end'] }) => (
   <Section title={endTitle(end)}>
     <FormRow
       {...placeRow(editing.form[end], ctx.start?.label)}

@@ -25,7 +25,7 @@ export interface TripFormInput {
 }
 
 /** One opening of the place picker */
-export interface Picking {
+export interface OpenedPlacePicker {
   end: 'from' | 'to';
   number: number;
   /** As the field showed it then */
@@ -53,19 +53,19 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     change({ distance });
   }
 
-  const [picking, setPicking] = useState<Picking | null>(null);
+  const [picking, setPicking] = useState<OpenedPlacePicker | null>(null);
   const openings = useRef(0);
   /** In which opening of the picker each end was last chosen */
   const chosenIn = useRef({ from: 0, to: 0 });
 
-  function openPicker(end: Picking['end']): void {
+  function openPicker(end: OpenedPlacePicker['end']): void {
     openings.current += 1;
     setPicking({ end, number: openings.current, distance: form.distance });
   }
 
   // An address may come long after its tap. By then the user may have left the picker, chosen another place for that
   // end or typed the distance: what they did last holds.
-  const pick = useStableCallback(({ end, number, distance }: Picking, place: TripPlace) => {
+  const pick = useStableCallback(({ end, number, distance }: OpenedPlacePicker, place: TripPlace) => {
     setPicking((current) => (current?.number === number ? null : current));
     if (number <= chosenIn.current[end]) return;
     chosenIn.current[end] = number;

@@ -9,7 +9,7 @@ import { voidUnbookedQuote } from '../quoteBookings';
 import { quoteBusinessToday, validUntilFor } from '../quoteValidity';
 import { confirmResendNewDate } from './quoteDialogs';
 import { fetchQuoteVisits } from './quoteVisits';
-import { settleOffer } from './settleOffer';
+import { prepareOffer } from './prepareOffer';
 import { loadQuoteValidity, planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
 
 const backend = freshBackend();
@@ -54,7 +54,7 @@ test('a draft loses a provincial tax that was switched off since', async () => {
   const taxes = { gst_amount: 5, secondary_tax_amount: 7, secondary_tax_label: 'PST' };
   const price = { items: [{ description: 'Mowing', price: 100 }], net_amount: 100, total_amount: 112 };
   const id = await quote({ status: 'draft', ...price, ...taxes });
-  expect(await settleOffer(id)).toBe(true);
+  expect(await prepareOffer(id)).toBe(true);
   const { rows } = await backend.regions.AU.db.query(
     'select total_amount::float, gst_amount::float, secondary_tax_amount from invoices where id = $1',
     [id],

@@ -3,7 +3,7 @@ import { Dimensions, Modal, Platform, StyleSheet, ToastAndroid, View } from 'rea
 import { FullWindowOverlay } from 'react-native-screens';
 import { ModalTop } from './modalTop';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
-import { Around, useTurn } from './useTurn';
+import { SurroundingModal, useTurn } from './useTurn';
 
 /** For modals that may open while a screen shows another: iOS refuses that to the usual ones. */
 export const OverOtherModals = createContext(false);
@@ -29,9 +29,9 @@ export const ModalLayer: Layer = (props) => {
   const isSheet = Platform.OS === 'ios' && props.presentationStyle === 'pageSheet';
   return (
     <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn}>
-      <Around value={inside}>
+      <SurroundingModal value={inside}>
         {isSheet ? <Sheet>{props.children}</Sheet> : <ModalTop value={AT_THE_TOP}>{props.children}</ModalTop>}
-      </Around>
+      </SurroundingModal>
     </Modal>
   );
 };

@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Around, useTurn } from './useTurn';
+import { SurroundingModal, useTurn } from './useTurn';
 
 /** What the system's modals are told, by name. */
 const told: Record<string, ReturnType<typeof useTurn>> = {};
@@ -18,7 +18,7 @@ function Layer({ name, visible, isStacked, children }: LayerProps) {
   const onDismiss = () => void dismissed(name);
   const turn = useTurn({ visible, onDismiss }, { takesTurns: true, isStacked, unmountMs: 600 });
   told[name] = turn;
-  return <Around value={turn.inside}>{children}</Around>;
+  return <SurroundingModal value={turn.inside}>{children}</SurroundingModal>;
 }
 
 /** Draws the layers that are named, each open or closed. */

@@ -18,7 +18,7 @@ const closing = new Map<string, ReturnType<typeof setTimeout>>();
 const waiting = new Set<() => void>();
 
 /** The modal in which a view stands. */
-export const Around = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
+export const SurroundingModal = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
 
 /** On iOS, the modals that have come on screen, each with the one in which it stands. */
 const onScreen = new Map<string, string | undefined>();
@@ -67,7 +67,7 @@ interface Options {
 export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }: Options) {
   const { onDismiss } = props;
   const id = useId();
-  const around = useContext(Around);
+  const around = useContext(SurroundingModal);
   const visible = props.visible !== false && around.isOpen;
   const inside = useMemo(() => ({ id, isOpen: visible }), [id, visible]);
   const [hasTurn, setHasTurn] = useState(false);

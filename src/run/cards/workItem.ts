@@ -85,7 +85,7 @@ export interface RunJob
   billed?: { price: number; amount: ReturnType<typeof amountDue> } | null;
 }
 
-export const amountOfRun = ({ price, billed }: Pick<RunJob, 'price' | 'billed'>) =>
+export const amountOfRunJob = ({ price, billed }: Pick<RunJob, 'price' | 'billed'>) =>
   billed?.price === price ? billed?.amount : price;
 
 type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
@@ -124,7 +124,7 @@ export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: st
   const showsWho = !crew && !!getCachedHasOperators();
   return {
     ...ofJob(job, crew),
-    amountText: shownAmount(amountOfRun(job), crew),
+    amountText: shownAmount(amountOfRunJob(job), crew),
     clientName: job.clientName || t('quotes.unknownClient'),
     address: job.address ?? '',
     service: job.service_type || t('term.job'),

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Insert, Json, Row, Update } from '@/core/database';
 import { isMissingRelationError } from '@/core/dbErrors';
-import { changesOf, saveEdit, type Together } from '@/core/edits';
+import { changesOf, saveEdit, type ColumnGroup } from '@/core/edits';
 import { DataError, dataOf, isDuplicateKey, withTimeout } from '@/core/net';
 import { randomUuid } from '@/platform/uuid';
 import type { ContractTerms } from '../../../supabase/functions/_shared/contracts/terms';
@@ -139,7 +139,7 @@ export const createUploadDraft = (
     const { error } = await withTimeout(documents().upload(path, pdf, options), UPLOAD_MS);
     if (error && !isStoredAlready(error)) throw error;
     try {
-      const document_name = cut(draft.fileName, MOST_FILE_NAME_LETTERS);
+      const document_name = cutToLength(draft.fileName, MOST_FILE_NAME_LETTERS);
       return await insertDraft({ ...row, source: 'upload', document_path: path, document_name }, tries);
     } catch (failure) {
       // When no answer came, the draft may be saved, and then it needs its document.
@@ -160,7 +160,7 @@ const newRow = (draft: NewDraft) => ({
 
 function columnsOf({ title, terms, seasonalPlanId, originQuoteId }: DraftChanges) {
   return {
-    title: cut(title, MOST_TITLE_LETTERS),
+    title: cutToLength(title, MOST_TITLE_LETTERS),
     ...(terms && { terms: terms as unknown as Json }),
     ...(seasonalPlanId !== undefined && { seasonal_plan_id: seasonalPlanId }),
     ...(originQuoteId !== undefined && { origin_quote_id: originQuoteId }),
@@ -191,7 +191,7 @@ function contractIn(row: unknown): Contract {
 }
 
 /** A draft is one text, which nobody wrote if it were put together from two. */
-const DRAFT: Together<'contracts'> = {
+const DRAFT: ColumnGroup<'contracts'> = {
   columns: ['title', 'terms', 'seasonal_plan_id', 'origin_quote_id'],
   show: ({ title }) => title,
 };
@@ -248,4 +248,5 @@ const removeDocument = (path: string): Promise<unknown> =>
   withTimeout(documents().remove([path]), CALL_MS).catch(() => {});
 
 /** The database refuses half an emoji. */
-export const cut = (text: string, most: number) => text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
+export const cutToLength = (text: string, most: number) =>
+  text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');

@@ -7,7 +7,7 @@ import { popupStyles } from '@/app/ui/popupStyles';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
-import { endPage } from '@/app/navigation/pageAddress';
+import { forgetOpenedPage } from '@/app/navigation/pageAddress';
 import { signOutByHand } from '@/auth/signOut';
 import { closeAuBankFeeds } from '@/bankfeed/connections/connectionsData';
 import { money } from '@/core/money';
@@ -126,7 +126,7 @@ async function deleteBusiness(answer: DeletionAnswer): Promise<string | undefine
     const isUnknown = isOfflineFailure(error) || (error instanceof DataError && !error.code);
     return t(accountDeletionErrorKey(messageOf(error), isUnknown, false));
   }
-  endPage();
+  forgetOpenedPage();
   await signOutByHand('settings_delete_account');
 }
 

@@ -1,4 +1,4 @@
-import { signedInBusinessId } from '@/clients/list/clientListData';
+import { fetchBusinessIdOrNull } from '@/clients/list/clientListData';
 import { toDateKey } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
@@ -40,7 +40,7 @@ async function exportList(
   ofBusiness?: string,
 ): Promise<void> {
   try {
-    const businessId = ofBusiness ?? (await signedInBusinessId());
+    const businessId = ofBusiness ?? (await fetchBusinessIdOrNull());
     const outcome = businessId && (await share(businessId));
     if (outcome === 'unavailable') toastError(t('invoices.sharingUnavailable'));
   } catch (failure) {

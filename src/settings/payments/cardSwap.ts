@@ -4,7 +4,7 @@ import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, messageOf } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { t, tPlural } from '@/i18n/messages';
 import { settingsStore } from '../screen/store';
 import { autopayLimitOf } from './autopayLimitText';
@@ -15,7 +15,7 @@ import { fetchInvitees } from './invitesData';
 export async function toggleCardSwap(on: boolean): Promise<void> {
   const store = settingsStore();
   try {
-    const { id } = await signedInUser();
+    const { id } = await fetchSignedInUser();
     if (!isOwner()) return toastError(t('settings.cardSwapOwnerOnly'));
     const client = getClient();
     const payingByCard = on ? await dataOf(client.rpc('card_swap_card_autopay_clients'), 10_000) : [];

@@ -1,4 +1,4 @@
-import { getClient, type RegionalClient } from '@/core/backend/state';
+import { getClient, type BackendClient } from '@/core/backend/state';
 import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import {
   hasOnlinePaymentsColumn,
@@ -8,7 +8,7 @@ import {
 } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { settingsStore } from '../screen/store';
@@ -19,7 +19,7 @@ const WRITE_MS = 15_000;
 const READ_MS = 8000;
 
 interface Change {
-  client: RegionalClient;
+  client: BackendClient;
   userId: string;
   /** Whether clients can pay online from now on. */
   accept: boolean;
@@ -61,7 +61,7 @@ async function saveOnlinePaymentsSwitch(
 export async function toggleOnlinePayments(accept: boolean, showBankDetails: () => void): Promise<void> {
   const store = settingsStore();
   try {
-    const { id } = await signedInUser();
+    const { id } = await fetchSignedInUser();
     if (!isOwner()) return toastError(t('settings.onlinePaymentsOwnerOnly'));
     // Invoices print the stored details, and what is typed here may not have been saved yet.
     if (!accept && !(await store.saveAll())) return;

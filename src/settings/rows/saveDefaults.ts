@@ -3,7 +3,7 @@ import type { Update } from '@/core/database';
 import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isOfflineFailure } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import * as wordings from '@/messaging/templates/templateData';
@@ -31,7 +31,7 @@ export async function saveQuoteTerms(text: string, requireSignature: boolean): P
 async function save(columns: Update<'profiles'>, failureKey: TextKey): Promise<string | null> {
   const store = settingsStore();
   try {
-    const { id } = await signedInUser();
+    const { id } = await fetchSignedInUser();
     if (!isOwner()) return t('settings.adminOnlyBody');
     await saveProfile(id, columns);
     store.noteSaved(columns);
@@ -50,7 +50,7 @@ export async function saveMessageTemplate(
 ): Promise<string | null> {
   const store = settingsStore();
   try {
-    const { id } = await signedInUser();
+    const { id } = await fetchSignedInUser();
     if (!isOwner()) return t('messageTemplates.ownerOnly');
     const templates = await wordings.saveMessageTemplate(id, type, text);
     store.noteSaved({ message_templates: templates });

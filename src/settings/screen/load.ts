@@ -4,7 +4,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { hasOnlinePaymentsColumn, isOwner, onlinePaymentsOffIn } from '@/core/identity';
 import { countedOf, dataOf } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { getCachedMessageTemplates } from '@/messaging/templates/store';
 import { normalizeValidDays } from '@/payments/quoteValidity';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
@@ -26,7 +26,7 @@ export const REMINDER_DAYS = [3, 7, 10];
 export async function readSettings(ownerId: string) {
   const client = getClient();
   const [user, row, services, week, clientCount] = await Promise.all([
-    signedInUser(),
+    fetchSignedInUser(),
     dataOf(client.from('profiles').select('*').eq('id', ownerId).single(), READ_MS),
     dataOf(client.from('user_services').select('*').eq('user_id', ownerId).order('service_name'), READ_MS),
     readStoredWeek(ownerId),

@@ -10,7 +10,7 @@ import { toast, toastError } from '@/core/dialogs';
 import { changesOf } from '@/core/edits';
 import { isOfflineFailure } from '@/core/net';
 import { tellReplayed } from '@/core/offline/replay';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { t, type TextKey } from '@/i18n/messages';
 import { instructionsWith } from '@/invoicing/howToPay/howToPayData';
@@ -239,7 +239,7 @@ function createStore(ownerId: string): SettingsStore {
     let week: DayRow[] | null;
     try {
       // What one owner typed must never reach the next one who signs in on this phone.
-      if ((await signedInUser()).id !== ownerId) return forget();
+      if ((await fetchSignedInUser()).id !== ownerId) return forget();
       await writeColumns(form, fields);
       week = await writeWeek(form, fields);
     } catch {

@@ -1,6 +1,6 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { permissionDeniedDialog } from '@/jobs/photos/pickers';
 import { pictures } from '@/platform/pictures';
@@ -48,7 +48,7 @@ async function uploadLogo({ uri, type = '' }: NonNullable<Picked>): Promise<void
     const small = MAY_BE_TRANSPARENT.test(type)
       ? { uri: await pictures.toPng(uri, box), type: 'image/png' }
       : { uri: await pictures.toJpeg(uri, { ...box, quality: QUALITY }), type: 'image/jpeg' };
-    const logo_url = await saveLogo((await signedInUser()).id, small);
+    const logo_url = await saveLogo((await fetchSignedInUser()).id, small);
     settingsStore().noteSaved({ logo_url });
   } finally {
     noteExclusiveWork({ isUploadingLogo: false });

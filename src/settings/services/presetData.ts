@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { changesOf, saveEdit, type Together } from '@/core/edits';
+import { changesOf, saveEdit, type ColumnGroup } from '@/core/edits';
 import { amountText } from '@/core/money';
 import { countedOf, DataError, dataOf } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
@@ -11,7 +11,7 @@ import { formOfPreset, type PresetValues, readPreset } from './presetForm';
 
 const JOBS_MS = 15_000;
 
-const PRICE: Together<'user_services'> = {
+const PRICE: ColumnGroup<'user_services'> = {
   columns: [
     'default_price',
     'duration_minutes',

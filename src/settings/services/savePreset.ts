@@ -4,7 +4,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { amountText, currencySymbol } from '@/core/money';
 import { messageOf } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { addService, type UserService } from '@/jobs/fields/services';
 import { changeVisitPrices, countVisitsAtPrice, deleteService, updateService } from './presetData';
@@ -15,7 +15,7 @@ import type { PresetValues } from './presetForm';
 /** `id` is the phone's, so that a second try after a lost answer doesn't add the service twice. */
 export async function addPreset(id: string, values: PresetValues): Promise<boolean> {
   try {
-    await addService((await signedInUser()).id, { ...values, id });
+    await addService((await fetchSignedInUser()).id, { ...values, id });
   } catch (failure) {
     logger.logEvent('service_save_fail', { stage: 'network', reason: messageOf(failure).slice(0, 80) });
     toastError(humanizeDbError(failure, t('settings.couldNotAddService')));
@@ -26,7 +26,7 @@ export async function addPreset(id: string, values: PresetValues): Promise<boole
   return true;
 }
 
-const businessIdNow = async (): Promise<string> => getCachedBusinessId() ?? (await signedInUser()).id;
+const businessIdNow = async (): Promise<string> => getCachedBusinessId() ?? (await fetchSignedInUser()).id;
 
 export async function changePreset(preset: UserService, values: PresetValues): Promise<boolean> {
   try {

@@ -14,13 +14,13 @@ import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { catalogs } from '@/i18n/catalog/ofApp';
 import { getCountryLabel } from '@/i18n/locale';
-import { speakFrom, t } from '@/i18n/messages';
+import { setCatalogs, t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import { type Books, findBooks } from './booksData';
 import { OpenBooks } from './OpenBooks';
 
 // The books are drawn by the app's own code, which says more than clients' pages.
-speakFrom(catalogs);
+setCatalogs(catalogs);
 
 /** Where accountants read the books of the businesses that have invited them. */
 export const AccountantPage = ({ query }: { query: URLSearchParams }) => (

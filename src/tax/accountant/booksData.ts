@@ -1,6 +1,6 @@
 import { callOpenFunction } from '@/app/site/siteData';
 import { askAllRegions, sessionHeaders } from '@/app/site/siteSession';
-import { guestClient, readAsGuest } from '@/core/backend/guest';
+import { guestBackendClient, readAsGuest } from '@/core/backend/guest';
 import { bundledConfig, getClient, REGIONS, type RegionConfig } from '@/core/backend/state';
 
 import { compareTexts } from '@/core/compareTexts';
@@ -44,7 +44,7 @@ async function booksIn(
 ): Promise<Found | { success: false; code: string }> {
   const region = REGIONS.map(bundledConfig).find(({ url }) => url === backendUrl)!;
   try {
-    const rows = await dataOf(guestClient(region, sessionHeaders(session)).rpc('books_to_read'));
+    const rows = await dataOf(guestBackendClient(region, sessionHeaders(session)).rpc('books_to_read'));
     const books = rows.map(({ id, name, country, tzid }): Books => ({
       id,
       name: name || '–',

@@ -3,7 +3,7 @@ import { dataOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
 import type { AutoDoneCandidate } from './autoDone';
-import type { Share } from './neighbourSplit';
+import type { StayShare } from './neighbourSplit';
 
 const CALL_MS = 10_000;
 const MOST_STAYS = 200;
@@ -56,7 +56,7 @@ export async function loadVisits(jobIds: readonly string[], ms = CALL_MS) {
   return (await Promise.all(reads)).flat();
 }
 
-export const applySplit = (visitId: string, shares: readonly Share[]): Promise<undefined> =>
+export const applySplit = (visitId: string, shares: readonly StayShare[]): Promise<undefined> =>
   dataOf(
     getClient().rpc('apply_neighbour_split', {
       p_visit_id: visitId,

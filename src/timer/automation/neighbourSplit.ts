@@ -19,13 +19,15 @@ export type SplitVisit = Pick<JobTimeVisit, 'id' | 'job_id' | 'worker_id' | 'arr
 };
 
 /** A piece of a stay that one job gets. Jobs that were timed by hand may cut its time into several. */
-export interface Share {
+export interface StayShare {
   job_id: string;
   arrived_at: string;
   departed_at: string;
 }
 
-export type SplitPlan = { kind: 'none' | 'wait'; shares?: undefined } | { kind: 'split'; shares: Share[] };
+export type SplitPlan =
+  | { kind: 'none' | 'wait'; shares?: undefined }
+  | { kind: 'split'; shares: StayShare[] };
 
 interface Span {
   from: number;
@@ -115,7 +117,7 @@ function gapsIn({ from, to }: Span, taken: readonly Span[]): Span[] {
 }
 
 /** The free time in the run's order, in proportion to the booked minutes. */
-function sharesOf(free: readonly Span[], jobs: readonly DayJob[]): Share[] {
+function sharesOf(free: readonly Span[], jobs: readonly DayJob[]): StayShare[] {
   const booked = jobs.map(({ duration_minutes }) => Math.max(duration_minutes ?? 0, 0));
   const known = booked.filter((minutes) => minutes > 0);
   const usual = known.length ? sumOf(known) / known.length : USUAL_MINUTES;

@@ -3,7 +3,7 @@ import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
-import { readOwnEvents, visitsOf } from '../eventQueue';
+import { readOwnEvents, visitsFromEvents } from '../eventQueue';
 import { AUTOTIMER_RULES } from '../rules';
 import { currentScope } from '../store/lists';
 import { autoTimerDeliverySafe } from './permission';
@@ -72,7 +72,7 @@ export async function occupiedTargets(): Promise<FenceTarget[]> {
   if (!scope || !fences) return [];
   const { user, business } = scope;
   const now = Date.now();
-  const { logs } = await visitsOf(await readOwnEvents(user, business), user, now);
+  const { logs } = await visitsFromEvents(await readOwnEvents(user, business), user, now);
   const open = logs.filter(({ departedAt }) => !departedAt);
   if (!open.length) return [];
   const watched = await withTimeout(fences.watched(FENCE_TASK), ANSWER_MS).catch(() => []);

@@ -1,12 +1,12 @@
 import { getCachedDisplayName, getCachedRole } from '@/core/identity';
 import { breakMatchesSpan } from '../breaks';
-import { type GeofenceEvent, readEventQueue, visitsOf } from '../eventQueue';
+import { type GeofenceEvent, readEventQueue, visitsFromEvents } from '../eventQueue';
 import { notifyJobTimes } from '../notifier';
 import { instantOf, isConfirmedVisit, type VisitLog } from '../rules';
 import { type JobTimeVisit, visitKey } from '../visits';
 import {
   changingLists,
-  type Correction,
+  type RecordedVisitCorrection,
   CORRECTIONS,
   currentScope,
   isCurrent,
@@ -17,7 +17,7 @@ import {
   VISITS,
   writeList,
 } from './lists';
-import { fetchVisits } from './visitData';
+import { fetchRecordedVisits } from './visitData';
 
 const MOST_CACHED = 2000;
 
@@ -30,7 +30,7 @@ export async function refreshJobTimeVisits(jobIds: readonly string[]): Promise<J
   const scope = currentScope();
   if (!scope || !jobIds.length) return [];
   const refresh = ++refreshes;
-  const visits = await fetchVisits(jobIds, scope);
+  const visits = await fetchRecordedVisits(jobIds, scope);
   await changingLists(scope, async () => {
     const refreshed = new Set(jobIds.filter((id) => refresh > (newestOf.get(id) ?? 0)));
     for (const id of refreshed) newestOf.set(id, refresh);
@@ -83,7 +83,7 @@ async function recordedHere(events: readonly GeofenceEvent[], scope: Scope): Pro
   const own = events.filter(
     ({ workerId, businessId }) => workerId === user && (!businessId || businessId === business),
   );
-  const { logs } = await visitsOf(own, user, now);
+  const { logs } = await visitsFromEvents(own, user, now);
   return logs.filter((log) => isConfirmedVisit(log, now)).map((log) => visitOf(log, scope));
 }
 
@@ -126,7 +126,11 @@ function withRecorded(row: JobTimeVisit | undefined, recorded: JobTimeVisit): Jo
   return { ...recorded, id: row.id, local_only: false, accepted_break_minutes };
 }
 
-function corrected(visit: JobTimeVisit, correction: Correction, { user, business }: Scope): JobTimeVisit {
+function corrected(
+  visit: JobTimeVisit,
+  correction: RecordedVisitCorrection,
+  { user, business }: Scope,
+): JobTimeVisit {
   const { start, end, ignored, issue } = correction;
   if (issue) return { ...visit, sync_issue: issue };
   return {

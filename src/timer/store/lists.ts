@@ -45,7 +45,7 @@ interface WaitingChange {
 
 const isWaitingChange = (item: unknown): item is WaitingChange => isRecord(item) && isVisit(item.visit);
 
-export interface Correction extends WaitingChange {
+export interface RecordedVisitCorrection extends WaitingChange {
   start: string;
   /** Null only for an ignored visit. */
   end: string | null;
@@ -55,18 +55,18 @@ export interface Correction extends WaitingChange {
   issue?: JobTimeVisit['sync_issue'];
 }
 
-export const CORRECTIONS: StoredList<Correction> = {
+export const CORRECTIONS: StoredList<RecordedVisitCorrection> = {
   name: 'AUTOTIMER_CORRECTIONS',
-  isItem: (item): item is Correction => isWaitingChange(item),
+  isItem: (item): item is RecordedVisitCorrection => isWaitingChange(item),
 };
 
-export interface Removal extends WaitingChange {
+export interface RecordedVisitRemoval extends WaitingChange {
   createdAt: number;
 }
 
-export const REMOVALS: StoredList<Removal> = {
+export const REMOVALS: StoredList<RecordedVisitRemoval> = {
   name: 'AUTOTIMER_REMOVALS',
-  isItem: (item): item is Removal => isWaitingChange(item),
+  isItem: (item): item is RecordedVisitRemoval => isWaitingChange(item),
 };
 
 const keyOf = ({ name }: { name: string }, { key }: Scope): string => `${name}:${key}`;

@@ -4,19 +4,19 @@ import type { JobTimeVisit } from '../visits';
 import { refreshJobTimeVisits } from './jobVisits';
 import {
   changingLists,
-  type Correction,
+  type RecordedVisitCorrection,
   CORRECTIONS,
   currentScope,
   isCurrent,
   readList,
   readListOrNone,
-  type Removal,
+  type RecordedVisitRemoval,
   REMOVALS,
   requireCurrent,
   type Scope,
   writeList,
 } from './lists';
-import { correctVisit, findVisit, removeRow } from './visitData';
+import { correctRecordedVisit, findRecordedVisit, removeRow } from './visitData';
 
 let running: Promise<void> | null = null;
 
@@ -58,9 +58,9 @@ async function sendNext(scope: Scope, tried: Set<string>): Promise<boolean> {
   return !!correction;
 }
 
-async function sendRemoval({ requestId, visit }: Removal, scope: Scope): Promise<void> {
+async function sendRemoval({ requestId, visit }: RecordedVisitRemoval, scope: Scope): Promise<void> {
   try {
-    const row = await findVisit(visit, scope);
+    const row = await findRecordedVisit(visit, scope);
     if (row) await removeRow(row);
   } catch (failure) {
     // Refused for good: the visit comes back.
@@ -78,13 +78,13 @@ async function sendRemoval({ requestId, visit }: Removal, scope: Scope): Promise
   });
 }
 
-async function sendCorrection(correction: Correction, scope: Scope): Promise<void> {
+async function sendCorrection(correction: RecordedVisitCorrection, scope: Scope): Promise<void> {
   const { requestId, visit } = correction;
   try {
-    const row = await findVisit(visit, scope);
+    const row = await findRecordedVisit(visit, scope);
     // The backend gets the visit itself first.
     if (!row && visit.local_only) return;
-    if (row) await correctVisit(row.id, correction);
+    if (row) await correctRecordedVisit(row.id, correction);
     requireCurrent(scope);
     await refreshJobTimeVisits([visit.job_id]);
     await changeCorrections(scope, (waiting) => waiting.filter((other) => other.requestId !== requestId));
@@ -98,7 +98,10 @@ async function sendCorrection(correction: Correction, scope: Scope): Promise<voi
   }
 }
 
-const changeCorrections = (scope: Scope, change: (waiting: Correction[]) => Correction[]): Promise<void> =>
+const changeCorrections = (
+  scope: Scope,
+  change: (waiting: RecordedVisitCorrection[]) => RecordedVisitCorrection[],
+): Promise<void> =>
   changingLists(scope, async () =>
     writeList(CORRECTIONS, scope, change(await readListOrNone(CORRECTIONS, scope))),
   );

@@ -7,20 +7,23 @@ import { randomUuid } from '@/platform/uuid';
 import { cachedAcceptedWorkBreaks, readAcceptedWorkBreaks } from '../acceptedBreaks';
 import { type AcceptedBreak, breakMatchesSpan } from '../breaks';
 import { type JobTimeVisit, visitKey } from '../visits';
-import { type Correction, requireCurrent, type Scope } from './lists';
+import { type RecordedVisitCorrection, requireCurrent, type Scope } from './lists';
 
 export const IDS_A_CALL = 50;
 const PAGE_SIZE = 50;
 const CALL_MS = 12_000;
 
 /** The jobs' visits, with the breaks that were accepted for them. */
-export async function fetchVisits(jobIds: readonly string[], scope: Scope): Promise<JobTimeVisit[]> {
+export async function fetchRecordedVisits(jobIds: readonly string[], scope: Scope): Promise<JobTimeVisit[]> {
   const [visits, breaks] = await Promise.all([fetchRows(jobIds, scope), breaksOf(jobIds)]);
   requireCurrent(scope);
   return visits.map((visit) => ({ ...visit, accepted_break_minutes: acceptedMinutes(visit, breaks) }));
 }
 
-export async function findVisit(visit: JobTimeVisit, scope: Scope): Promise<JobTimeVisit | undefined> {
+export async function findRecordedVisit(
+  visit: JobTimeVisit,
+  scope: Scope,
+): Promise<JobTimeVisit | undefined> {
   const rows = await fetchRows([visit.job_id], scope);
   requireCurrent(scope);
   return rows.find((row) => visitKey(row) === visitKey(visit));
@@ -70,7 +73,10 @@ const acceptedMinutes = (visit: JobTimeVisit, breaks: readonly AcceptedBreak[]):
       breakMatchesSpan(accepted, visit.arrived_at, visit.departed_at),
   )?.break_minutes ?? 0;
 
-export async function correctVisit(visitId: string, correction: Correction): Promise<void> {
+export async function correctRecordedVisit(
+  visitId: string,
+  correction: RecordedVisitCorrection,
+): Promise<void> {
   const { requestId, start, end, ignored, expectedRevision } = correction;
   const times = { p_request_id: requestId, p_visit_id: visitId, p_arrived_at: start, p_departed_at: end };
   if (end && !ignored) {
@@ -94,6 +100,6 @@ export async function removeRow(visit: JobTimeVisit): Promise<void> {
     if (visit.ignored || !visit.can_edit || visit.source === 'manual') return;
     const { arrived_at: start, departed_at: end, correction_revision: expectedRevision } = visit;
     const leavingOut = { requestId: randomUuid(), visit, start, end, ignored: true, expectedRevision };
-    await correctVisit(visit.id, leavingOut);
+    await correctRecordedVisit(visit.id, leavingOut);
   }
 }

@@ -11,7 +11,7 @@ import { currentScope, isCurrent, type Scope } from '../store/lists';
 import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';
 import { type ClockedVisit, groupVisitsByShift, type ShiftSpan } from './shiftSpans';
-import { loadShiftDays, loadVisitedJobIds, type Member, mergeIntoShift } from './syncData';
+import { loadShiftDays, loadVisitedJobIds, type TimerMember, mergeIntoShift } from './syncData';
 
 // A member's visits also clock them on and off for the day.
 
@@ -74,7 +74,7 @@ let isMissingLogged = false;
 const knownShifts = new Map<string, string>();
 
 async function mergeSpans(
-  member: Member,
+  member: TimerMember,
   spans: readonly ShiftSpan[],
   gate: Gate = async () => true,
 ): Promise<number> {
@@ -98,7 +98,7 @@ async function mergeSpans(
   return days;
 }
 
-async function changesShift({ user, business }: Member, span: ShiftSpan): Promise<boolean> {
+async function changesShift({ user, business }: TimerMember, span: ShiftSpan): Promise<boolean> {
   const shifts = await mergeIntoShift({ user, business }, span).catch((failure) => {
     if (Object(failure).code !== '22023') throw failure;
     logger.logEvent('autoclock_rejected', { day: span.day });

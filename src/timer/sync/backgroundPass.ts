@@ -17,7 +17,7 @@ import { runsJob, type TimerStep } from '../steps';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope } from '../store/lists';
 import type { JobTimeVisit } from '../visits';
-import { noteRetry, oweTimerWrites, readOwedWrites, settleTimerWrites } from './owedWrites';
+import { noteRetry, oweTimerWrites, readOwedWrites, removeOwedWrites } from './owedWrites';
 import { loadTimedJobs } from './syncData';
 import { syncTimeLogs } from './syncTimeLogs';
 
@@ -86,7 +86,7 @@ async function workTimers(pass: Pass): Promise<void> {
   const visits = await getJobTimeVisits(jobIds);
   if (!(await mayGoOn())) return;
   if (visits.length) await followVisits(pass, jobIds, visits, mayGoOn);
-  if (pass.settles && !synced.failed && (await mayGoOn())) await settleTimerWrites(new Set(jobIds));
+  if (pass.settles && !synced.failed && (await mayGoOn())) await removeOwedWrites(new Set(jobIds));
 }
 
 async function followVisits(
@@ -156,7 +156,7 @@ async function maintain(deadline: number): Promise<void> {
     ...(owed?.jobIds ?? []),
     ...(await getCachedJobs()).filter(isDue).map(({ id }) => id),
   ]);
-  if (!jobIds.size) return settleTimerWrites(jobIds);
+  if (!jobIds.size) return removeOwedWrites(jobIds);
   await runPass({ ...member, jobIds: [...jobIds], deadline, settles: true });
 }
 

@@ -41,7 +41,7 @@ export const oweTimerWrites = (jobIds: readonly string[]): Promise<void> =>
 export const noteRetry = (): Promise<void> => changeOwed((owed) => owed && { ...owed, last: Date.now() });
 
 /** Those that another pass has added meanwhile stay. */
-export const settleTimerWrites = (settled: ReadonlySet<string>): Promise<void> =>
+export const removeOwedWrites = (settled: ReadonlySet<string>): Promise<void> =>
   changeOwed((owed) => {
     const jobIds = owed?.jobIds.filter((id) => !settled.has(id)) ?? [];
     return owed && jobIds.length ? { ...owed, jobIds } : null;

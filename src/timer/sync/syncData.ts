@@ -11,10 +11,10 @@ const CALL_MS = 15_000;
 const IDS_A_CALL = 100;
 const MOST_LOGS = 500;
 
-export type Member = Pick<Scope, 'user' | 'business'>;
+export type TimerMember = Pick<Scope, 'user' | 'business'>;
 
 /** The same visit again updates its row. */
-export async function saveVisits(businessId: string, visits: readonly VisitLog[]): Promise<void> {
+export async function saveRecordedVisits(businessId: string, visits: readonly VisitLog[]): Promise<void> {
   const rows = visits.map(
     ({ jobId, workerId, arrivedAt, departedAt, source, inferredArrival, inferredExit }) => ({
       user_id: businessId,
@@ -57,7 +57,7 @@ export const loadShiftDays = (visits: readonly VisitLog[]): Promise<(string | nu
   );
 
 /** Returns the member's shift of that day, if there is one. */
-export async function mergeIntoShift({ user, business }: Member, span: ShiftSpan) {
+export async function mergeIntoShift({ user, business }: TimerMember, span: ShiftSpan) {
   // The backend clocks whoever calls it, and by now another member may be signing in.
   const sender = createSender(getClient(), user, business);
   if (!(await sender.checkSignIn())) throw new Error('time_account_changed');

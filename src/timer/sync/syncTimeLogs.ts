@@ -8,7 +8,7 @@ import { refreshJobTimeVisits } from '../store/jobVisits';
 import { currentScope, requireCurrent } from '../store/lists';
 import { type JobTimeVisit, visitKey } from '../visits';
 import { applyAutoClock, backfillAutoClock } from './autoClock';
-import { saveVisits } from './syncData';
+import { saveRecordedVisits } from './syncData';
 
 export interface SyncResult {
   /** How many visits the phone has made out. */
@@ -101,7 +101,7 @@ async function saveAcceptable(
   requireGoing: () => void,
 ): Promise<readonly VisitLog[]> {
   try {
-    await saveVisits(businessId, visits);
+    await saveRecordedVisits(businessId, visits);
     return visits;
   } catch (failure) {
     if (!isRefusedVisit(failure)) throw failure;
@@ -109,7 +109,7 @@ async function saveAcceptable(
     for (const visit of visits) {
       requireGoing();
       try {
-        await saveVisits(businessId, [visit]);
+        await saveRecordedVisits(businessId, [visit]);
         saved.push(visit);
       } catch (refusal) {
         if (!isRefusedVisit(refusal)) throw refusal;

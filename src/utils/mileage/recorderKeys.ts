@@ -35,7 +35,7 @@ export const RECORDER_STATE_CORRUPT_KEY = 'MILEAGE_RECORDER_STATE_CORRUPT_V1';
 /** Place and radius of the fence that was set around the start point */
 export const START_FENCE_KEY = 'MILEAGE_START_FENCE_V1';
 /** "1" once the job timer has made room for the recorder's fences */
-export const REGION_CAP_APPLIED_KEY = 'MILEAGE_REGION_CAP_APPLIED_V1';
+export const FENCE_CAP_APPLIED_KEY = 'MILEAGE_REGION_CAP_APPLIED_V1';
 export const RECORDER_DIAG_KEY = 'MILEAGE_RECORDER_DIAG_V1';
 export const STOPS_KEY = 'MILEAGE_STOPS_V1';
 export const STOPS_CORRUPT_KEY = 'MILEAGE_STOPS_CORRUPT_V1';
@@ -60,7 +60,7 @@ const OWNED_KEYS: readonly string[] = [
   RECORDER_STATE_KEY,
   RECORDER_STATE_CORRUPT_KEY,
   START_FENCE_KEY,
-  REGION_CAP_APPLIED_KEY,
+  FENCE_CAP_APPLIED_KEY,
   RECORDER_DIAG_KEY,
   STOPS_KEY,
   STOPS_CORRUPT_KEY,

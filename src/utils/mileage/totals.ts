@@ -12,7 +12,7 @@ import { type DistanceUnit, readDecimal, toHundredths } from './units';
 const COUNT_WINDOW_MS = 7 * 24 * 3_600_000;
 
 /** What decides whether a trip counts: the columns of `TRIP_MARK_SELECT` */
-export type TripMark = Pick<
+export type TripCountColumns = Pick<
   MileageTrip,
   | 'id'
   | 'trip_date'
@@ -39,7 +39,7 @@ export type InLog = (trip: Pick<MileageTrip, 'vehicle_id' | 'driver_id'>) => boo
 const everyTrip: InLog = () => true;
 
 /** `asOf` is today in the business's zone. */
-export function countState(trip: TripMark, asOf: string): CountState {
+export function countState(trip: TripCountColumns, asOf: string): CountState {
   const { stale, classification, miles_counted, source, method, recorded_flag } = trip;
   if (stale || classification !== 'business' || readDecimal(miles_counted) === null) return 'excluded';
   if (trip.confirmed_at || source === 'manual' || trip.edited) return 'counted';
@@ -72,7 +72,7 @@ export interface MileageTotals {
 }
 
 export function mileageTotals(
-  trips: readonly TripMark[],
+  trips: readonly TripCountColumns[],
   inLog = everyTrip,
   asOf = toDateKey(),
 ): MileageTotals {
@@ -100,7 +100,7 @@ export function mileageTotals(
   };
 }
 
-export interface PricedTrip<Trip extends TripMark = TripMark> {
+export interface PricedTrip<Trip extends TripCountColumns = TripCountColumns> {
   trip: Trip;
   miles: number | null;
   /** That of its day */
@@ -110,7 +110,7 @@ export interface PricedTrip<Trip extends TripMark = TripMark> {
   counts: boolean;
 }
 
-export function priceTrips<Trip extends TripMark>(
+export function priceTrips<Trip extends TripCountColumns>(
   trips: readonly Trip[],
   rates: readonly MileageRate[],
   country: string,
@@ -154,7 +154,7 @@ export interface DeductionLine {
 
 /** The deduction of the days from `start` to `end` */
 export function deductionLine(
-  trips: readonly TripMark[],
+  trips: readonly TripCountColumns[],
   rates: readonly MileageRate[],
   country: string,
   start: string,

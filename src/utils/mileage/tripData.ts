@@ -7,7 +7,7 @@ import { CALL_MS, canManageMileage, ids, roleNow } from './member';
 import { mileageTaxYear } from './rates';
 import { type MileageContext, type MileageTrip, TRIP_MARK_SELECT, TRIP_SELECT } from './records';
 import { type MileageSummary, parseMileageSummary } from './summary';
-import { businessLogRule, type TripMark } from './totals';
+import { businessLogRule, type TripCountColumns } from './totals';
 import {
   type CappedTrips,
   likePattern,
@@ -46,8 +46,12 @@ export const loadTrips = (ctx: MileageContext, from: string, to: string): Promis
   );
 
 /** What a calendar needs of the trips. Beyond 5,000 it goes without. */
-export async function loadTripMarks(ctx: MileageContext, from: string, to: string): Promise<TripMark[]> {
-  const marks: TripMark[] = [];
+export async function loadTripMarks(
+  ctx: MileageContext,
+  from: string,
+  to: string,
+): Promise<TripCountColumns[]> {
+  const marks: TripCountColumns[] = [];
   let isLast = false;
   while (!isLast && marks.length < MOST_MARKS) {
     const page = await dataOf(

@@ -1,7 +1,7 @@
 import type { DayMarks } from '@/app/ui/MonthCalendar';
 import { compareTexts } from '@/core/compareTexts';
 import type { MileageTrip } from './records';
-import { countState, type InLog, type TripMark } from './totals';
+import { countState, type InLog, type TripCountColumns } from './totals';
 import { readDecimal } from './units';
 
 // The mileage log's trips as its lists, its calendar and its search show them.
@@ -20,7 +20,11 @@ export interface CappedTrips {
 }
 
 /** Why somebody should look at the trip: it has no distance, or is held back from the deduction. */
-export function needsAttention(trip: TripMark, inLog: InLog, asOf: string): 'distance' | 'held' | null {
+export function needsAttention(
+  trip: TripCountColumns,
+  inLog: InLog,
+  asOf: string,
+): 'distance' | 'held' | null {
   if (trip.stale) return null;
   if (readDecimal(trip.miles_counted) === null) return 'distance';
   return inLog(trip) && countState(trip, asOf) === 'held' ? 'held' : null;
@@ -30,7 +34,7 @@ type TripDayMark = 'trip' | 'attention';
 
 /** By day. One trip to check marks its whole day, if `attention` is shown at all. */
 export function dayMarks(
-  trips: readonly TripMark[],
+  trips: readonly TripCountColumns[],
   inLog: InLog,
   asOf: string,
   attention: boolean,

@@ -1,9 +1,12 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 
-export type Answer<Row> = PromiseLike<PostgrestSingleResponse<Row[]>>;
+export type QueryAnswer<Row> = PromiseLike<PostgrestSingleResponse<Row[]>>;
 
 interface Request<Row> {
-  range(first: number, last: number): Answer<Row> & { setHeader(name: string, value: string): Answer<Row> };
+  range(
+    first: number,
+    last: number,
+  ): QueryAnswer<Row> & { setHeader(name: string, value: string): QueryAnswer<Row> };
   gte(column: 'id', value: string): Request<Row>;
   lt(column: 'id', value: string): Request<Row>;
 }

@@ -1,11 +1,11 @@
-import type { Answer, Query } from './query.ts';
+import type { QueryAnswer, Query } from './query.ts';
 
 /** The list is longer than a phone or a function has room for, or kept changing while it was read. */
 export class IncompleteListError extends Error {}
 
 interface Reader<Row> {
   /** Waits for an answer. Throws when the request fails. */
-  ask: (answer: Answer<Row>) => Promise<{ data: Row[]; count: number | null }>;
+  ask: (answer: QueryAnswer<Row>) => Promise<{ data: Row[]; count: number | null }>;
   /** How many rows come in one answer. */
   pageRows?: number;
   /** The order of the query, for a list that came in parts. */

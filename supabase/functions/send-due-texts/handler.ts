@@ -2,13 +2,13 @@ import { Refusal } from '../_shared/answer.ts';
 import { businessDayOf, daysBetween } from '../_shared/businessDay.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { heldUntil, isReminderTime, isToldTooLate, type VisitStart } from '../_shared/sendTime.ts';
-import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
-import { deliver } from '../_shared/sms/send.ts';
+import { composeSms, type SmsSubject } from '../_shared/sms/draft.ts';
+import { handOverSms } from '../_shared/sms/send.ts';
 import { findAtService, hasSmsService, type SmsOutcome } from '../_shared/sms/service.ts';
 import { smsRefusal, type Texting, type TextingBusiness, textingBusiness } from '../_shared/sms/texting.ts';
 import { takeTurns } from '../_shared/turns.ts';
 
-type DueText = TextSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
+type DueText = SmsSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
 /** Members send this one at once, so one that waits comes from `queue_visit_reminders`. */
 const isReminder = ({ template }: DueText) => template === 'day_before';
@@ -77,7 +77,7 @@ async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | 
 
 async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void> {
   const business = await textingBusiness(texting, text.user_id);
-  const draft = await draftText(texting, business, text);
+  const draft = await composeSms(texting, business, text);
   if (isReminder(text) && draft.visit?.day !== text.visit_date) throw smsRefusal('visit_moved');
   const now = new Date();
   const send_after = heldUntil(business, now);
@@ -92,7 +92,7 @@ async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void>
     p_visit_date: draft.visit?.day,
   };
   const { data: isClaimed } = await texting.server.rpc('claim_sms', claim).throwOnError();
-  if (isClaimed) return deliver(texting, text.id, draft, { isWatched: false });
+  if (isClaimed) return handOverSms(texting, text.id, draft, { isWatched: false });
   if (isReminder(text)) throw smsRefusal('allowance_used');
 }
 

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { bodyOf } from '../_shared/answer.ts';
 import { limit } from '../_shared/limits.ts';
-import { draftText } from '../_shared/sms/draft.ts';
-import { sendText } from '../_shared/sms/send.ts';
+import { composeSms } from '../_shared/sms/draft.ts';
+import { sendClientSms } from '../_shared/sms/send.ts';
 import { smsRefusal, type TextingCaller, textingHandler } from '../_shared/sms/texting.ts';
 import { SMS_TEMPLATES } from '../_shared/sms/wire.ts';
 import { storableText } from '../_shared/storable.ts';
@@ -34,12 +34,12 @@ export const handler = textingHandler(async (request, caller) => {
   if (order.action === 'cancel') return cancel(caller, order.message_id);
   if (order.action === 'mark_read') return markRead(caller, order.client_id, order.until);
   if (order.action === 'preview') {
-    const { body, text, credits } = await draftText(caller, caller.business, order);
+    const { body, text, credits } = await composeSms(caller, caller.business, order);
     return { body, segments: smsSegmentCount(body), text, text_segments: credits };
   }
   // Credits bound what is sent, but not what is kept for later.
   await limit(caller.server, { kind: 'sms', subject: caller.business.id, most: 2000, minutes: 60 });
-  return sendText(caller, caller.business, order);
+  return sendClientSms(caller, caller.business, order);
 });
 
 /** A second cancel succeeds too: the answer to the first may have been lost. */

@@ -9,7 +9,7 @@ import type { DifferenceKind } from '../../../../supabase/functions/_shared/bank
 import type { FeedInvoice, FeedPayment } from '../../types';
 import { feedMoney } from '../feedTexts';
 import {
-  closedReason,
+  whyKindRefused,
   fitsPayer,
   gapKinds,
   gapOf,
@@ -35,7 +35,7 @@ export function ConfirmOne({ answer, choices, isBusy, onConfirm }: PickerProps) 
   if (kinds.length) {
     const cents = Math.abs(gapOf(paid, picked));
     return kinds.map((kind) => {
-      const closed = closedReason(kind, paid, picked, choices);
+      const closed = whyKindRefused(kind, paid, picked, choices);
       const isPart = kind === 'bank_fee' && !isBankFee(paid, picked.faceMinor);
       const { label, result } = isPart ? PART : KINDS[kind];
       return (

@@ -3,7 +3,7 @@ import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { pickBox, useTheme } from '@/app/ui/theme';
 import type { FeedInvoice } from '../../types';
-import { invoiceText } from '../feedTexts';
+import { invoiceNumberAndClient } from '../feedTexts';
 
 interface Props {
   invoice: Pick<FeedInvoice, 'number' | 'clientName'>;
@@ -20,7 +20,7 @@ export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen,
   const texts = useTextStyles();
   const { primary, border } = useTheme();
   const role = isOneOfSeveral ? 'checkbox' : 'radio';
-  const title = invoiceText(invoice);
+  const title = invoiceNumberAndClient(invoice);
   return (
     <Pressable
       role={role}

@@ -6,18 +6,18 @@ import { Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import type { MatchReason } from '../../../../supabase/functions/_shared/bank/types';
 import { feedMoney } from '../feedTexts';
-import { type Answer, canSplit, type Choices, gapOf, isOtherPayers, pickedOf } from './choices';
+import { type WhoPaidAnswer, canSplit, type WhoPaidChoices, gapOf, isOtherPayers, pickedOf } from './choices';
 import { ConfirmOne, ConfirmSeveral } from './Confirm';
 import { PickedInvoice, SplitTotal, TickedInvoice } from './InvoiceRows';
 import { payersText } from './payersText';
 import type { WhoPaidExtra } from './useWhoPaid';
 
 export interface PickerProps {
-  answer: Answer;
-  choices: Choices;
+  answer: WhoPaidAnswer;
+  choices: WhoPaidChoices;
   /** Nothing can be confirmed now. */
   isBusy: boolean;
-  onChange: (change: Partial<Answer>) => void;
+  onChange: (change: Partial<WhoPaidAnswer>) => void;
   onConfirm: (invoiceId: string, remember: boolean, extra?: WhoPaidExtra) => void;
 }
 

@@ -12,7 +12,7 @@ import { lineOf } from '../feedModel';
 
 // What the owner can say of a payment, worked out anew from each feed.
 
-export interface Choices {
+export interface WhoPaidChoices {
   /** That the payment may have paid by itself, the likeliest first. */
   offered: FeedInvoice[];
   /** That it may have paid together with others. */
@@ -28,7 +28,7 @@ export function choicesFor(
   payment: FeedPayment,
   feed: LiveFeed | undefined,
   invoices: FeedInvoice[],
-): Choices {
+): WhoPaidChoices {
   const line = lineOf(feed, payment.id);
   return {
     offered: payment.invoiceIds.flatMap(
@@ -64,11 +64,11 @@ export const canSplit = (splittable: FeedInvoice[]): boolean => splittable.lengt
 
 /** The payer isn't known to pay for other clients only. */
 export const fitsPayer = (
-  { payerClients }: Pick<Choices, 'payerClients'>,
+  { payerClients }: Pick<WhoPaidChoices, 'payerClients'>,
   { clientId }: FeedInvoice,
 ): boolean => payerClients.length === 0 || payerClients.some(({ id }) => id === clientId);
 
-export interface Answer {
+export interface WhoPaidAnswer {
   payment: FeedPayment;
   pickedId: string | null;
   isSplit: boolean;
@@ -78,7 +78,7 @@ export interface Answer {
 }
 
 /** What the sheet starts with. */
-export function firstAnswer(payment: FeedPayment, choices: Choices): Answer {
+export function startingWhoPaidAnswer(payment: FeedPayment, choices: WhoPaidChoices): WhoPaidAnswer {
   const { offered, splittable, canRemember } = choices;
   const isSplittable = canSplit(splittable);
   const paidSeveral = payment.reason === 'several' && isSplittable;
@@ -108,11 +108,11 @@ export const isTooMuch = (paid: number, invoice: FeedInvoice): boolean =>
   gapOf(paid, invoice) !== 0 && overTipCap(paid, invoice.faceMinor);
 
 /** Why the gap can't be booked as this, or null. */
-export function closedReason(
+export function whyKindRefused(
   kind: DifferenceKind,
   paid: number,
   invoice: FeedInvoice,
-  choices: Choices,
+  choices: WhoPaidChoices,
 ): TextKey | null {
   const { clientId, faceMinor, taxed, discountable, unitLines } = invoice;
   if (!fitsPayer(choices, invoice)) return 'bankFeed.clientMismatch';
@@ -129,16 +129,16 @@ export function closedReason(
 }
 
 /** The payer is known to pay for others, and the payment is exact: the owner may still choose this invoice. */
-export const isOtherPayers = (paid: number, invoice: FeedInvoice, choices: Choices): boolean =>
+export const isOtherPayers = (paid: number, invoice: FeedInvoice, choices: WhoPaidChoices): boolean =>
   !fitsPayer(choices, invoice) && !isTooMuch(paid, invoice) && gapKinds(paid, invoice).length === 0;
 
 /** The picked invoice, unless it can't be paid any more. */
-export const pickedOf = ({ pickedId }: Answer, { offered }: Choices): FeedInvoice | undefined =>
+export const pickedOf = ({ pickedId }: WhoPaidAnswer, { offered }: WhoPaidChoices): FeedInvoice | undefined =>
   offered.find(({ id }) => id === pickedId);
 
 /** Likewise the ticked ones. */
-export const tickedOf = ({ tickedIds }: Answer, { splittable }: Choices): FeedInvoice[] =>
+export const tickedOf = ({ tickedIds }: WhoPaidAnswer, { splittable }: WhoPaidChoices): FeedInvoice[] =>
   tickedIds.flatMap((ticked) => splittable.find(({ id }) => id === ticked) ?? []);
 
-export const splitOf = (answer: Answer, choices: Choices): SplitState =>
+export const splitOf = (answer: WhoPaidAnswer, choices: WhoPaidChoices): SplitState =>
   splitState(answer.payment.amountMinor, tickedOf(answer, choices), choices.splittable);

@@ -4,7 +4,14 @@ import { t } from '@/i18n/messages';
 import type { LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
 import type { FeedActionOptions } from '../../connections/liveFeedData';
 import type { FeedInvoice, FeedPayment } from '../../types';
-import { type Answer, canSplit, choicesFor, firstAnswer, openInvoicesOf, splittableFor } from './choices';
+import {
+  type WhoPaidAnswer,
+  canSplit,
+  choicesFor,
+  startingWhoPaidAnswer,
+  openInvoicesOf,
+  splittableFor,
+} from './choices';
 import { WhoPaidPicker } from './WhoPaidPicker';
 
 /** What the answer says beyond the one invoice: at most one of them. */
@@ -29,12 +36,12 @@ interface WhoPaid {
 
 /** The sheet in which the owner says which invoices a payment paid. */
 export function useWhoPaid({ feed, invoices, isBusy, confirm }: WhoPaidHost): WhoPaid {
-  const [answer, setAnswer] = useState<Answer | null>(null);
+  const [answer, setAnswer] = useState<WhoPaidAnswer | null>(null);
   const open = useMemo(() => openInvoicesOf(feed, invoices), [feed, invoices]);
   const close = () => setAnswer(null);
   const choices = (payment: FeedPayment) => choicesFor(payment, feed, invoices);
   return {
-    openPicker: (payment) => setAnswer(firstAnswer(payment, choices(payment))),
+    openPicker: (payment) => setAnswer(startingWhoPaidAnswer(payment, choices(payment))),
     canPick: (payment) => canSplit(splittableFor(payment, open)),
     sheet: (
       <Sheet

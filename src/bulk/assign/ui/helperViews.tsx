@@ -12,7 +12,7 @@ import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { normalizeHex } from '@/run/cards/crewColors';
 import { jobsToChange } from '../runHelper';
-import type { AddWorkerState, Member } from '../useAddWorker';
+import type { AddWorkerState, ColoredWorker } from '../useAddWorker';
 
 /** Who helps on the run now, and who could. */
 export function HelperList({ state }: { state: AddWorkerState }) {
@@ -74,7 +74,7 @@ function Members({ state }: { state: AddWorkerState }) {
 }
 
 /** What adding this member would do. */
-export function ConfirmHelper({ state, member }: { state: AddWorkerState; member: Member }) {
+export function ConfirmHelper({ state, member }: { state: AddWorkerState; member: ColoredWorker }) {
   const texts = useTextStyles();
   const { run, replaces, isBusy } = state;
   const count = jobsToChange(run, member.id, replaces).length;
@@ -112,7 +112,7 @@ export function ConfirmHelper({ state, member }: { state: AddWorkerState; member
   );
 }
 
-function Badge({ member: { name, color }, size = 36 }: { member: Member; size?: number }) {
+function Badge({ member: { name, color }, size = 36 }: { member: ColoredWorker; size?: number }) {
   const { textSecondary, white } = useTheme();
   const [initial = '?'] = name.trim();
   return (

@@ -4,7 +4,7 @@ import { removeDraft } from './draft';
 import { runAction } from './failures';
 import { close, reload, type FlowHost } from './opening';
 import { openChange } from './progress';
-import { headIds, toggled, withAim, withChipToggled } from './selection';
+import { headIds, toggled, withTarget, withChipToggled } from './selection';
 import { confirmPlan } from './start';
 import { changeKeptBack, continueRest, finishHere, pause, putBackAll } from './steering';
 import type { ChangeFrequencyStep, FlowStore } from './store';
@@ -39,8 +39,8 @@ export function actionsOf(store: FlowStore, shown: DerivedValues, host: FlowHost
     goFrequency: () => {
       if (suggested) set({ target: get().target ?? suggested, step: 'frequency' });
     },
-    setTarget: (target: string) => set(withAim(get(), target, get().rule)),
-    setRule: (rule: DateRule) => set(withAim(get(), get().target, rule)),
+    setTarget: (target: string) => set(withTarget(get(), target, get().rule)),
+    setRule: (rule: DateRule) => set(withTarget(get(), get().target, rule)),
 
     goCheck: () => {
       if (!plan) return;

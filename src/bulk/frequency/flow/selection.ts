@@ -72,5 +72,5 @@ export function withChipToggled(
 }
 
 /** Picked dates hold only for the target and rule under which they were picked. */
-export const withAim = (before: FlowValues, target: string | null, rule: DateRule): Partial<FlowValues> =>
+export const withTarget = (before: FlowValues, target: string | null, rule: DateRule): Partial<FlowValues> =>
   target === before.target && rule === before.rule ? {} : { target, rule, chosen: {}, overAck: false };

@@ -14,7 +14,7 @@ import { mostCommon } from '../intervals';
 import type { FrequencyChange, FrequencyChangeBook, FrequencyChangeItem } from '../types';
 import { runAction } from './failures';
 import { awaitNotices, followChange, refreshChange, stopFollowing } from './progress';
-import { headIds, isSelectable, withAim } from './selection';
+import { headIds, isSelectable, withTarget } from './selection';
 import type { FlowStore } from './store';
 
 const MAX_PUT_BACK_CALLS = 40;
@@ -65,7 +65,7 @@ export const continueRest = (store: FlowStore) =>
       return void followChange(store, change_id);
     }
     store.set({
-      ...withAim(store.get(), detail.target_frequency, detail.date_rule),
+      ...withTarget(store.get(), detail.target_frequency, detail.date_rule),
       book,
       selected,
       chips: new Set(),

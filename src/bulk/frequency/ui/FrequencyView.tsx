@@ -4,7 +4,7 @@ import { Chip, ChipRow } from '@/app/ui/Chip';
 import { FooterBar } from '@/app/ui/FooterBar';
 import { t, tPlural } from '@/i18n/messages';
 import { TARGETS_MORE, TARGETS_PRIMARY } from '../intervals';
-import { dotted, everyLabel, plannedLine } from '../texts';
+import { joinWithDots, everyLabel, plannedLine } from '../texts';
 import type { ChangeFrequencyFlowState } from '../useChangeFrequencyFlow';
 import { ChoiceRow, Page, type Folds } from './parts';
 import { useSheetStyles } from './styles';
@@ -32,7 +32,10 @@ export function FrequencyView({ flow, folds }: { flow: ChangeFrequencyFlowState;
           {[...TARGETS_PRIMARY, ...(showsMore ? TARGETS_MORE : [])].map((name) => (
             <Chip
               key={name}
-              label={dotted(everyLabel(name), name === flow.suggested && t('changeFrequency.suggested'))}
+              label={joinWithDots(
+                everyLabel(name),
+                name === flow.suggested && t('changeFrequency.suggested'),
+              )}
               selected={name === target}
               onPress={() => flow.setTarget(name)}
             />

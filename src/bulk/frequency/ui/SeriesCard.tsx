@@ -3,7 +3,7 @@ import { Text } from 'react-native';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { dayLabel } from '../../move/dayLabel';
-import { blockText, clientName, crewInitials, dotted, everyLabel, nthBadge } from '../texts';
+import { blockText, clientName, crewInitials, joinWithDots, everyLabel, nthBadge } from '../texts';
 import type { FrequencyChangeBook, FrequencyChangeCandidate } from '../types';
 import { ChoiceRow } from './parts';
 import { useSheetStyles } from './styles';
@@ -31,8 +31,8 @@ export const SeriesCard = memo(function SeriesCard({ book, series, isSelected, o
       style={styles.card}
     >
       {address ? <Text style={styles.hint}>{address}</Text> : null}
-      <Text style={styles.hint}>{dotted(series.service_type, everyLabel(series.frequency))}</Text>
-      <Text style={styles.hint}>{dotted(next, crewInitials(book, series))}</Text>
+      <Text style={styles.hint}>{joinWithDots(series.service_type, everyLabel(series.frequency))}</Text>
+      <Text style={styles.hint}>{joinWithDots(next, crewInitials(book, series))}</Text>
       {warning ? <Text style={styles.warningHint}>{warning}</Text> : null}
     </ChoiceRow>
   );

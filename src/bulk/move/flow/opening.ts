@@ -3,13 +3,13 @@ import { getCachedBusinessId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { createStore } from '@/core/store';
 import { t } from '@/i18n/messages';
-import { firstState, type MoveState } from './state';
+import { startingMoveState, type MoveState } from './state';
 
 /** The state of one opening of the sheet. An answer that comes late finds its own opening, never the next one. */
 export function newOpening(date: string) {
   let isWorking = false;
   return {
-    ...createStore<MoveState>(firstState(date)),
+    ...createStore<MoveState>(startingMoveState(date)),
     /** True from the tap on, whereas `busy` is shown only once the network has been tested. */
     isWorking: () => isWorking,
     /** Plans, moves or undoes, unless one of these is under way. */
@@ -25,7 +25,7 @@ export function newOpening(date: string) {
   };
 }
 
-export type Opening = ReturnType<typeof newOpening>;
+export type OpenedMoveSheet = ReturnType<typeof newOpening>;
 
 /** Throws, in words for the user, while the app is still starting. */
 export function requireBusinessId(): string {

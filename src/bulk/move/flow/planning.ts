@@ -13,7 +13,7 @@ import { isReanchorable } from '../moveRules';
 import { planPushAlong } from '../pushAlong';
 import { firstPushDay } from '../workdays';
 import type { MovableJob, MoveChoice } from '../types';
-import { type Opening, reportFailure, requireBusinessId } from './opening';
+import { type OpenedMoveSheet, reportFailure, requireBusinessId } from './opening';
 import {
   areAllTicked,
   dayPlanOf,
@@ -27,7 +27,10 @@ import {
 } from './state';
 
 /** Lists the day's jobs as they are now, or as the caller has them when they can't be read. */
-export async function loadDay(opening: Opening, { entry, date, seeds, preselectIds = [] }: MoveJobsOptions) {
+export async function loadDay(
+  opening: OpenedMoveSheet,
+  { entry, date, seeds, preselectIds = [] }: MoveJobsOptions,
+) {
   opening.set({ date, loading: true, loadFailed: false, offlineList: false });
   void loadPushDay(opening, date);
   const ids = seeds.map(({ id }) => id);
@@ -57,7 +60,7 @@ const isFullJob = (job: ShownJob): job is Job =>
     (field) => typeof field === 'string',
   );
 
-async function loadPushDay(opening: Opening, date: string): Promise<void> {
+async function loadPushDay(opening: OpenedMoveSheet, date: string): Promise<void> {
   opening.set({ pushDay: null });
   try {
     const pushDay = await firstPushDay(requireBusinessId(), date);
@@ -67,7 +70,7 @@ async function loadPushDay(opening: Opening, date: string): Promise<void> {
   }
 }
 
-export function goStep(opening: Opening, step: MoveJobsStep): void {
+export function goStep(opening: OpenedMoveSheet, step: MoveJobsStep): void {
   const { furthest } = opening.get();
   if (!opening.isWorking()) opening.set({ step, furthest: step < 3 && step > furthest ? step : furthest });
 }
@@ -76,18 +79,18 @@ export function goStep(opening: Opening, step: MoveJobsStep): void {
 const backToWhere = ({ furthest }: MoveState) =>
   ({ furthest: furthest ? 1 : 0, whereError: null, moveError: null }) as const;
 
-export function toggle(opening: Opening, jobId: string): void {
+export function toggle(opening: OpenedMoveSheet, jobId: string): void {
   const ticked = new Set(opening.get().ticked);
   if (!ticked.delete(jobId)) ticked.add(jobId);
   tick(opening, ticked);
 }
 
-export function toggleAll(opening: Opening): void {
+export function toggleAll(opening: OpenedMoveSheet): void {
   const state = opening.get();
   tick(opening, new Set(areAllTicked(state) ? [] : state.jobs.map(({ id }) => id)));
 }
 
-function tick(opening: Opening, ticked: Set<string>): void {
+function tick(opening: OpenedMoveSheet, ticked: Set<string>): void {
   if (opening.isWorking()) return;
   const state = opening.get();
   const dropped = state.choice === 'pickDay' ? {} : { choice: null, ...NO_TARGET };
@@ -99,7 +102,7 @@ const NEEDS_INTERNET = {
   bestSpots: 'rain.onlineRequiredAutoCalc',
 } as const;
 
-export async function chooseWhere(opening: Opening, choice: MoveChoice): Promise<void> {
+export async function chooseWhere(opening: OpenedMoveSheet, choice: MoveChoice): Promise<void> {
   if (opening.isWorking()) return;
   opening.set(backToWhere(opening.get()));
   const chosen = { choice, every: false, ...NO_PLAN, ...NO_TARGET };
@@ -131,7 +134,7 @@ async function planFor(choice: 'pushAlong' | 'bestSpots', state: MoveState): Pro
   return { plan, planMoves: moves, planLeft: left };
 }
 
-export async function pickDate(opening: Opening, target: string): Promise<void> {
+export async function pickDate(opening: OpenedMoveSheet, target: string): Promise<void> {
   const state = opening.get();
   if (opening.isWorking() || !needsDay(state.choice)) return;
   opening.set(backToWhere(state));
@@ -166,7 +169,7 @@ export async function pickDate(opening: Opening, target: string): Promise<void> 
   }
 }
 
-export function proceedToMove(opening: Opening): void {
+export function proceedToMove(opening: OpenedMoveSheet): void {
   const plan = dayPlanOf(opening.get());
   if (!plan) return;
   opening.set({ whereError: plan.error ?? null });

@@ -104,7 +104,7 @@ export const NO_PLAN = {
 } satisfies Partial<MoveState>;
 export const NO_TARGET = { target: null, dest: null, destLoading: false } satisfies Partial<MoveState>;
 
-export const firstState = (date: string): MoveState => ({
+export const startingMoveState = (date: string): MoveState => ({
   ...NO_PLAN,
   ...NO_TARGET,
   step: 0,
@@ -158,7 +158,7 @@ export function chosenPlanOf(state: MoveState): DayPlan | null {
 }
 
 /** All that follows from the state. */
-export function derive(state: MoveState, { entry, businessTz, scopeLabel }: MoveJobsOptions) {
+export function deriveMoveState(state: MoveState, { entry, businessTz, scopeLabel }: MoveJobsOptions) {
   const { choice, dest, outcome, undoResult } = state;
   const today = getIsoDateInTz(businessTz, new Date());
   const tickedJobs = tickedJobsOf(state);

@@ -6,12 +6,12 @@ import { executeMoves } from '../executeMoves';
 import { notifyMovedCrew } from '../notifyMovedCrew';
 import { canUndoOutcome } from '../outcome';
 import { undoMoves } from '../undoMoves';
-import { type Opening, reportFailure, requireBusinessId } from './opening';
+import { type OpenedMoveSheet, reportFailure, requireBusinessId } from './opening';
 import { chosenPlanOf, type MoveJobsOptions } from './state';
 
 /** Writes the chosen plan and shows what became of it. */
 export async function confirmMove(
-  opening: Opening,
+  opening: OpenedMoveSheet,
   { entry, ownerId, onSuccess }: MoveJobsOptions,
 ): Promise<void> {
   const state = opening.get();
@@ -46,7 +46,7 @@ export async function confirmMove(
 }
 
 /** Returns whether every visit went back. */
-export async function undoMove(opening: Opening, { onSuccess }: MoveJobsOptions): Promise<boolean> {
+export async function undoMove(opening: OpenedMoveSheet, { onSuccess }: MoveJobsOptions): Promise<boolean> {
   const { outcome, undoResult: earlier } = opening.get();
   if (!outcome || !canUndoOutcome(outcome) || earlier) return false;
   opening.set({ undoError: null });

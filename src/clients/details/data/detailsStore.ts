@@ -2,7 +2,7 @@ import { trackFreshness } from '@/core/backend/freshness';
 import { listenersOf } from '@/core/store';
 import type { SavedClient } from '../../types';
 import { authorityOf, withPause } from '../autopay/authority';
-import { loadDetails, type Show } from './loadDetails';
+import { loadDetails, type ShowDetails } from './loadDetails';
 import type { ClientDetails } from './types';
 
 const AT_FIRST: ClientDetails = {
@@ -19,7 +19,7 @@ const AT_FIRST: ClientDetails = {
   isIncomplete: false,
 };
 
-type Change = Parameters<Show>[0];
+type Change = Parameters<ShowDetails>[0];
 
 interface Load {
   done?: Promise<void>;
@@ -44,7 +44,7 @@ export function createDetailsStore(businessId: string, clientId: string) {
   function startLoad(): void {
     const load: Load = { isFresh: trackFreshness(), patches: [] };
     running = load;
-    const show: Show = (change) => running === load && apply(change, ...load.patches);
+    const show: ShowDetails = (change) => running === load && apply(change, ...load.patches);
     load.done = loadDetails(businessId, clientId, show).then(() => {
       if (running !== load) return;
       running = null;

@@ -4,7 +4,7 @@ import { logFailedRead } from '@/core/logging/failedRead';
 import { canSeeFinances } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
-import { signedInBusinessId } from '../../list/clientListData';
+import { fetchBusinessIdOrNull } from '../../list/clientListData';
 import { authorityOf } from '../autopay/authority';
 import { fetchActiveAuthority } from '../autopay/autopayData';
 import { loadClient } from '../clientDetailsData';
@@ -12,10 +12,10 @@ import { fetchClientInvoices, fetchClientJobs, fetchClientQuotes, fetchServiceAd
 import type { ClientDetails, SideList } from './types';
 
 /** Takes the fields that change, given those that the page holds. */
-export type Show = (change: (held: ClientDetails) => Partial<ClientDetails>) => void;
+export type ShowDetails = (change: (held: ClientDetails) => Partial<ClientDetails>) => void;
 
 /** Reads all that the page shows, side by side. What can't be read stays as the page holds it. Never fails. */
-export async function loadDetails(businessId: string, clientId: string, show: Show): Promise<void> {
+export async function loadDetails(businessId: string, clientId: string, show: ShowDetails): Promise<void> {
   const invoices = canSeeFinances()
     ? orUnread(fetchClientInvoices(businessId, clientId))
     : Promise.resolve([]);
@@ -28,7 +28,7 @@ export async function loadDetails(businessId: string, clientId: string, show: Sh
   ]);
 }
 
-async function loadMain(businessId: string, clientId: string, show: Show): Promise<void> {
+async function loadMain(businessId: string, clientId: string, show: ShowDetails): Promise<void> {
   try {
     const [client, profile, authority, jobs, quotes] = await Promise.all([
       loadClient(businessId, clientId),
@@ -61,7 +61,7 @@ async function loadMain(businessId: string, clientId: string, show: Show): Promi
 
 /** Row security shows nobody no rows, which would read "not found". Without a network the phone's copy serves. */
 async function requireSignIn(): Promise<void> {
-  if ((await orUnread(signedInBusinessId())) === null) throw new Error(t('common.notAuthenticated'));
+  if ((await orUnread(fetchBusinessIdOrNull())) === null) throw new Error(t('common.notAuthenticated'));
 }
 
 const orUnread = <Data>(read: Promise<Data>): Promise<Data | undefined> => read.catch(() => undefined);

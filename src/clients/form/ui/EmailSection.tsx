@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
 import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
 import { t } from '@/i18n/messages';
-import type { Problem } from '../../saving/checks';
+import type { ClientFormProblem } from '../../saving/checks';
 import { EMAIL_INPUT, FormField } from './FormField';
 
 interface Props {
   email: string;
-  problem: Problem | null;
+  problem: ClientFormProblem | null;
   onChange: (email: string) => void;
 }
 

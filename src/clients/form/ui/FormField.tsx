@@ -4,7 +4,7 @@ import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import type { Problem } from '../../saving/checks';
+import type { ClientFormProblem } from '../../saving/checks';
 
 interface LabelledProps {
   label: string;
@@ -36,7 +36,7 @@ export const EMAIL_INPUT = { inputMode: 'email', autoCapitalize: 'none', autoCom
 interface Props extends ComponentProps<typeof Field>, LabelledProps {
   hint?: string;
   /** What a save found wrong with its text. Shown until that is changed. */
-  problem?: Problem | null;
+  problem?: ClientFormProblem | null;
   isNarrow?: boolean;
 }
 

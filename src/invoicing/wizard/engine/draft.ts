@@ -29,7 +29,7 @@ export const EMPTY_DRAFT: Draft = {
   passFeesOverride: null,
 };
 
-export interface Opening {
+export interface OpenedDocument {
   record: WizardJob;
   profile: WizardProfile;
   mode: WizardMode;
@@ -50,7 +50,7 @@ export interface Start {
   advancesItself: boolean;
 }
 
-export function startOf(rows: WizardRows, opening: Opening): Start {
+export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
   const { job, saved } = rows;
   const { record, profile, isQuote } = opening;
   const isAppend = !!rows.appendTarget;

@@ -10,7 +10,7 @@ import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './app
 import type { Invoice } from '../../types';
 import type { AppendTarget, SavedPayment, WizardClient, WizardJob } from './types';
 import {
-  confirmBusinessId,
+  fetchBusinessId,
   fetchAppendInvoice,
   fetchAuthority,
   fetchJob,
@@ -53,7 +53,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
     // The job may have another invoice by now. If not, a failure of this read comes again below.
     namedInvoiceId ? fetchSavedInvoice(namedInvoiceId).catch(() => null) : null,
-    confirmBusinessId(),
+    fetchBusinessId(),
   ]);
   if ('appendAlreadyDone' in work) return work;
 
@@ -73,7 +73,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
 
 async function loadClientFacts(clientId?: string | null, atHand?: WizardClient | null): Promise<ClientFacts> {
   if (!clientId) return { authority: null, hints: null };
-  const businessId = getCachedBusinessId() ?? (await confirmBusinessId());
+  const businessId = getCachedBusinessId() ?? (await fetchBusinessId());
   const [authority, hints] = await Promise.all([
     fetchAuthority(businessId, clientId),
     loadChannelHints(clientId, atHand),

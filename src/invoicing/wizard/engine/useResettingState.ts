@@ -13,7 +13,7 @@ export function useAsShown<Value>(value: Value | null, key = ''): { id: number; 
   return shown;
 }
 
-export type Change<State> = (fields: Partial<State> | ((before: State) => Partial<State>)) => void;
+export type FieldsChange<State> = (fields: Partial<State> | ((before: State) => Partial<State>)) => void;
 
 /**
  * State that is back at `initial` in the very render in which `key` changes. A `change` from before that does
@@ -22,11 +22,11 @@ export type Change<State> = (fields: Partial<State> | ((before: State) => Partia
 export function useResettingState<State extends object>(
   key: string | number,
   initial: State,
-): [State, Change<State>] {
+): [State, FieldsChange<State>] {
   const [held, setHeld] = useState({ key, state: initial });
   if (held.key !== key) setHeld({ key, state: initial });
 
-  const change = useCallback<Change<State>>(
+  const change = useCallback<FieldsChange<State>>(
     (fields) =>
       setHeld((before) => {
         if (before.key !== key) return before;

@@ -11,7 +11,7 @@ import { loadWizard } from './loadWizard';
 import { reachOf } from './reach';
 import type { InvoiceWizardInput, WizardData } from './types';
 import { useAsShown, useResettingState } from './useResettingState';
-import { confirmBusinessId, fetchRecentServices } from './wizardData';
+import { fetchBusinessId, fetchRecentServices } from './wizardData';
 
 /** What was loaded, what the user has made of it, and all that follows from the two. */
 export function useWizardData(input: InvoiceWizardInput) {
@@ -101,7 +101,7 @@ function useWizardLoad(input: InvoiceWizardInput) {
   const { id: loadId, value: opening } = useAsShown(wanted, key.join('|'));
 
   const { latest: presets } = useLoad(
-    async () => (opening ? fetchRecentServices(getCachedBusinessId() ?? (await confirmBusinessId())) : []),
+    async () => (opening ? fetchRecentServices(getCachedBusinessId() ?? (await fetchBusinessId())) : []),
     [opening],
   );
   const { data: loaded, failure } = useLoad(async () => {

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
-import { signedInUser } from '@/core/session';
+import { fetchSignedInUser } from '@/core/session';
 import { readAuthorities } from '@/payments/authorities';
 import { CONTRACTS_FOR_PRICE } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { ServicePreset } from '../../lines/ServiceSelector';
@@ -12,8 +12,8 @@ const PAYMENT_CHECK_MS = 5000;
 const PRESET_JOBS = 50;
 
 /** Asks the backend who is signed in. Throws when nobody is, or when it can't be reached. */
-export async function confirmBusinessId(): Promise<string> {
-  const { id } = await signedInUser();
+export async function fetchBusinessId(): Promise<string> {
+  const { id } = await fetchSignedInUser();
   return getCachedBusinessId() ?? id;
 }
 

@@ -15,6 +15,7 @@ export const showRow = (list: RowList, row: InvoiceHistoryRow): void =>
 export const hideRow = (list: RowList, row: InvoiceHistoryRow): void =>
   list.setAllJobs((rows) => rows.filter(({ id }) => id !== row.id));
 
-export const tell = (titleKey: TextKey, message: string) => alertDialog({ title: t(titleKey), message });
+export const showTitledAlert = (titleKey: TextKey, message: string) =>
+  alertDialog({ title: t(titleKey), message });
 
 export const clientNameOf = (row: InvoiceHistoryRow): string => row.client?.name || t('term.job');

@@ -10,7 +10,7 @@ import { reopenInvoice } from '../../markUnpaid';
 import { checkPaidRevert, reopenedInvoiceStatus } from '../../paidReverts';
 import type { InvoiceHistoryRow } from '../history/types';
 import { invoiceIdOf } from '../rows';
-import { clientNameOf, type RowList, showRow, tell } from './list';
+import { clientNameOf, type RowList, showRow, showTitledAlert } from './list';
 import { moveOpenInvoice, setJobPaymentStatus } from './statusData';
 
 /** The states between which a member moves a row by hand. */
@@ -45,7 +45,7 @@ export async function changeStatus(list: RowList, row: InvoiceHistoryRow, target
   if (refusal) {
     // Without signal the reload fails too, and would leave the row looking changed.
     showRow(list, row);
-    void tell(...refusal);
+    void showTitledAlert(...refusal);
   }
   await list.fetchHistory();
 }
@@ -54,14 +54,14 @@ async function mayReopen(list: RowList, row: InvoiceHistoryRow, target: OpenStat
   const check = await checkPaidRevert({ invoiceId: invoiceIdOf(row), jobId: row._invoiceId ? null : row.id });
   if (check === 'stripe_paid' || check === 'processing') {
     breadcrumb('action', 'job_status_change_blocked', { jobId: row.id, reason: check });
-    if (check === 'stripe_paid') void tell('client.stripePaidTitle', t('client.stripePaidBody'));
-    else void tell('client.paymentSettlingTitle', t('client.paymentSettlingBody'));
+    if (check === 'stripe_paid') void showTitledAlert('client.stripePaidTitle', t('client.stripePaidBody'));
+    else void showTitledAlert('client.paymentSettlingTitle', t('client.paymentSettlingBody'));
     await list.fetchHistory();
     return false;
   }
   if (row.payment_status !== 'paid') return true;
   if (check === 'unknown') {
-    await tell('client.revertCheckFailedTitle', t('client.revertCheckFailedBody'));
+    await showTitledAlert('client.revertCheckFailedTitle', t('client.revertCheckFailedBody'));
     return false;
   }
   const bucket = t(target === 'invoiced' ? 'invoices.owed' : 'invoices.toInvoice');
@@ -85,7 +85,7 @@ async function markPaid(row: InvoiceHistoryRow): Promise<Refusal | null> {
   }
   const result = await invokeMarkPaid(invoiceId);
   if (!result.ok) return ['invoices.couldntMarkPaid', result.msg];
-  if (result.warning) void tell('invoices.markedPaidCheckTitle', result.warning);
+  if (result.warning) void showTitledAlert('invoices.markedPaidCheckTitle', result.warning);
   return null;
 }
 

@@ -8,7 +8,7 @@ import { pulseWarning } from '@/platform/haptics';
 import { confirmVoidInvoice, voidUnpaidInvoice } from '../../voidInvoices';
 import type { InvoiceHistoryRow } from '../history/types';
 import { invoiceIdOf } from '../rows';
-import { hideRow, type RowList, showRow, tell } from './list';
+import { hideRow, type RowList, showRow, showTitledAlert } from './list';
 
 // Both ask first, tell of their own failures, and never fail.
 
@@ -16,7 +16,7 @@ import { hideRow, type RowList, showRow, tell } from './list';
 export async function voidInvoice(list: RowList, row: InvoiceHistoryRow): Promise<void> {
   breadcrumb('action', 'void_invoice', { jobId: row.id });
   if (isOneOf(SETTLED_OR_SETTLING_STATES, row.payment_status)) {
-    return tell('invoices.cannotVoid', t('invoices.cannotVoidBody'));
+    return showTitledAlert('invoices.cannotVoid', t('invoices.cannotVoidBody'));
   }
   if (!(await confirmVoidInvoice())) return;
   pulseWarning();
@@ -26,7 +26,10 @@ export async function voidInvoice(list: RowList, row: InvoiceHistoryRow): Promis
     await voidUnpaidInvoice(invoiceIdOf(row));
   } catch (failure) {
     showRow(list, row);
-    void tell('invoices.couldNotVoidInvoiceTitle', humanizeDbError(failure, t('invoices.voidRefreshRetry')));
+    void showTitledAlert(
+      'invoices.couldNotVoidInvoiceTitle',
+      humanizeDbError(failure, t('invoices.voidRefreshRetry')),
+    );
   }
   await list.fetchHistory();
 }

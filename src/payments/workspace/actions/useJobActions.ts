@@ -19,7 +19,7 @@ import { textInvoiceFollowUp } from '../../followUp';
 import { jobLooksStripePaid } from '../../paidReverts';
 import type { InvoiceHistoryRow as Row } from '../history/types';
 import { invoiceIdOf } from '../rows';
-import { clientNameOf, type RowList, tell } from './list';
+import { clientNameOf, type RowList, showTitledAlert } from './list';
 import { changeStatus, type HandStatus, updateJobStatus } from './paymentStatus';
 import { deleteRow, voidInvoice } from './removal';
 import { CHOICE_KEYS, statusChoices } from './statusChoices';
@@ -28,7 +28,7 @@ interface Input extends RowList {
   openInvoiceModal: (row: Row, mode: 'send' | 'resend') => void;
 }
 
-const tellReadOnly = () => tell('term.invoice', t('invoices.statusReadOnly'));
+const tellReadOnly = () => showTitledAlert('term.invoice', t('invoices.statusReadOnly'));
 
 /** What can be done with a row of the invoices list, and for which row each of its two sheets is open. */
 export function useJobActions({ openInvoiceModal, ...list }: Input) {
@@ -47,7 +47,7 @@ export function useJobActions({ openInvoiceModal, ...list }: Input) {
     }
     await (getInvoiceViewUrl(row.invoice)
       ? viewInvoice(row.invoice)
-      : tell('term.invoice', t('invoices.noInvoiceToView')));
+      : showTitledAlert('term.invoice', t('invoices.noInvoiceToView')));
   }
 
   async function handleStatusLongPress(row: Row): Promise<void> {
@@ -56,7 +56,7 @@ export function useJobActions({ openInvoiceModal, ...list }: Input) {
     if (status !== 'paid' && isMoneyCommitted(status)) return tellReadOnly();
     pulseImpact();
     if (status === 'paid' && jobLooksStripePaid(row))
-      return tell('client.stripePaidTitle', t('client.stripePaidBody'));
+      return showTitledAlert('client.stripePaidTitle', t('client.stripePaidBody'));
 
     const choices = statusChoices(row);
     const place = await chooseDialog({

@@ -8,7 +8,7 @@ import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { AutopayMark, WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
 import { CrewAvatarStack } from '../crewColors';
-import { amountOfRun } from '../workItem';
+import { amountOfRunJob } from '../workItem';
 import { startText } from '../workTexts';
 import { type Card, openClient } from './card';
 import { CardTags, ScheduleWarnings } from './cardTags';
@@ -115,7 +115,7 @@ function Price({ job }: { job: RunJob }) {
     job.has_prepaid && job.status === 'pending' && !isOneOf(SETTLED_STATES, job.payment_status);
   return (
     <View style={workCardStyles.trailing}>
-      <Text style={[styles.price, isCovered && styles.struck]}>{amountText(amountOfRun(job))}</Text>
+      <Text style={[styles.price, isCovered && styles.struck]}>{amountText(amountOfRunJob(job))}</Text>
       {isCovered ? <Text style={styles.prepaid}>{t('jobCard.status.prepaid').toUpperCase()}</Text> : null}
     </View>
   );

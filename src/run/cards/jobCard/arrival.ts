@@ -2,7 +2,7 @@ import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { CLOSED_STATUSES, isOneOf, type ShownStatus } from '@/core/states';
 import { realAddress } from '@/jobs/placeholders';
-import { startToTell } from '@/messaging/notify/startToTell';
+import { fetchArrivalToTell } from '@/messaging/notify/fetchArrivalToTell';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
@@ -57,7 +57,7 @@ export function arrivalOf(
  * The job with the time at which the crew arrives if it drives there without a break. Today's list may show a later time,
  * as it leaves no gap between the job and an appointment after it, or one that has passed while the crew had lunch.
  */
-export function asDriven(job: RunJob): RunJob {
+export function withEarliestArrival(job: RunJob): RunJob {
   const { soonest_min, travel_time: drive = -Infinity } = job;
   const soonest = soonest_min ?? getStartMinutes(job.calculated_window);
   const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
@@ -70,8 +70,8 @@ type Told = Timed &
   Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'> & { status?: ShownStatus | null };
 
 /** The same when we set off now. The drive is known from the stop before it: planned for much later, we aren't there. */
-export function asSetOff(job: RunJob): RunJob {
-  const driven = asDriven(job);
+export function withArrivalFromNow(job: RunJob): RunJob {
+  const driven = withEarliestArrival(job);
   const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
   const wait = (getStartMinutes(driven.calculated_window) ?? nowMinutes) - nowMinutes;
   return wait > 60 && job.scheduled_date === todayKey ? { ...job, calculated_window: undefined } : driven;
@@ -109,7 +109,7 @@ export async function readyArrival(visit: Told & Texts<'id' | 'fixed_start_time'
   const { id, scheduled_date, fixed_start_time } = visit;
   const isToday = scheduled_date === getBusinessToday();
   const known = readableWindow(visit) || fixed_start_time;
-  const start = getStartMinutes(known || (id && isToday ? await startToTell(id) : null));
+  const start = getStartMinutes(known || (id && isToday ? await fetchArrivalToTell(id) : null));
   const eta = start === null ? null : minutesToTimeStr(start);
   const window = start === null ? null : windowText({ start, end: start });
   return { text: await arrivalMessage({ ...visit, calculated_window: window }), eta };

@@ -4,7 +4,7 @@ import { withAuthRetry } from '@/core/session';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import type { ShownChange } from '@/jobs/writes/shownChanges';
 import { noteTap } from '@/jobs/writes/tapJournal';
-import { inTurn, isOnline } from '@/jobs/writes/turns';
+import { afterEarlierWrites, isOnline } from '@/jobs/writes/turns';
 import { queueJobChange } from '@/jobs/writes/writeJob';
 import { saveDayOrder } from '@/scheduling/dayOrderData';
 import type { DayStore } from '../day/dayStore';
@@ -31,7 +31,7 @@ export function createOrderSaver(store: DayStore) {
   const unsaved = new Map<string, DayOrder>();
   let isSaving = false;
   // The key is no job's id: saves and retries take turns with each other alone.
-  const oneAtATime = (task: () => Promise<void>) => inTurn(['run order'], task);
+  const oneAtATime = (task: () => Promise<void>) => afterEarlierWrites(['run order'], task);
 
   function markUnsaved(order: DayOrder): void {
     unsaved.get(order.day)?.tap.withdraw();

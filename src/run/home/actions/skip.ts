@@ -1,5 +1,5 @@
 import { logger } from '@/core/logging/logger';
-import { type Work, workEndedAt } from '@/jobs/workEnd';
+import { type TimedWork, workEndedAt } from '@/jobs/workEnd';
 import { skipSeasonal } from './seasonalVisit';
 import { changeJob } from './taps';
 import type { HomeDay, JobPatch, RunChange } from './types';
@@ -11,7 +11,7 @@ export async function skipJob(home: HomeDay, id: string, reason: string): Promis
   await changeJob(home, skipChange(job ?? { id }, reason));
 }
 
-type Visit = Work & { id: string };
+type Visit = TimedWork & { id: string };
 
 /** It counts for the day that was shown: somebody may have moved the visit since. */
 export const skipChange = (visit: Visit, reason: string, now?: Date): RunChange => ({
@@ -21,7 +21,7 @@ export const skipChange = (visit: Visit, reason: string, now?: Date): RunChange 
 });
 
 /** The time on site ends with the skip, unless the timer was stopped before. */
-function skipPatch(job: Work, skip_reason: string, now?: Date): JobPatch {
+function skipPatch(job: TimedWork, skip_reason: string, now?: Date): JobPatch {
   const patch: JobPatch = { status: 'skipped', skip_reason };
   if (job.started_at && !job.completed_at) patch.completed_at = workEndedAt(job, now);
   if (job.completed_at && !job.started_at) patch.completed_at = null;

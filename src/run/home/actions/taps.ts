@@ -1,8 +1,8 @@
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { ShownChange } from '@/jobs/writes/shownChanges';
-import type { Written } from '@/jobs/writes/types';
-import type { Narrow } from '@/jobs/writes/writeData';
+import type { WriteOutcome } from '@/jobs/writes/types';
+import type { AddConditions } from '@/jobs/writes/writeData';
 import { writeEdit } from '@/jobs/writes/writeEdit';
 import { writeJob } from '@/jobs/writes/writeJob';
 import type { Run, RunChange } from './types';
@@ -15,19 +15,19 @@ export const showChanges = (store: Run['store'], changes: RunChange[]): ShownCha
 interface TapOptions {
   /** The write waits for this, however it ends. */
   after?: Promise<unknown>;
-  onlyIf?: Narrow;
+  onlyIf?: AddConditions;
 }
 
-const always: Narrow = (update) => update;
+const always: AddConditions = (update) => update;
 
 /** Fails only when the queue can't take the change. */
 export async function showAndWrite(
   run: Run,
   change: RunChange,
   { after, onlyIf = always }: TapOptions = {},
-): Promise<Written> {
+): Promise<WriteOutcome> {
   const shown = showChanges(run.store, [change]);
-  const narrow: Narrow = (update) => onlyIf((run.onlyIf ?? always)(update));
+  const narrow: AddConditions = (update) => onlyIf((run.onlyIf ?? always)(update));
   try {
     const written = await writeJob(change, { after, onlyIf: narrow, keepsAnyFailure: true });
     if (written === 'refused') shown.withdraw();
@@ -38,7 +38,7 @@ export async function showAndWrite(
 }
 
 /** `showAndWrite` that tells the user of a refusal. */
-export async function changeJob(run: Run, change: RunChange, options?: TapOptions): Promise<Written> {
+export async function changeJob(run: Run, change: RunChange, options?: TapOptions): Promise<WriteOutcome> {
   const written = await showAndWrite(run, change, options);
   if (written === 'refused') tellOfRefusal(run);
   return written;

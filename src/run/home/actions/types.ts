@@ -3,7 +3,7 @@ import type { Job } from '@/jobs/job';
 import type { completeSeasonalVisit } from '@/jobs/visitWrites';
 import type { ShownChange } from '@/jobs/writes/shownChanges';
 import type { JobChange } from '@/jobs/writes/types';
-import type { Narrow } from '@/jobs/writes/writeData';
+import type { AddConditions } from '@/jobs/writes/writeData';
 import type { TimerStep } from '@/timer/steps';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
@@ -17,7 +17,7 @@ export interface Run {
   };
   reload: () => Promise<void>;
   /** Which jobs may be changed here. All, if it is left out. */
-  onlyIf?: Narrow;
+  onlyIf?: AddConditions;
   /** Completes a visit of a season. Says so if it fails. */
   completeSeasonal: (job: ShownJob) => Promise<unknown>;
 }

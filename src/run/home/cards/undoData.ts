@@ -8,7 +8,7 @@ import { keepsStop } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 /** Null while nobody is signed in, or the session can't be read. */
-export async function signedInBusiness(): Promise<string | null> {
+export async function readSessionBusinessId(): Promise<string | null> {
   const answer = await withTimeout(getClient().auth.getSession(), 8000).catch(() => null);
   const user = answer?.data.session?.user;
   return user ? (getCachedBusinessId() ?? user.id) : null;

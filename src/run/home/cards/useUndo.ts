@@ -21,7 +21,7 @@ import {
   fetchUnsettledStops,
   reopenStops,
   reopenVisit,
-  signedInBusiness,
+  readSessionBusinessId,
   wasBilledBefore,
 } from './undoData';
 
@@ -59,7 +59,7 @@ async function undoVisit({ data, day, setNotice }: HomeScope, id: string): Promi
 
 /** The business, once the backend has the taps that are to be undone. */
 const readyToUndo = async (ids: string[]): Promise<string | null> =>
-  (await isOnline()) && (await sendWaitingTaps(ids)) ? signedInBusiness() : null;
+  (await isOnline()) && (await sendWaitingTaps(ids)) ? readSessionBusinessId() : null;
 
 type Refusal = [title: string, body: string];
 

@@ -1,6 +1,11 @@
 import { getBusinessDayRange, resolveBusinessTz } from '@/core/businessDay';
 import { listenersOf } from '@/core/store';
-import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
+import {
+  createShownChanges,
+  type JobPatches,
+  withJobPatches,
+  type ShownChange,
+} from '@/jobs/writes/shownChanges';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import type { HomeJob } from '../types';
 import { type DaySchedule, jobsShownOn, leftovers } from './dayRules';
@@ -72,7 +77,7 @@ export function createDayStore(day: string) {
 
     showChange(patches: JobPatches<HomeJob>): ShownChange {
       const change = changes.add(patches);
-      setJobs((jobs) => patched(jobs, patches));
+      setJobs((jobs) => withJobPatches(jobs, patches));
       return change;
     },
 

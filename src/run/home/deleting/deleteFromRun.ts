@@ -4,7 +4,12 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { confirmJobDelete, deleteJobSoft, otherLineageMessage, seenOf } from '@/jobs/series/deleteJob';
+import {
+  confirmJobDelete,
+  deleteJobSoft,
+  otherLineageMessage,
+  deleteConditions,
+} from '@/jobs/series/deleteJob';
 import type { JobDeleteResult } from '@/jobs/types';
 import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
 import type { HomeScope } from '../scope';
@@ -53,7 +58,7 @@ async function isRecurring(jobId: string, businessId: string): Promise<boolean> 
 }
 
 async function archive({ data, toasts, setNotice }: HomeScope, job: ListedJob, sweepFuture: boolean) {
-  const result = await deleteJobSoft({ jobId: job.id, sweepFuture, seen: seenOf(job) });
+  const result = await deleteJobSoft({ jobId: job.id, sweepFuture, seen: deleteConditions(job) });
   if (result.blockedByPayment) {
     setNotice(`${t('home.alreadyPaidCannotDeleteTitle')} — ${t('jobCard.paidJobBlocked')}`);
     return false;

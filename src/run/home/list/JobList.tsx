@@ -12,7 +12,7 @@ import type { StatusTab } from '../types';
 import { emptyCaseOf } from './emptyCase';
 import { EmptyList } from './EmptyList';
 import type { RunListProps } from './props';
-import { completedRows, LEADING_ROWS, listOf, type ListRow, pendingRows, skippedRows } from './rows';
+import { completedRows, LEADING_ROWS, withLeadingRows, type ListRow, pendingRows, skippedRows } from './rows';
 import { ScrollTopPill } from './ScrollTopPill';
 import { SkippedTools } from './SkippedTools';
 import { StatusTabs } from './StatusTabs';
@@ -57,7 +57,7 @@ export function JobList(props: RunListProps) {
     <>
       <FlatList
         ref={list}
-        data={listOf(rows)}
+        data={withLeadingRows(rows)}
         renderItem={({ item }) => <Row {...props} row={item} isSettling={isSettling} onTab={changeTab} />}
         ListHeaderComponent={<View onLayout={onHeaderLayout}>{header}</View>}
         ListFooterComponent={

@@ -32,7 +32,7 @@ const EMPTY: ListRow = { key: 'empty', kind: 'empty' };
 /** Before a tab's jobs, in this order. */
 export const LEADING_ROWS = [TABS, TOOLS];
 
-export const listOf = (rows: readonly ListRow[]): ListRow[] => [
+export const withLeadingRows = (rows: readonly ListRow[]): ListRow[] => [
   ...LEADING_ROWS,
   ...(rows.length ? rows : [EMPTY]),
 ];

@@ -15,7 +15,7 @@ import { jobLabel } from './optimise';
 import {
   isChanged,
   lockChanges,
-  lockIn,
+  shownLockOf,
   openDraft,
   type ReorderJob,
   type Retime,
@@ -110,7 +110,7 @@ function Editor<Job extends ReorderJob>({
           <ReorderRow
             {...drag}
             job={job}
-            lock={lockIn(draft, job)}
+            lock={shownLockOf(draft, job)}
             showsCrew={isMultiCrew}
             isOffline={isOffline}
             onLock={
@@ -121,7 +121,7 @@ function Editor<Job extends ReorderJob>({
       />
       {locking ? (
         <LockTimeSheet
-          {...lockQuestion(locking.job, lockIn(draft, locking.job))}
+          {...lockQuestion(locking.job, shownLockOf(draft, locking.job))}
           visible={locking.isOpen}
           onSubmit={async (time) => {
             setDraft(withLock(draft, locking.job.id, time, retime));

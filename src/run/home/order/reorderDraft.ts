@@ -31,14 +31,17 @@ export function openDraft<Job extends ReorderJob>(jobs: readonly Job[]): Draft<J
   return { rows, baseline: jobs.map(({ id }) => id), lockEdits: new Map(), noticeKey };
 }
 
-export function lockIn({ lockEdits }: Pick<Draft<unknown>, 'lockEdits'>, row: ReorderJob): string | null {
+export function shownLockOf(
+  { lockEdits }: Pick<Draft<unknown>, 'lockEdits'>,
+  row: ReorderJob,
+): string | null {
   const edit = lockEdits.get(row.id);
   return edit === undefined ? currentLock(row) : edit;
 }
 
 export const lockChanges = <Job extends ReorderJob>(draft: Draft<Job>) =>
   draft.rows
-    .map((job) => ({ job, time: lockIn(draft, job) }))
+    .map((job) => ({ job, time: shownLockOf(draft, job) }))
     .filter(({ job, time }) => time !== currentLock(job));
 
 export const isChanged = (draft: Draft<ReorderJob>): boolean =>
@@ -49,7 +52,7 @@ export function withDrop<Job extends ReorderJob>(
   order: readonly Job[],
   retime?: Retime<Job>,
 ): Draft<Job> {
-  const { rows, refused } = acceptDrop(draft.rows, order, (row) => lockIn(draft, row));
+  const { rows, refused } = acceptDrop(draft.rows, order, (row) => shownLockOf(draft, row));
   return refused
     ? { ...draft, noticeKey: 'lockJobs.dropRefused' }
     : retimed({ ...draft, rows, noticeKey: null }, retime);
@@ -65,7 +68,7 @@ export function withLock<Job extends ReorderJob>(
   const edited = { ...draft, lockEdits: new Map(draft.lockEdits).set(jobId, time) };
   if (time === null) return edited;
   return retimed(
-    { ...edited, rows: placeLockedRow(draft.rows, jobId, time, (row) => lockIn(edited, row)) },
+    { ...edited, rows: placeLockedRow(draft.rows, jobId, time, (row) => shownLockOf(edited, row)) },
     retime,
   );
 }
@@ -73,7 +76,7 @@ export function withLock<Job extends ReorderJob>(
 /** Timed around the locks as they are edited. The rows go on carrying the stored ones, which tell what changed. */
 function retimed<Job extends ReorderJob>(draft: Draft<Job>, retime?: Retime<Job>): Draft<Job> {
   if (!retime) return draft;
-  const timed = retime(draft.rows.map((row) => ({ ...row, fixed_start_time: lockIn(draft, row) })));
+  const timed = retime(draft.rows.map((row) => ({ ...row, fixed_start_time: shownLockOf(draft, row) })));
   const rows = timed.map((row, place) => ({ ...row, fixed_start_time: draft.rows[place]?.fixed_start_time }));
   return { ...draft, rows };
 }

@@ -15,7 +15,7 @@ import { ViewSwitch } from '../list/ViewSwitch';
 import { MoneySummary } from '../money/MoneySummary';
 import { RunHeader } from '../order/RunHeader';
 import { TimezoneBanner } from '../ui/TimezoneBanner';
-import { runOnMap } from './mapMarkers';
+import { runMapMarkers } from './mapMarkers';
 import type { Home } from './useHome';
 
 /** What stands above the day's jobs, and scrolls away with them. */
@@ -24,7 +24,7 @@ export function AboveTheRun({ home }: { home: Home }) {
   const { data, day, tzid, filter } = scope;
   const isFocused = useIsFocused();
   const map = useMemo(
-    () => runOnMap(order.dayRunJobs, counts.completedTodayJobs),
+    () => runMapMarkers(order.dayRunJobs, counts.completedTodayJobs),
     [order.dayRunJobs, counts.completedTodayJobs],
   );
   const centre = order.homeCoords ?? map.markers[0];

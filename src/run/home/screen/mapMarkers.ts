@@ -4,7 +4,7 @@ import type { MapMarker } from '@/run/map/itinerary';
 import type { HomeJob } from '../types';
 
 /** The open stops in the run's order, then the finished ones. A line would mislead when a stop has no place. */
-export function runOnMap(run: readonly HomeJob[], completed: readonly HomeJob[]) {
+export function runMapMarkers(run: readonly HomeJob[], completed: readonly HomeJob[]) {
   const open = run.filter(isToDo);
   const markers = [...open, ...completed].flatMap((job): MapMarker[] => {
     const { id, clientName: label, fixed_start_time: fixedStartTime } = job;

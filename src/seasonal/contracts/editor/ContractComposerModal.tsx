@@ -10,7 +10,7 @@ import type { ContractChannel } from '../../../../supabase/functions/_shared/con
 import type { ContractPlanSeed } from '../../types';
 import type { SentContract } from '../contractActions';
 import type { Contract } from '../contractRow';
-import { settledBusinessDetails } from './businessDetails';
+import { prepareBusinessDetails } from './businessDetails';
 import { ChooseStep } from './ChooseStep';
 import { ReviewStep } from './ReviewStep';
 import { TemplateStep } from './TemplateStep';
@@ -48,7 +48,7 @@ function OpenComposer(props: ComposerProps) {
   const business = useLoad(
     async (isCurrent) => {
       const isOpen = () => isCurrent() && current().visible;
-      const details = await settledBusinessDetails(!!current().seedIsQuote, isOpen);
+      const details = await prepareBusinessDetails(!!current().seedIsQuote, isOpen);
       if (!details && isOpen()) current().onClose();
       return details;
     },

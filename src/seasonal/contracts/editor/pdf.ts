@@ -1,6 +1,6 @@
 import type { TextKey } from '@/i18n/messages';
 import { pickDocument } from '@/platform/documents';
-import { CONTRACT_PDF_MAX_BYTES, cut } from '../store';
+import { CONTRACT_PDF_MAX_BYTES, cutToLength } from '../store';
 
 const TYPE = 'application/pdf';
 const ENDING = /\.pdf$/i;
@@ -26,7 +26,8 @@ export async function pickPdf(): Promise<PickedPdf | TextKey | null> {
 }
 
 /** What the client sees, unless the user types something else. */
-export const titleOfPdf = ({ name }: PickedPdf): string => cut(name.replace(ENDING, ''), MOST_TITLE_LETTERS);
+export const titleOfPdf = ({ name }: PickedPdf): string =>
+  cutToLength(name.replace(ENDING, ''), MOST_TITLE_LETTERS);
 
 export function bytesOfBase64(base64: string): Uint8Array<ArrayBuffer> {
   const binary = atob(base64);

@@ -8,7 +8,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';
-import { isTexted } from '../../offerActions';
+import { goesToPhoneOnly } from '../../offerActions';
 import type { SheetProps } from '../SeasonalSheet';
 import { isRunning } from '../stages';
 import { openPage } from './openPage';
@@ -29,7 +29,7 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
 
   const action = (name: AgreementAction) => ({ busy: running === name, onPress: () => run(name) });
   const emailKey = stage === 'draft' ? 'seasonals.emailOffer' : 'seasonals.emailAgain';
-  const sendKey = isTexted(agreement) ? 'contracts.sendSms' : emailKey;
+  const sendKey = goesToPhoneOnly(agreement) ? 'contracts.sendSms' : emailKey;
   const offerPage = () =>
     stage === 'draft' ? buildPdfInvoiceUrl(shareToken, getRegionalUrl()) : buildInvoiceViewUrl(shareToken);
 

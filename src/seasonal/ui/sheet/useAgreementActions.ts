@@ -6,16 +6,16 @@ import { logger } from '@/core/logging/logger';
 import { t, type TextKey } from '@/i18n/messages';
 import { confirmResendNewDate } from '@/payments/quotes/quoteDialogs';
 import { tellRedated } from '@/payments/quotes/resendQuote';
-import { settleOffer } from '@/payments/quotes/settleOffer';
+import { prepareOffer } from '@/payments/quotes/prepareOffer';
 import { planRedate, redateQuote } from '@/payments/quotes/validityData';
 import { confirmEndSeason } from '../../endSeason';
 import {
   emailOffer,
   endAgreement,
-  isTexted,
+  goesToPhoneOnly,
   type OfferActionResult,
   redateOffer,
-  textOffer,
+  openOfferInMessages,
   withdrawOffer,
 } from '../../offerActions';
 import type { SheetProps } from '../SeasonalSheet';
@@ -77,20 +77,21 @@ export function useAgreementActions({
       if (startDate < getBusinessToday()) return toastError(t('quickAdd.seasonalStartPassed'));
       if (!quoteId) return;
       setRunning('send');
-      if (!(await settleOffer(quoteId))) return;
-      if (isTexted(agreement)) await carryOut('send', textOffer(agreement), t('phase6.textPrepared'));
+      if (!(await prepareOffer(quoteId))) return;
+      if (goesToPhoneOnly(agreement))
+        await carryOut('send', openOfferInMessages(agreement), t('phase6.textPrepared'));
       else await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
     },
 
     async redate() {
       if (!quoteId) return;
       setRunning('redate');
-      if (!(await settleOffer(quoteId))) return;
+      if (!(await prepareOffer(quoteId))) return;
       const plan = await planRedate({ valid_days: validity.validDays });
-      if (isTexted(agreement)) {
+      if (goesToPhoneOnly(agreement)) {
         if (!(await redateQuote(quoteId, {}, null, plan))) return toastError(t('quoteExpiry.redateFailed'));
         validity.setNewLastDay(plan.until);
-        await carryOut('redate', textOffer(agreement), t('phase6.textPrepared'));
+        await carryOut('redate', openOfferInMessages(agreement), t('phase6.textPrepared'));
         return;
       }
       if (!(await confirmResendNewDate(quoteId, plan.until, name))) return;

@@ -17,7 +17,7 @@ import {
   RECORDER_OPT_IN_KEY,
   RECORDER_SEEN_WORKING_KEY,
   RECORDER_STATE_KEY,
-  REGION_CAP_APPLIED_KEY,
+  FENCE_CAP_APPLIED_KEY,
   stillOwns,
   withRecorderLock,
 } from '../recorderKeys';
@@ -76,9 +76,9 @@ export async function armMileageRecorder({ date, tz, start, km }: RecorderDay): 
 }
 
 async function makeRoomForFences(): Promise<void> {
-  if (await storage.get(REGION_CAP_APPLIED_KEY).catch(() => null)) return;
+  if (await storage.get(FENCE_CAP_APPLIED_KEY).catch(() => null)) return;
   await refreshAutoTimer('settings');
-  await storage.set(REGION_CAP_APPLIED_KEY, '1').catch(() => {});
+  await storage.set(FENCE_CAP_APPLIED_KEY, '1').catch(() => {});
 }
 
 /** The open drive ends without a leg. Of the fences, only those around jobs are still there to be left. */
@@ -94,9 +94,9 @@ async function disarm(): Promise<void> {
     if (!isOn || !isStored) await removeState();
   });
   await stopRecorderNativeTasks();
-  if (!(await storage.get(REGION_CAP_APPLIED_KEY).catch(() => null))) return;
+  if (!(await storage.get(FENCE_CAP_APPLIED_KEY).catch(() => null))) return;
   await refreshAutoTimer('settings');
-  await storage.remove(REGION_CAP_APPLIED_KEY).catch(() => {});
+  await storage.remove(FENCE_CAP_APPLIED_KEY).catch(() => {});
 }
 
 const removeState = (): Promise<void> =>
@@ -155,7 +155,7 @@ export const claimRecorderForSession = (): Promise<boolean> =>
     if (isTakeover) await stopRecorderNativeTasks();
     if (!(await claimRecorderData())) return false;
     // The job timer has set its fences for this owner by now, without regard to the recorder's.
-    if (isTakeover) await storage.remove(REGION_CAP_APPLIED_KEY);
+    if (isTakeover) await storage.remove(FENCE_CAP_APPLIED_KEY);
 
     const owner = currentRecorderOwner();
     const arm = await readArm();

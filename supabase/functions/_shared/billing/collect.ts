@@ -5,7 +5,7 @@ import { readBusiness } from '../documents/records.ts';
 import type { Post } from '../mail/clientMail.ts';
 import { mailInvoice } from '../mail/invoiceMail.ts';
 import type { Run } from '../scheduled.ts';
-import { sendText } from '../sms/send.ts';
+import { sendClientSms } from '../sms/send.ts';
 import { textingBusiness } from '../sms/texting.ts';
 import type { BilledClient } from './drafts.ts';
 import { listedWay, seasonWay, type TextingBiller } from './listedWay.ts';
@@ -149,7 +149,7 @@ async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Ou
  */
 async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<boolean> {
   try {
-    await sendText(post, await textingBusiness(post, user_id), {
+    await sendClientSms(post, await textingBusiness(post, user_id), {
       client_id: client_id!,
       template: 'invoice_send',
       invoice_id: id,

@@ -7,10 +7,10 @@ import { smsSegmentCount } from '../templates/segments.ts';
 import { textableNumber } from './phone.ts';
 import { requireSignature, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
 import type { SmsTemplate } from './wire.ts';
-import { type Addressing, invoiceText, signed, visitText } from './wording.ts';
+import { type Addressing, invoiceSmsBody, signed, visitSmsBody } from './wording.ts';
 
 /** What a text is about, as it is asked for and as `sms_messages` keeps it. */
-export interface TextSubject {
+export interface SmsSubject {
   client_id: string;
   template: SmsTemplate;
   job_id?: string | null;
@@ -31,7 +31,7 @@ interface Content {
   visit?: VisitStart;
 }
 
-export interface Draft extends Content {
+export interface ComposedSms extends Content {
   from: string;
   to: string;
   /** `body` with its signature: what the client gets. */
@@ -57,11 +57,11 @@ const MOST_CREDITS = 6;
  * Words a text from the records as they are now. Throws a `Refusal` when it can't go: "bad_request" says that
  * its visit or invoice is not the client's, or is over.
  */
-export async function draftText(
+export async function composeSms(
   texting: Texting,
   business: TextingBusiness,
-  subject: TextSubject,
-): Promise<Draft> {
+  subject: SmsSubject,
+): Promise<ComposedSms> {
   const { server } = texting;
   const { sender } = business;
   if (!sender?.phone_number) throw smsRefusal('no_sender');
@@ -97,13 +97,13 @@ export async function draftText(
 async function contentOf(
   texting: Texting,
   business: TextingBusiness,
-  { template, client_id, job_id, invoice_id, eta = null, visit_date, created_at }: TextSubject,
+  { template, client_id, job_id, invoice_id, eta = null, visit_date, created_at }: SmsSubject,
   to: Addressing,
 ): Promise<Content> {
   if (template === 'invoice_send' || template === 'invoice_reminder') {
     if (!invoice_id) throw smsRefusal('bad_request');
     const { invoice_number, link } = await invoiceOf(texting, business, { invoice_id, client_id, template });
-    return { kind: 'invoice', invoice_id, body: invoiceText(template, to, { invoice_number, link }) };
+    return { kind: 'invoice', invoice_id, body: invoiceSmsBody(template, to, { invoice_number, link }) };
   }
 
   const job = job_id && (await rowOf<Job>(texting.server, 'jobs', job_id, [business.id]));
@@ -129,7 +129,7 @@ async function contentOf(
     template === 'booking_reschedule' &&
     !!created_at &&
     !(await isNewDay(texting, job.id, { day, hasMoved, created_at }));
-  const body = visitText(isUnmoved ? 'booking_confirmation' : template, to, {
+  const body = visitSmsBody(isUnmoved ? 'booking_confirmation' : template, to, {
     service: job.service_type,
     day,
     time,
@@ -170,7 +170,7 @@ interface Invoice {
 async function invoiceOf(
   texting: Texting,
   business: TextingBusiness,
-  { invoice_id, client_id, template }: TextSubject & { invoice_id: string },
+  { invoice_id, client_id, template }: SmsSubject & { invoice_id: string },
 ) {
   const invoice = await rowOf<Invoice>(texting.server, 'invoices', invoice_id, [business.id]);
   const isOver =

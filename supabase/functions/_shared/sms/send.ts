@@ -1,9 +1,9 @@
 import { heldUntil, isGoodSendTime, isStartOver } from '../sendTime.ts';
-import { type Draft, draftText, type TextSubject } from './draft.ts';
+import { type ComposedSms, composeSms, type SmsSubject } from './draft.ts';
 import { handToService, type SmsOutcome } from './service.ts';
 import { type Balance, balanceOf, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
 
-export interface TextOrder extends TextSubject {
+export interface SmsOrder extends SmsSubject {
   /** An instant; without it the text goes now. */
   send_after?: string;
   /** The same key gets the first answer again, and sends nothing. */
@@ -21,13 +21,13 @@ interface Standing {
  * Sends a text, or keeps it until its time, texting hours or more credits. The caller has checked who asks.
  * Throws a `Refusal`: "unconfirmed" when it may have gone. After any other error, this call has sent nothing.
  */
-export async function sendText(texting: Texting, business: TextingBusiness, order: TextOrder) {
+export async function sendClientSms(texting: Texting, business: TextingBusiness, order: SmsOrder) {
   const { server } = texting;
   const key = { user_id: business.id, idempotency_key: order.idempotency_key };
   const earlier = await standingOf(texting, key);
   if (earlier) return answerFor(texting, business, earlier);
 
-  const draft = await draftText(texting, business, order);
+  const draft = await composeSms(texting, business, order);
   // Its time is from a list that was loaded before the visit moved.
   if (order.visit_date && draft.visit?.day !== order.visit_date) throw smsRefusal('visit_moved');
   const { kind, job_id, invoice_id, visit, credits } = draft;
@@ -50,7 +50,7 @@ export async function sendText(texting: Texting, business: TextingBusiness, orde
   if (added.error) throw smsRefusal(added.error);
 
   if (added.is_claimed) {
-    const { fate } = await deliver(texting, added.id, draft, { isWatched: true });
+    const { fate } = await handOverSms(texting, added.id, draft, { isWatched: true });
     if (fate === 'sent') return { status: 'sent', ...usageIn(await knownBalance(texting, business)) };
     throw smsRefusal(fate === 'unknown' ? 'unconfirmed' : errorOf(fate));
   }
@@ -60,7 +60,7 @@ export async function sendText(texting: Texting, business: TextingBusiness, orde
   return answerFor(texting, business, standing);
 }
 
-function timesOf(business: TextingBusiness, { template, send_after }: TextOrder, { visit }: Draft) {
+function timesOf(business: TextingBusiness, { template, send_after }: SmsOrder, { visit }: ComposedSms) {
   const wanted = send_after ? new Date(send_after) : new Date();
   // These two are of no use later.
   const isForNow = template === 'on_my_way' || template === 'day_before';
@@ -108,10 +108,10 @@ const errorOf = (fate: SmsOutcome['fate']) => (fate === 'stopped' ? 'opted_out' 
  * Hands a claimed text to the SMS service and notes the outcome. `isWatched`: a member waits for it. Else the
  * bell tells of a failure, and a busy service is asked again later. Never throws.
  */
-export async function deliver(
+export async function handOverSms(
   { server, env }: Texting,
   id: string,
-  draft: Draft,
+  draft: ComposedSms,
   { isWatched }: { isWatched: boolean },
 ): Promise<SmsOutcome> {
   const outcome = await handToService(env, { id, ...draft });

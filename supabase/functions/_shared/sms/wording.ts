@@ -44,7 +44,7 @@ interface Visit {
   today: string;
 }
 
-export function visitText(
+export function visitSmsBody(
   template: Exclude<SmsTemplate, 'invoice_send' | 'invoice_reminder'>,
   to: Addressing,
   { service, day, time, today }: Visit,
@@ -64,7 +64,7 @@ export function visitText(
   return worded(type, to, { ...vars, date: messageDate(day, locale) });
 }
 
-export const invoiceText = (
+export const invoiceSmsBody = (
   template: 'invoice_send' | 'invoice_reminder',
   to: Addressing,
   vars: Pick<MessageVars, 'invoice_number' | 'link'>,

@@ -25,12 +25,12 @@ const ELSEWHERE = /\b(?:business|work|office|company|other|location|previous|old
 const POST_BOX = /\b(?:g?p ?o box|post office box|(?:locked|private) bag|apartado)\b|^box \d/;
 const YES_OR_NO = /^(?:yes|no|y|n|true|false)$/i;
 
-export interface SetColumn extends Column {
+export interface AddressSetColumn extends Column {
   /** The address that it is a part of. A bare "City" after two streets may go with either. */
   sets: string[];
 }
 
-export function withAddressSets(columns: Column[]): SetColumn[] {
+export function withAddressSets(columns: Column[]): AddressSetColumn[] {
   const names = setNames(columns);
   const isLine = (i: number) => LINES.includes(columns[i]!.field);
   const withStreet = new Set(names.filter((_name, i) => isLine(i)));
@@ -74,7 +74,7 @@ function rankOf(set: string): number {
   return ELSEWHERE.test(set) ? 4 : USUAL;
 }
 
-type SetCell = Cell & SetColumn;
+type SetCell = Cell & AddressSetColumn;
 
 /** The address that the crew drives to, and notes for the others. `names` are the client's. */
 export function addressesIn(cells: SetCell[], names: string[]): { address: string; notes: string[] } {

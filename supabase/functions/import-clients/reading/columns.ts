@@ -1,7 +1,7 @@
 import { STREET_KIND } from '../addresses.ts';
 import { emptyEntry, type Entry } from '../records.ts';
 import { distinct, plain, wordsOf } from '../words.ts';
-import { addressesIn, withAddressSets, type SetColumn } from './addressColumns.ts';
+import { addressesIn, withAddressSets, type AddressSetColumn } from './addressColumns.ts';
 import { contactsIn, contactsInColumn } from './contacts.ts';
 import { bestContactsFirst } from './phoneColumns.ts';
 import { hasStreet } from './pieces.ts';
@@ -37,9 +37,9 @@ const SAMPLE_ROWS = 50;
 export function headingOf(
   rows: string[][],
   at: number,
-  above: SetColumn[] | null,
+  above: AddressSetColumn[] | null,
   meanings?: Meanings,
-): SetColumn[] | null {
+): AddressSetColumn[] | null {
   const cells = rows[at]!;
   if (cells.length > MOST_COLUMNS || cells.some((cell) => NO_TITLE.test(cell) || isLacking(cell)))
     return null;
@@ -114,7 +114,7 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
 /** Titles such as "Site contact" and "Person - Name" name the client where nothing else does. */
 const SOMEBODY = /\b(?:person|contacto?|client|customer|tenant|nombre)\b/;
 
-export function entryByColumns(cells: string[], columns: SetColumn[]): Entry {
+export function entryByColumns(cells: string[], columns: AddressSetColumn[]): Entry {
   const isAreaCode = (column?: Column) => column?.field === 'phone' && column.words.endsWith('area code');
   const filled = columns.slice(0, cells.length).flatMap((column, i) => {
     const text =

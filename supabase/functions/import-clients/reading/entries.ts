@@ -2,7 +2,7 @@ import type { VisitPattern } from '../wire.ts';
 import { inSpokenOrder } from '../../_shared/names.ts';
 import { hasContact, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
-import type { SetColumn } from './addressColumns.ts';
+import type { AddressSetColumn } from './addressColumns.ts';
 import { entryByColumns, fitsColumns, headingOf, headingRow, isCaption, isRunOnHeading } from './columns.ts';
 import { isMobile, mendedPhone } from './contacts.ts';
 import { stacked, withTabs } from './layouts.ts';
@@ -59,20 +59,20 @@ export function entriesIn(source: string, country: string | null, meanings?: Mea
 }
 
 /** Whether a row has nothing but more of the address above it, such as the town. */
-function goesOn(rows: string[][], at: number, columns: SetColumn[]): boolean {
+function goesOn(rows: string[][], at: number, columns: AddressSetColumn[]): boolean {
   const [place, ...others] = (rows[at] ?? []).flatMap((cell, i) => (cell ? [i] : []));
   if (!place || others.length || columns[place]?.field !== 'street') return false;
   return Boolean(rows[at - 1]![place]) && !/\d\w? \p{L}/u.test(rows[at]![place]!);
 }
 
 function entriesOfTable(rows: string[][], top: number, meanings?: Meanings): Entry[] {
-  let columns: SetColumn[] | null = null;
+  let columns: AddressSetColumn[] | null = null;
   /** From a line such as "Monday", for the rows under it. */
   let section: [VisitPattern, words: string] | null = null;
   return rows.flatMap((cells, at) => {
     if (at < top) return [];
     const line = cells.filter(Boolean).join(', ');
-    const heading: SetColumn[] | null = headingOf(rows, at, columns, meanings);
+    const heading: AddressSetColumn[] | null = headingOf(rows, at, columns, meanings);
     const schedule = scheduleIn(line);
     if (heading) columns = heading;
     else if (schedule) section = [schedule, line];

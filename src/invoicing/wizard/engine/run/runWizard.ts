@@ -15,7 +15,7 @@ import { OtherVersionKept, upsertInvoice } from '../../../send/upsertInvoice';
 import { isSendChannel, type SendChannel } from '../../../sendChannels';
 import { isFreeToInvoice } from '../loadWizard';
 import type { WizardJob } from '../types';
-import { confirmBusinessId, fetchJob } from '../wizardData';
+import { fetchBusinessId, fetchJob } from '../wizardData';
 import { chargeStep } from './charge';
 import { deliver } from './deliver';
 import { closeAppendedVisit } from './followUp';
@@ -79,7 +79,7 @@ async function prepare({ request: { job }, appendTarget }: RunInput): Promise<st
     ...(appendTarget ? [appendTarget.followUp.id] : []),
   ];
   try {
-    const [businessId, areSent] = await Promise.all([confirmBusinessId(), sendWaitingTaps(visitIds)]);
+    const [businessId, areSent] = await Promise.all([fetchBusinessId(), sendWaitingTaps(visitIds)]);
     return areSent ? businessId : null;
   } catch {
     return null;

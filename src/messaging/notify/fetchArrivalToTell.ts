@@ -16,7 +16,7 @@ const READ_MS = 3000;
  * When the crew gets to a visit of today, "HH:MM", if it drives on without a break, also before an appointment. Null when
  * the run can't be read.
  */
-export async function startToTell(visitId: string): Promise<string | null> {
+export async function fetchArrivalToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
   const reads = Promise.all([fetchRunVisits(businessId, [getBusinessToday()]), fetchProfile(businessId)]);

@@ -8,7 +8,7 @@ import { readAmount } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
-import { settleSeason, settleTax } from '@/invoicing/setupGate/beforeOffer';
+import { ensureSeasonPayable, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices';
 import { readQuote, updateQuote } from './quoteRows';
@@ -17,7 +17,7 @@ import { readQuote, updateQuote } from './quoteRows';
  * Settles what comes before a stored quote goes to its client. False when the user goes back, or has been told of a
  * failure.
  */
-export const settleOffer = (quoteId: string): Promise<boolean> =>
+export const prepareOffer = (quoteId: string): Promise<boolean> =>
   settle(quoteId, getCachedBusinessId() ?? '').catch((failure: unknown) => {
     toastError(humanizeDbError(failure, t('quotes.resendError')));
     return false;
@@ -29,7 +29,7 @@ async function settle(quoteId: string, businessId: string): Promise<boolean> {
     fetchBusinessProfile(businessId),
   ]);
   const isSeason = !!quote && isSeasonOffer(quote);
-  const profile = await (isSeason ? settleSeason : settleTax)(business);
+  const profile = await (isSeason ? ensureSeasonPayable : ensureTaxSetup)(business);
   if (profile && quote?.status === 'draft') await renewTax(quote, profile);
   return !!profile;
 }

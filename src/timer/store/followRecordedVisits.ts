@@ -23,7 +23,10 @@ export interface FollowedVisits {
  * Reads the jobs' visits and accepted breaks until it is stopped: from the backend twice a minute while the app is in
  * sight, and from the phone after each change there.
  */
-export function followVisits(jobIds: readonly string[], onNews: (news: Partial<FollowedVisits>) => void) {
+export function followRecordedVisits(
+  jobIds: readonly string[],
+  onNews: (news: Partial<FollowedVisits>) => void,
+) {
   let isStopped = false;
   let isRefreshing = false;
   let lastRead = 0;
