@@ -48,6 +48,7 @@ export async function openDatabase(
   return notice;
 }
 
+/** Keeps one earlier database: the latest with an account that isn't the demo's, or else the latest. */
 async function replaceDatabase(
   server: Reach,
   name: string,
