@@ -12,7 +12,7 @@ import { createWizardOpener, type OpenableWizard } from './wizard';
 
 const neverChanges = () => () => {};
 
-/** The one way in which work is booked, quoted or moved. */
+/** The wizard in which work is booked, quoted and rescheduled. */
 export function QuickAddModal(props: QuickAddProps) {
   const { visible, onClose, onClosed } = props;
   const { w, count } = useLatestOpening(props);
@@ -23,7 +23,7 @@ export function QuickAddModal(props: QuickAddProps) {
   );
 
   function onGone(): void {
-    // It may have been opened again while it slid out.
+    // The wizard may have been opened again while it slid out.
     if (visible || !w) return;
     onClose();
     onClosed?.();
@@ -50,7 +50,7 @@ export function QuickAddModal(props: QuickAddProps) {
   );
 }
 
-/** A new one each time the wizard is shown. The last one is kept, as it is still seen on its way out. */
+/** Creates a wizard at each opening. The closed one is still returned, as it is visible while it slides out. */
 function useLatestOpening(props: QuickAddProps) {
   const { visible } = props;
   const [nextOpening] = useState(createWizardOpener);
@@ -71,7 +71,7 @@ function useLatestOpening(props: QuickAddProps) {
   return latest;
 }
 
-/** What reads and saves behind the screens. It ends with the closing, before the slide does. */
+/** What reads and saves behind the screens. It is unmounted at the closing, before the wizard has slid out. */
 function BackgroundWork({ w }: { w: Wizard }) {
   useOpening(w);
   useWizardLoads(w);

@@ -12,7 +12,7 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import type { CrewOption, QuoteStage, Wizard, WizardState } from './types';
 
-// What follows from the wizard's present state. Objects are made anew at each call: compare them by value.
+// What follows from the wizard's state. Each call creates new objects: compare them by value.
 
 export const hasCrew = (w: Wizard): boolean => w.store.get().crewHomes.length > 1;
 
@@ -30,7 +30,7 @@ export const usualFrequency = ({ clientFrequency, defaultFrequency }: WizardStat
 
 export const businessZone = (w: Wizard): string => resolveBusinessTz(w.props.timezone);
 
-/** Of the accepted offer whose first visit is being booked. */
+/** The terms of the accepted offer whose first visit is being booked. */
 export const seasonalTerms = (w: Wizard): SeasonalQuoteTerms | null =>
   w.props.initialQuote?.seasonalTerms ?? null;
 
@@ -55,7 +55,7 @@ export function bookingLocation(w: Wizard): { lat: number | null; lng: number | 
 
 const typedMinutes = (w: Wizard): number => parseInt(w.store.get().duration, 10) || 0;
 
-/** For a plain series with an extra that doesn't come on every visit. */
+/** Set for a plain series with an extra that isn't done on every visit. */
 export function visitTemplate(w: Wizard): RecurringTemplate | null {
   const { frequency, siteVisit, seasonal, lines } = w.store.get();
   if (!frequency || siteVisit || seasonal || w.props.jobToReschedule || w.props.extraForInvoice) return null;
@@ -88,7 +88,7 @@ export function showsNotesFields(w: Wizard): boolean {
   return !!client?.id && isPlain && !seasonalTerms(w);
 }
 
-/** By slot key, the address of the stop that the slot lies next to. */
+/** The address of the stop beside each slot, by the slot's key. */
 export function slotAddresses(
   jobs: readonly Pick<WorkloadJob, 'id' | 'address' | 'sort_order' | 'created_at'>[],
 ): Record<string, string> {

@@ -31,7 +31,7 @@ export function goBack(w: Wizard): void {
   else goTo(w, stepBefore(step, w));
 }
 
-/** Not where the caller named the client, nor once a quote is saved for them: its link would go to another. */
+/** False if the caller has chosen the client, or once a quote is saved: its link would be sent to another client. */
 export function canChangeClient(w: Wizard): boolean {
   const { initialClient, jobToReschedule, extraForInvoice } = w.props;
   return (
@@ -41,9 +41,9 @@ export function canChangeClient(w: Wizard): boolean {
 
 export function chooseClient(w: Wizard, client: BookingClient): void {
   const before = w.store.get();
-  // The address, the quote and the rhythm were the other client's. An accepted season keeps its quote, or gets a second plan.
+  // These belong to the other client. An accepted season keeps its quote, or the server would create a second plan.
   const left = before.client?.id !== client.id && {
-    // A resumed draft's job may have been saved unheard of: another client's must not pass for it.
+    // A resumed draft's job may be saved already. Under its id, the new client's job would be taken for it.
     bookingId: generateLocalUuid(),
     selectedLocationId: null,
     selectedQuoteId: seasonalTerms(w) ? before.selectedQuoteId : null,
@@ -55,7 +55,7 @@ export function chooseClient(w: Wizard, client: BookingClient): void {
   goTo(w, 'service');
 }
 
-/** An offline note may name another address than the job gets: the job's notes then say so, once. */
+/** Adds the offline note's address to the job's notes, once, if the job is booked at another address. */
 export function withNoteAddress(notes: string, noted?: string | null, booked?: string | null): string {
   const address = noted?.trim();
   if (!address || address.toLowerCase() === booked?.trim().toLowerCase()) return notes;
@@ -80,7 +80,7 @@ export function leaveFrequency(
   w: Wizard,
   { frequency, endCondition, seasonal }: Pick<WizardState, 'frequency' | 'endCondition' | 'seasonal'>,
 ): void {
-  // A season's end follows from its finish.
+  // The end of a season follows from `finish`.
   w.store.set(seasonal ? { frequency, seasonal } : { frequency, seasonal, endCondition });
   goNext(w);
 }
@@ -99,7 +99,7 @@ export function toggleManualTime(w: Wizard): void {
   editUnlessLocked(w, { manualTimeEnabled: !wasOn, manualTimeText, stepMessage: null });
 }
 
-/** The time step's way on, in a new agreement. */
+/** Leads on from the time step, for a new season. */
 export function goToSeasonFinish(w: Wizard): void {
   const stepMessage = manualTimeError(w);
   if (stepMessage) return w.store.set({ stepMessage });

@@ -1,9 +1,9 @@
 import type { Wizard } from './types';
 
-// Of all wizards: a screen mounts several, and they share the phone's records.
+// The running saves of all wizards: a screen mounts several, and they share the phone's records.
 const running = new Set<Promise<unknown>>();
 
-/** Runs a confirm, a recovery or its clearing with `saving` on. Does nothing while the wizard is at another. */
+/** Runs a confirm, a recovery or its clearing with `saving` on. Does nothing if the wizard is already saving. */
 export async function whileSaving({ store }: Wizard, save: () => Promise<unknown>): Promise<void> {
   if (store.get().saving) return;
   store.set({ saving: true });
@@ -17,7 +17,7 @@ export async function whileSaving({ store }: Wizard, save: () => Promise<unknown
   }
 }
 
-/** A save goes on when its wizard is closed. The next opening waits for this before it reads what was left. */
+/** Resolves when no save is running. The next opening waits for this, as a save goes on after its wizard is closed. */
 export async function savesEnded(): Promise<void> {
   await Promise.allSettled(running);
 }

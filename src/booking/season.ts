@@ -3,7 +3,7 @@ import { deriveSeasonVisits, type SeasonVisits } from '@/seasonal/schedule';
 import { fixedStartTime, seasonalTerms } from './derived';
 import type { Wizard } from './types';
 
-/** Of a new agreement, once its rhythm and its finish are chosen. */
+/** The visits of a new season, once its rhythm and its finish are chosen. */
 export function seasonVisits(w: Wizard): SeasonVisits | null {
   const { date, frequency, finish } = w.store.get();
   return w.props.seasonalMode && frequency && finish ? deriveSeasonVisits(date, frequency, finish) : null;
@@ -19,7 +19,7 @@ export function seasonVisitCount(w: Wizard): number {
 export const seasonalBookingStartTime = (w: Wizard): string | null =>
   fixedStartTime(w) ?? slotStartTime(w.store.get().selectedSlot?.start_min);
 
-/** When the accepted offer says that its first visit begins, in minutes of the day. */
+/** The agreed start of the first visit, in minutes of the day. */
 export function agreedMinutes(w: Wizard): number | null {
   const time = seasonalTerms(w)?.start_time;
   return time && isOfferTime(time) ? timeToMinutes(time) : null;

@@ -3,20 +3,20 @@ import type { Wizard, WizardStep } from './types';
 
 const STEPS: WizardStep[] = ['client', 'service', 'frequency', 'crew', 'date', 'time', 'seasonEnd', 'review'];
 
-/** From 1, for the log, the draft and the progress bar. Without a crew its step counts as the date's. */
+/** From 1, for the log, the draft and the progress bar. Without a crew, the crew's step isn't counted. */
 export function stepNumber(step: WizardStep, withCrew: boolean): number {
   const index = STEPS.indexOf(step);
   return !withCrew && index > STEPS.indexOf('crew') ? index : index + 1;
 }
 
 /**
- * Where the search for a day begins. A visit that is moved stays with the member who has it. The crew's step also waits
- * for a team that is still being read: passed by, it would leave the job with whoever is signed in.
+ * The first step of the search for a day. A rescheduled visit stays with its member. While the team is being read, the
+ * crew's step is shown too: without it, the job would go to the signed-in member.
  */
 export const firstDayStep = (w: Wizard): 'crew' | 'date' =>
   (hasCrew(w) || !w.store.get().crewReady) && !w.props.jobToReschedule?.assigned_to ? 'crew' : 'date';
 
-/** What takes the place of the crew's step for who works alone. The day of an accepted season is agreed. */
+/** The step that replaces the crew's step if there is no crew. The day of an accepted season is already agreed. */
 export const stepWithoutCrew = (w: Wizard): 'date' | 'time' => (seasonalTerms(w) ? 'time' : 'date');
 
 const isOnce = (w: Wizard): boolean => w.store.get().isOneOff || !!w.props.extraForInvoice;
@@ -27,7 +27,7 @@ function afterService(w: Wizard): WizardStep {
   return isOnce(w) && !w.store.get().isSeasonalQuote ? firstDayStep(w) : 'frequency';
 }
 
-/** "close" after the last step. A plain quote leaves the steps behind its service: see `moves.ts`. */
+/** "close" after the last step. A plain quote leaves the steps after the service: see `moves.ts`. */
 export function stepAfter(step: WizardStep, w: Wizard): WizardStep | 'close' {
   switch (step) {
     case 'client':

@@ -10,7 +10,7 @@ import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
 export const isGuideMode = (props: QuickAddProps): boolean =>
   !!props.onSkipGuide && !props.jobToReschedule && !props.extraForInvoice;
 
-/** Where every opening begins, before it is filled for its mode. */
+/** The state of every opening, before the values for its mode are added. */
 export const startingState = (props: QuickAddProps): WizardState => ({
   step: 'client',
   saving: false,
@@ -96,7 +96,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   draftOfferPending: false,
 });
 
-/** The guide books a plain one-off job. What it covers comes back when the guide is skipped. */
+/** The guide books a plain one-off job. The owner's own values return when it is skipped. */
 const HELD_BY_GUIDE = {
   frequency: null,
   isOneOff: true,
@@ -106,7 +106,7 @@ const HELD_BY_GUIDE = {
   isSeasonalQuote: false,
 } satisfies Partial<WizardState>;
 
-/** The rules that hold whoever changes the state. */
+/** Merges a change, and applies the rules that hold for every change. */
 function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
   const next = { ...state, ...patch };
   if (next.orderReceipt) next.step = 'time';
@@ -116,7 +116,7 @@ function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
   return next;
 }
 
-/** Bookings read and change the state between their waits, so it lives outside React. */
+/** Bookings read and change the state while they are being saved, so it lives outside React. */
 export function createWizardStore(props: () => QuickAddProps): WizardStore {
   const { subscribe, notify } = listenersOf();
   const shown = () => (isGuideMode(props()) ? { ...entered, ...HELD_BY_GUIDE } : entered);
@@ -134,6 +134,6 @@ export function createWizardStore(props: () => QuickAddProps): WizardStore {
   };
 }
 
-/** Draws again at every change. */
+/** Renders again at every change. */
 export const useWizardState = ({ store }: Wizard): WizardState =>
   useSyncExternalStore(store.subscribe, store.get);

@@ -36,37 +36,37 @@ export interface QuoteToBook {
   id: string;
   items: PricedLine[];
   notes?: string | null;
-  /** How long its work takes, if that was said when it was written. */
+  /** The length of its work, if it was entered with the quote. */
   minutes?: number | null;
   status: InvoiceStatus;
   accepted_at: string | null;
-  /** The one of the client's further addresses for which it was written. */
+  /** The client's further address for which the quote was written. */
   propertyId?: string;
-  /** The offer of a season: its first visit is booked, on these terms. */
+  /** The terms of a season's offer. Its first visit is booked. */
   seasonalTerms?: SeasonalQuoteTerms | null;
 }
 
-/** What the wizard is for is read from these once, when it opens. */
+/** The props that set the wizard's mode are read only once, when it opens. */
 export interface QuickAddProps {
   visible: boolean;
-  /** Asks to be hidden. It comes once more when the wizard has gone. */
+  /** Called when the wizard wants to be hidden, and once more when it has slid out. */
   onClose: () => void;
-  /** It has gone: another modal may open now. */
+  /** The wizard has slid out: another modal may open now. */
   onClosed?: () => void;
   /** The work is booked, moved or quoted: the caller hides the wizard and reloads. */
   onSuccess: () => void;
-  /** Not for a visit that was only moved. */
+  /** Not called for a visit that was only moved. */
   onJobBooked?: (day: string, jobId?: string) => void;
 
   jobToReschedule?: Omit<Job, 'status'> & { status: ShownStatus };
   bushData?: BushData;
   onBushJobSaved?: (noteId: string) => unknown;
-  /** Leaves out the choice of the client. */
+  /** Skips the choice of the client. */
   initialClient?: BookingClient;
-  /** The one of their further addresses at which the work is, until the user chooses another. */
+  /** The client's further address at which the work is, until the user chooses another. */
   initialPropertyId?: string | null;
   initialQuote?: QuoteToBook;
-  /** The same work once more. */
+  /** The lines of work that is booked again. */
   initialLines?: PricedLine[];
   initialMinutes?: number | null;
   /** One-off work that is billed on this invoice. */
@@ -74,7 +74,7 @@ export interface QuickAddProps {
   /** A new seasonal agreement. */
   seasonalMode?: boolean;
   startAsQuote?: boolean;
-  /** Takes over the saved draft, which the wizard then doesn't send. */
+  /** If given, the wizard doesn't send the saved draft, but passes it on. */
   onQuoteDraftReady?: (quoteId: string) => unknown;
   /** Given while the first-job guide is running. */
   onSkipGuide?: () => void;
@@ -86,7 +86,7 @@ export interface QuickAddProps {
   timezone?: string;
 }
 
-/** Held by name: the team is read late, and its step shifts the numbers of the others. */
+/** Stored by name: the numbers of the later steps change once the team is read. */
 export type WizardStep =
   | 'client'
   | 'service'
@@ -120,11 +120,10 @@ export interface CrewOption {
   homePos?: MapPoint;
 }
 
-/** Whose work it is, what is done and how often. */
 interface WorkState {
   /** The id of the job to be made. It is the same in every try, so that a repeat can't book twice. */
   bookingId: string;
-  /** The service that was last confirmed under that id. Its job may have been saved unheard of. */
+  /** The service that was last sent under that id. Its job may be saved, though the answer got lost. */
   sentService: string | null;
   client: BookingClient | null;
   serviceName: string;
@@ -142,11 +141,11 @@ interface WorkState {
   loadedClientNote: string | null;
   /** The client's further addresses. */
   properties: ClientProperty[];
-  /** The address that a resumed draft had chosen, for when the client's can't be read. */
+  /** The address from a resumed draft, for when the client's addresses can't be read. */
   resumedProperty: ClientProperty | null;
   /** Null is the client's own address. A draft may set it before the addresses are read. */
   selectedLocationId: string | null;
-  /** The accepted quote that this booking uses up. */
+  /** The accepted quote that is being booked. */
   selectedQuoteId: string | null;
   /** The offline note that this booking comes from. */
   bushNoteId: string | null;
@@ -154,7 +153,7 @@ interface WorkState {
   frequency: Frequency | null;
   /** The service's */
   defaultFrequency: Frequency | null;
-  /** The client's own, until a series of theirs is booked. It goes before the service's. */
+  /** The client's own, which outranks the service's. Null once they have a series. */
   clientFrequency: Frequency | null;
   isOneOff: boolean;
   endCondition: EndCondition | null;
@@ -164,7 +163,6 @@ interface WorkState {
   finish: string | null;
 }
 
-/** Who does it, on which day and where in that day. */
 interface DayState {
   /** Both lists are empty for a team of one. */
   operators: CrewMember[];
@@ -183,16 +181,19 @@ interface DayState {
   /** The day couldn't be read: the job goes to its end, and its order is left alone. */
   scheduleUnavailable: boolean;
   dayCapacityMinutes: number;
-  /** Everybody's, without a visit that is being moved. */
+  /** The jobs of all members, without a visit that is being moved. */
   dayJobs: WorkloadJob[];
-  /** Those of them that the job is placed among: the chosen member's and nobody's. */
+  /** The jobs among which the new one is placed: the chosen member's, and unassigned ones. */
   existingJobs: WorkloadJob[];
   slotOptions: SlotOption[];
   selectedSlot: SlotOption | null;
   suggestedSlotKey: string | null;
   manualTimeEnabled: boolean;
   manualTimeText: string;
-  /** The owner accepts a first visit at another time than was agreed. The store takes it back with another slot. */
+  /**
+   * The owner accepts that the first visit isn't at the agreed time. The store resets this when another slot is
+   * selected.
+   */
   acknowledged: boolean;
 }
 
@@ -202,7 +203,7 @@ interface SeriesState {
   seriesCheck: SeriesCheckState;
   seriesChoice: 'move' | 'add' | null;
   seriesRetries: number;
-  /** A moved series could neither be rebuilt nor put back: nothing more is confirmed in this opening. */
+  /** A series was moved only in part, and couldn't be moved back: nothing more can be confirmed in this opening. */
   seriesMoveNeedsReview: boolean;
 
   seasonalSeriesNotice: string | null;
@@ -212,7 +213,7 @@ interface SeriesState {
   seasonalSeriesRetries: number;
 }
 
-/** "texting": the text lies ready in the phone's own app, and nobody knows if it goes. */
+/** "texting": the text is in the phone's messaging app, and isn't known to be sent. */
 export type QuoteSending = 'sent' | 'waiting' | 'texting';
 
 interface QuoteState {
@@ -242,7 +243,7 @@ interface RecoveryState {
   /** Set with `rememberOrderReceipt`. While one is held the store stays on the time step. */
   orderReceipt: QuickAddOrderReceipt | null;
   pendingSeasonal: PendingSeasonalBooking | null;
-  /** Those two as the opening found them on the phone. */
+  /** Both records, as the opening found them on the phone. */
   leftovers: {
     orderReceipt: QuickAddOrderReceipt | null;
     pendingSeasonal: PendingSeasonalBooking | null;

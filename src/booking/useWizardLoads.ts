@@ -16,7 +16,7 @@ import { fetchServices, type UserService } from '@/jobs/fields/services';
 import { useWizardState } from './store';
 import type { Wizard, WizardState } from './types';
 
-/** What the steps can do without: a read that fails leaves the wizard with what it had. */
+/** Loads what the steps can do without. If a read fails, the state stays as it was. */
 export function useWizardLoads(w: Wizard): void {
   const { client, isQuote, selectedLocationId, step } = useWizardState(w);
   const clientId = client?.id;
@@ -52,7 +52,7 @@ export function useWizardLoads(w: Wizard): void {
   }, [w, clientId]);
 
   useEffect(() => {
-    // Work that is booked again was one-off, as a series goes on by itself.
+    // Work that is booked again was one-off: a series needs no second booking.
     const { jobToReschedule, initialLines } = w.props;
     if (clientId && !jobToReschedule && !initialLines) return fill(w, readClientFrequency(w, clientId));
   }, [w, clientId]);
@@ -66,7 +66,7 @@ export function useWizardLoads(w: Wizard): void {
 
 type Read = Promise<Partial<WizardState>>;
 
-/** Puts what is read into the state. The answer drops it, should it still be on its way. */
+/** Merges what is read into the state. Returns the function that cancels this. */
 function fill(w: Wizard, read: Read): () => void {
   let isWanted = true;
   read.then(
@@ -76,7 +76,7 @@ function fill(w: Wizard, read: Read): () => void {
   return () => void (isWanted = false);
 }
 
-/** What the last opening read of the price list: the next one may have no network. */
+/** The price list of the last opening, as the next one may have no network. */
 let kept: { businessId: string; services: UserService[] } | undefined;
 
 async function readPresets(): Read {
@@ -95,7 +95,7 @@ async function readPresets(): Read {
   };
 }
 
-/** Work that is booked again, or from a quote, may be at an address archived since: `chosenId`. */
+/** Includes `chosenId` even if it is archived: work that is booked again, or from a quote, may be there. */
 const readProperties = async (clientId: string, chosenId: string | null): Read => ({
   properties: await readClientProperties(clientId, chosenId),
 });
@@ -108,7 +108,7 @@ async function readClientNote(clientId: string): Read {
 async function readClientFrequency(w: Wizard, clientId: string): Read {
   const clientFrequency = frequencyOfDays(await fetchOwnFrequencyDays(clientId));
   const { step, frequency, defaultFrequency } = w.store.get();
-  // It may come after a service was tapped, or the client changed for this one.
+  // The client's own frequency replaces the default of a service that was tapped meanwhile.
   const isOfService = step === 'service' && frequency === defaultFrequency;
   return { clientFrequency, ...(clientFrequency && isOfService && { frequency: clientFrequency }) };
 }

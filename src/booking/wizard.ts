@@ -2,11 +2,11 @@ import { createWizardStore, isGuideMode } from './store';
 import type { QuickAddProps, Wizard } from './types';
 
 export interface OpenableWizard extends Wizard {
-  /** Takes over what the caller gives now, apart from the mode. */
+  /** Replaces the props, apart from those that set the mode. */
   update: (props: QuickAddProps) => void;
   show: () => void;
   hide: () => void;
-  /** Its screen has gone while it was shown: it isn't open any more, but nobody closed it. */
+  /** Call when the screen is unmounted while the wizard is open. The draft stays, as nobody has closed it. */
   abandon: () => void;
 }
 
@@ -23,11 +23,11 @@ const modeOf = (props: QuickAddProps) => ({
   viewingDate: props.viewingDate,
 });
 
-/** What the screens draw of the props that may change while they are shown. */
+/** The props that may change while the screens show them, as a text to compare. */
 const drawnOf = (props: QuickAddProps): string =>
   [isGuideMode(props), !!props.onBulkImport, props.dayStartTime, props.country, props.timezone].join();
 
-/** The openings of one modal, one after the other. The answer makes the next. */
+/** Returns the function that creates the next opening of one modal. */
 export function createWizardOpener(): (props: QuickAddProps) => OpenableWizard {
   let count = 0;
   let shown: OpenableWizard | null = null;
@@ -35,7 +35,7 @@ export function createWizardOpener(): (props: QuickAddProps) => OpenableWizard {
   return (first) => {
     const mode = modeOf(first);
 
-    // A save may end after its opening was closed. The caller still hears of it, unless that would close the next.
+    // A save may end after its opening was closed. The caller is still told, unless that would close the next opening.
     const unlessReplaced =
       <Args extends unknown[]>(tell: (...args: Args) => unknown) =>
       (...args: Args) =>

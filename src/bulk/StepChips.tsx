@@ -6,7 +6,7 @@ const STEPS = [0, 1, 2] as const;
 interface Props {
   flow: {
     step: number;
-    /** The user may go back and forth up to here. */
+    /** The last step that the user may jump to. */
     furthest: number;
     busy: boolean;
     tickedJobs: readonly unknown[];

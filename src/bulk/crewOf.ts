@@ -9,7 +9,7 @@ export function peopleOf({ assigned_to, helper_id }: Crewed, ownerId: string): s
   return helper_id && helper_id !== lead ? [lead, helper_id] : [lead];
 }
 
-/** Those of the jobs at which one of these people works. */
+/** The jobs on which at least one of these people works. */
 export const jobsWith = <Each extends Crewed>(
   people: readonly string[],
   jobs: readonly Each[],

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * True from when an open sheet has all the caller's jobs: while the caller reads them, some may be missing. What it reads
- * later doesn't change that, nor what the user has chosen by then.
+ * True once the open sheet has all of the caller's jobs. It stays true while the caller reloads, so that the user's
+ * choices stay.
  */
 export function useHasJobs(visible: boolean, isReading = false): boolean {
   const [hadJobs, setHadJobs] = useState(false);

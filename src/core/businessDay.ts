@@ -25,10 +25,13 @@ export function getBusinessToday(): string {
 
 const QUARTER_MS = 15 * 60_000;
 const MOST_KNOWN = 50_000;
-/** By zone and quarter of an hour, as each clock differs from UTC by whole quarters. A file of a year asks for thousands. */
+/**
+ * Days by zone and quarter of an hour, as all zones differ from UTC by whole quarters. A file about a whole year needs
+ * thousands of them.
+ */
 const knownDays = new Map<string, string>();
 
-/** The day of a moment in a zone; today on the phone when either can't be read. */
+/** The day at a moment in a zone; the phone's today if either can't be read. */
 export function getIsoDateInTz(zone: string, at: Date | string): string {
   const moment = new Date(at);
   const key = `${zone} ${Math.floor(moment.getTime() / QUARTER_MS)}`;
@@ -69,27 +72,27 @@ export function getBusinessDayRange(zone?: string | null, at = new Date()): Busi
   return { todayDateStr: day.toString(), startUtc: startOf(day), endUtc: startOf(day.add({ days: 1 })) };
 }
 
-/** The phone's day of a moment. */
+/** The day of a moment in the phone's time zone. */
 export function toDateKey(date = new Date()): string {
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
   return [String(year).padStart(4, '0'), ...[month, day].map(twoDigits)].join('-');
 }
 
-/** The phone's day so many days later. */
+/** The day that is `days` later, in the phone's time zone. */
 export function toDateKeyOffset(date: Date, days: number): string {
   const moved = new Date(date);
   moved.setDate(moved.getDate() + days);
   return toDateKey(moved);
 }
 
-/** The day so many days later. */
+/** The day that is `days` later. */
 export function getBusinessDateOffset(day: string, days: number): string {
   const noonOnPhone = `${day}T12:00:00`;
   if (!isIsoDay(day)) return toDateKeyOffset(new Date(noonOnPhone), days);
   return Temporal.PlainDate.from(day).add({ days }).toString();
 }
 
-/** So many days in a row. */
+/** `count` days in a row. */
 export const daysFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, days) => getBusinessDateOffset(first, days));
 
@@ -99,7 +102,6 @@ export const isIsoDay = (value: unknown): value is string => parseIsoDay(value) 
 /** 0 is Sunday. */
 export const isoDayWeekday = (day: string): number => Temporal.PlainDate.from(day).dayOfWeek % 7;
 
-/** The first day of its week. */
 export const mondayOf = (day: string): string => getBusinessDateOffset(day, -((isoDayWeekday(day) + 6) % 7));
 
 export const isValidTimeHHMM = (value: unknown): value is string =>

@@ -124,15 +124,15 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/duplicate key|already exists/i, 'common.dbErrAlreadyExists'],
   [/violates foreign key|violates check constraint|violates not-null/i, 'common.dbErrIncompleteRecord'],
   [/JWT|jwt expired|invalid claim/i, 'common.dbErrSessionExpired'],
-  // In the words of all phones and browsers.
+  // How phones and browsers word a missing network.
   [/network|fetch|timed? ?out|aborted|load failed|internet connection/i, 'common.dbErrNoConnection'],
 ];
 
-/** Whether a clock-in was refused as the phone's date is that of a day to come. */
+/** Whether a clock-in was refused because the phone's date is in the future. */
 export const isPhoneDateAhead = (failure: unknown): boolean =>
   messageOf(failure) === 'hours_phone_date_ahead';
 
-/** Puts a failure of the backend into words for the user. What no wording knows is shown as it came. */
+/** Puts a failure of the backend into words for the user. A text that matches no pattern is returned as it is. */
 export function humanizeDbError(failure: unknown, fallback = t('common.dbErrFallbackGeneric')): string {
   const cause = causeOf(failure);
   const text = textOf(cause);
@@ -149,17 +149,17 @@ function textOf(failure: unknown): string {
   return typeof message === 'string' ? message : '';
 }
 
-/** Whether the backend is older than a column that the call names. */
+/** Whether a call failed as the backend, which may be older, lacks a column that it names. */
 export const isMissingColumnError = (failure: unknown): boolean =>
   ['PGRST204', '42703'].includes(Object(failure).code) ||
   /column .* does not exist|could not find the '.*' column/i.test(messageOf(failure));
 
-/** Whether the backend is older than the table that was asked, or than a function behind the call. */
+/** Whether a call failed as the backend lacks the table, or a function that the call needs. */
 export const isMissingRelationError = (failure: unknown): boolean =>
   ['PGRST205', 'PGRST202', '42P01', '42883'].includes(Object(failure).code) ||
   /could not find the (table|function)|relation .* does not exist/i.test(messageOf(failure));
 
-/** Whether the backend is older than the database function that was called. */
+/** Whether a call failed as the backend lacks this database function. */
 export const isMissingFunctionError = (failure: unknown, name: string): boolean =>
   ['PGRST202', '42883'].includes(Object(failure).code) ||
   (textOf(failure).includes(name) && /not found|could not find|does not exist/i.test(textOf(failure)));
@@ -172,5 +172,4 @@ export function seasonalRejectionCopy(reason?: string | null): string {
   return words === reason ? usual : words;
 }
 
-/** For an invoice that a payment has locked. */
 export const invoiceLockedEditMessage = (): string => t('invoiceWizard.invoiceCurrentlyProcessing');

@@ -4,8 +4,8 @@ import { t } from '@/i18n/messages';
 import { promptText, showAlert } from '@/platform/alert';
 import type { IconName } from '@/app/ui/Icon';
 
-// Questions and notices for code that holds no screen. `DialogProvider` shows them; while there is none,
-// the system's own box does. It imports no view, so that any file may import it.
+// Questions and notices for code outside of components. `DialogProvider` shows them, or the system's own box while it
+// isn't mounted. This file imports no view, so that any file may import it.
 
 export interface Choice {
   label: string;
@@ -43,7 +43,7 @@ export type DialogRequest =
   | ({ kind: 'choose' } & ChooseRequest)
   | ({ kind: 'prompt' } & PromptRequest);
 
-/** Answers what the user did; nothing when the host went before that. */
+/** Resolves with the user's choice, or with undefined if the host unmounts first. */
 export type DialogHost = (request: DialogRequest) => Promise<unknown>;
 
 export type ToastVariant = 'info' | 'success' | 'error';
@@ -59,13 +59,12 @@ export type ToastHost = (request: ToastRequest) => void;
 
 let dialogHost: DialogHost | null = null;
 let toastHost: ToastHost | null = null;
-/** When the toast on screen goes, unless it is only a success. */
+/** When the toast on screen disappears; 0 if it only reports a success. */
 let noticeShownUntil = 0;
 
 export const isDialogHostReady = () => dialogHost !== null;
 export const isToastHostReady = () => toastHost !== null;
 
-/** Answers how to leave. */
 export function __registerDialogHost(host: DialogHost): () => void {
   dialogHost = host;
   return () => {
@@ -73,7 +72,6 @@ export function __registerDialogHost(host: DialogHost): () => void {
   };
 }
 
-/** Answers how to leave. */
 export function __registerToastHost(host: ToastHost): () => void {
   toastHost = host;
   noticeShownUntil = 0;
@@ -88,7 +86,6 @@ export async function alertDialog(request: AlertRequest): Promise<void> {
   await ask({ ...request, kind: 'alert' });
 }
 
-/** Whether the user agreed. */
 export const confirmDialog = async (request: ConfirmRequest): Promise<boolean> =>
   (await decideDialog(request)) === true;
 
@@ -169,7 +166,7 @@ export function longToast(message: string, variant: ToastVariant = 'info'): void
   toast(message, { variant, duration });
 }
 
-/** For a success that may have come with a catch, which its notice is telling: that one stays. */
+/** Reports a success, unless another notice is still on screen: that may tell of a problem with it. */
 export function toastUnlessNotice(message: string, options?: ToastOptions): void {
   if (Date.now() >= noticeShownUntil) toast(message, options);
 }

@@ -12,10 +12,13 @@ import { DataError, dataOf } from './net';
 type Table = keyof Database['public']['Tables'];
 type Fields = Record<string, unknown>;
 
-/** Columns that only make sense together, such as a shift's start and end. JSON needs a table with `updated_at`. */
+/**
+ * Columns that only make sense together, such as a shift's start and end. JSON columns need an `updated_at` in their
+ * table.
+ */
 export interface ColumnGroup<Name extends Table> {
   columns: (keyof Row<Name> & string)[];
-  /** What a row has there, in the user's words: "$88.00". */
+  /** The row's values in these columns, as the user reads them: "$88.00". */
   show: (row: Row<Name>) => string;
 }
 
@@ -27,23 +30,22 @@ interface Edit<Name extends Table, Loaded> {
   together?: ColumnGroup<Name>[];
 }
 
-/** How a row is written and read. */
 interface Road<Name extends Table, Saved> {
-  /** Undefined when there is no row with the expected columns that the member may change. */
+  /** Resolves with undefined if there is no row with the `expected` values that the member may change. */
   write: (changes: Update<Name>, expected: Partial<Row<Name>>) => Promise<Saved | undefined>;
   read: () => Promise<Row<Name> | null>;
 }
 
-/** Those of the columns that differ from what the form was filled with. */
+/** The columns whose values differ from those with which the form was filled. */
 export const changesOf = <Columns extends object>(columns: Columns, filled: object): Partial<Columns> =>
   Object.fromEntries(
     Object.entries(columns).filter(([column, value]) => !isSame(value, (filled as Fields)[column])),
   ) as Partial<Columns>;
 
 /**
- * Saves the changes to the row that `key` finds. Columns that belong together are written only while they stand as
- * they were loaded; else the user chooses between the two versions. Returns the row as it then is, or null when the
- * user goes back to the form. Raises PGRST116 when the row is gone, or isn't the member's to change.
+ * Saves the changes to the row that `key` finds. If others have changed a group of columns in `together`, the user
+ * chooses between the two versions. Returns the row after that, or null if the user goes back to the form. Throws
+ * PGRST116 if the row is gone, or if the member may not change it.
  */
 export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Name>>>(
   table: Name,
@@ -77,7 +79,7 @@ export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<
   { write, read }: Road<Name, Saved>,
 ): Promise<Saved | Loaded | null | undefined> {
   const lost = unanswered.get(loaded);
-  // That save may have arrived. So what the user has set back since is sent too.
+  // An unanswered save may have arrived. So values that the user has changed back since are sent too.
   const left: Fields = { ...only(loaded, Object.keys(lost ?? {})), ...changes };
   let known: Fields = loaded;
 
@@ -90,7 +92,7 @@ export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<
     });
     if (saved !== undefined || !groups.length) return saved;
     const stored: Fields | null = await read();
-    // It stands as expected: the member may read it, but not change it.
+    // The row is as expected: the member may read it, but not change it.
     if (!stored || canonicalJson({ ...stored, ...expected }) === canonicalJson(stored)) return undefined;
 
     for (const { columns, show } of groups) {
@@ -115,12 +117,12 @@ async function choose(mine: string, stored: string): Promise<'mine' | 'stored' |
   return (['mine', 'stored'] as const)[chosen ?? -1] ?? 'back';
 }
 
-/** What was sent without an answer, and may have arrived; by the row that the form was filled from. */
+/** Changes that were sent without an answer, and may have arrived; by the row from which the form was filled. */
 const unanswered = new WeakMap<object, Fields>();
 
 const isAnswer = (failure: unknown): failure is DataError => failure instanceof DataError && !!failure.code;
 
-/** What tells the backend whether the columns still stand as known. */
+/** The values that the row must still have for the save to go through. */
 function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[] }[]): Fields {
   const columns = only(
     known,
@@ -136,13 +138,13 @@ interface Filtered {
   filter(column: string, operator: string, value: unknown): this;
 }
 
-/** The rows that have these columns. Those that are undefined don't count. */
+/** Limits the query to rows with these values. Undefined values are ignored. */
 export const where = <Query extends Filtered>(query: Query, columns: object): Query =>
   Object.entries(columns)
     .filter(([, value]) => value !== undefined)
     .reduce((found, [column, value]) => found.filter(column, value === null ? 'is' : 'eq', value), query);
 
-/** Without those that the row was read without. */
+/** The row's values in these columns, if they were loaded. */
 const only = (row: Fields, columns: string[]): Fields =>
   Object.fromEntries(
     columns.filter((column) => row[column] !== undefined).map((column) => [column, row[column]]),
@@ -153,7 +155,7 @@ const holds = (row: Fields, columns: Fields): boolean =>
 
 const isSame = (a: unknown, b: unknown): boolean => comparable(a) === comparable(b);
 
-/** The database has its own way to write an instant, and to order the fields of JSON. Forms show null as no text. */
+/** The database formats times and orders JSON fields in its own way. Forms show null as an empty text. */
 const comparable = (value: unknown): number | string =>
   (/^\d{4}-\d\d-\d\dT/.test(String(value)) && Date.parse(String(value))) ||
   canonicalJson(value === '' ? null : (value ?? null));

@@ -28,7 +28,7 @@ const identityIn = (record: Record<string, unknown>) => ({
 });
 
 export interface MemberPermissions {
-  /** Null: not known, or the member is none of the office. */
+  /** Null if unknown, and for members who aren't of the office. */
   canSeePay: boolean | null;
   canSeeFinances: boolean | null;
 }
@@ -42,7 +42,7 @@ interface Identity extends MemberPermissions {
   displayName: string | null;
   /** Whether the business has active field crew. */
   hasOperators: boolean;
-  /** Whether that was really looked up. */
+  /** Whether `hasOperators` was really looked up. */
   hasFieldCrewVerified: boolean;
   canAutopay: boolean;
   operatorMode: string | null;
@@ -109,20 +109,20 @@ export function setCachedMemberPermissions({ canSeePay, canSeeFinances }: Member
   tellPermissions();
 }
 
-/** Before each load of an office member's rights: nothing guarded shows until it has succeeded. */
+/** Call before loading an office member's rights. Until they are loaded, nothing that needs them is shown. */
 export const beginOfficePermissionsRefresh = () =>
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
 
 /**
- * For a page of our site whose reader is no member of the business that it shows. What this device keeps of who is signed
- * in stays as it is.
+ * For pages of our site that show a business to somebody who isn't its member. The identity that is stored on this
+ * device stays as it is.
  */
 export function setGuestOf(business: Pick<Identity, 'businessId' | 'country' | 'tzid'>): void {
   isGuest = true;
   identity = { ...NOBODY, ...business };
 }
 
-/** Whether the reader is no member of the business: what only its members can do is none of their choices. */
+/** Whether the reader isn't a member of the business. Then don't offer what only members can do. */
 export const isSiteGuest = (): boolean => isGuest;
 
 let isChangeWaiting = false;
@@ -144,7 +144,7 @@ function write(task: () => Promise<void>): void {
   writes = writes.then(task).catch(() => {});
 }
 
-/** Done when all changes so far are stored, or could not be. */
+/** Resolves when all changes so far are stored, or could not be. */
 export const whenAuthCachePersisted = (): Promise<void> => writes;
 
 /** Fills what is not known yet from the device's record. Background work calls it each time it is woken. */
@@ -152,7 +152,7 @@ export async function hydrateAuthCache(): Promise<void> {
   const clearingsBefore = clearings;
   await writes;
   const record = await readStoredIdentity();
-  // Who signed out meanwhile must not come back.
+  // A member who signed out meanwhile must not come back.
   if (!record || clearings !== clearingsBefore) return;
   if (identity.userId && record.userId && record.userId !== identity.userId) return;
 
@@ -178,7 +178,7 @@ export async function hydrateAuthCache(): Promise<void> {
   }
 }
 
-/** As the device keeps it, which may be older than what is known by now. Null when there is none. */
+/** The identity that is stored on the device; null if there is none. It may be older than the one in memory. */
 export async function readStoredIdentity() {
   try {
     const record: unknown = JSON.parse((await storage.get(KEY)) ?? 'null');
@@ -199,7 +199,7 @@ export function clearAllAuthCaches(): void {
 
 const clearedListeners = listenersOf();
 
-/** For caches that belong to the signed-in user. Answers how to stop. */
+/** For caches that belong to the signed-in user. */
 export const onAuthCachesCleared = clearedListeners.subscribe;
 
 let hasOperatorsListener: ((hasOperators: boolean) => void) | null = null;
@@ -211,7 +211,7 @@ export function onHasOperatorsChanged(listener: ((hasOperators: boolean) => void
 
 const hasOperatorsViews = listenersOf();
 
-/** For views, of which there are many. Answers how to stop. */
+/** The same for views, of which there can be many. */
 export const subscribeHasOperators = hasOperatorsViews.subscribe;
 
 function tellHasOperators(): void {
@@ -224,7 +224,6 @@ const permissionListeners = listenersOf();
 
 export const getMemberPermissionRevision = () => permissionRevision;
 
-/** Answers how to stop. */
 export const subscribeMemberPermissions = permissionListeners.subscribe;
 
 function tellPermissions(): void {
@@ -248,7 +247,7 @@ export function consumeUserSignOut(): boolean {
 export const isOperator = () => identity.role === 'operator';
 export const isOffice = () => identity.role === 'office';
 
-/** The owner, or a member of the office. What is the owner's alone asks `isOwner`. */
+/** The owner, or a member of the office. For what only the owner may do, use `isOwner`. */
 export function isStaff(): boolean {
   const { role, businessId, userId } = identity;
   if (role) return role === 'admin' || role === 'office';

@@ -10,7 +10,7 @@ export type ImageType = (typeof SIGNATURES)[number][1];
 
 export const IMAGE_START_BYTES = 12;
 
-/** By the first bytes of a file, one character each: names of files often lie. */
+/** The type by the file's first bytes, one character each: file names are often wrong. */
 export const imageTypeOf = (start: string): ImageType | null =>
   start.length < IMAGE_START_BYTES
     ? null

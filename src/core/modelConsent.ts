@@ -6,11 +6,11 @@ import { getCachedUserId } from './identity';
 import { replyOf } from './net';
 
 // Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Each member is
-// asked once whether it may have what they send. The functions hold to the answer by themselves.
+// asked once whether it may get what they send. The edge functions check the answer too.
 
 const CALL_MS = 8000;
 
-/** What this run of the app has heard last, and for whom. */
+/** The terms that the backend has last sent, and for whom. */
 let known: { member: string | null; terms: ModelTerms } | undefined;
 
 async function call(consent?: ModelConsent): Promise<ModelTerms> {
@@ -29,7 +29,7 @@ export const readModelTerms = (): Promise<ModelTerms> => call();
 export const saveModelConsent = (company: string, agreed: boolean): Promise<ModelTerms> =>
   call({ company, agreed });
 
-/** Says who would get what. Null when the member leaves without an answer. */
+/** Tells the member who would get what, and asks. Null if they leave without an answer. */
 export const askForModelConsent = (company: string): Promise<boolean | null> =>
   decideDialog({
     title: t('modelConsent.title', { company }),
@@ -39,14 +39,16 @@ export const askForModelConsent = (company: string): Promise<boolean | null> =>
   });
 
 interface Need {
-  /** There is no other way to do what the member wants: who has declined before, on any phone, is asked again. */
+  /** There is no other way to do what the member wants. So they are asked again, even if they have declined before. */
   isNeeded?: boolean;
 }
 
-/** To be called before anything is sent for the model. Asks the member until they have answered. False: they didn't agree. */
+/**
+ * Call before anything is sent to the model. Asks members who haven't answered yet. Returns false if they don't agree.
+ */
 export async function mayUseModel(use: ModelUse, { isNeeded = false }: Need = {}): Promise<boolean> {
   const heard = !isNeeded && known?.member === getCachedUserId() ? known : undefined;
-  // Where that can't be told, the function will know.
+  // If the terms can't be read, the edge function checks them.
   const terms = heard?.terms ?? (await readModelTerms().catch(() => null));
   if (!terms?.uses.includes(use)) return true;
   const { company, agreed } = terms;

@@ -12,20 +12,20 @@ import { getCachedCountry } from './identity';
 
 export { fromCents, readNumber, round2Money, toCents, twoDecimals };
 
-/** An amount as rows bring it: a number, or a text that begins with one. Anything else is 0. */
+/** An amount from a row: a number, or a text that begins with one. Anything else is 0. */
 export function readAmount(amount: unknown): number {
   const number = typeof amount === 'string' ? Number.parseFloat(amount) : amount;
   return typeof number === 'number' && Number.isFinite(number) ? number : 0;
 }
 
 /**
- * A figure as typed, with a point for its decimals: some phones' keypads have only a comma. Before three digits that
- * parts the thousands, but not in "0,085". In "1.250,50" the point parts them.
+ * A typed number with a point for its decimals, as some phones' keypads have only a comma. A comma before three digits
+ * separates the thousands, except in "0,085". In "1.250,50" the point does.
  */
 export const withDecimalPoint = (typed: string): string =>
   typed.replace(/\.(?=[\d.]*,\d{1,2}$)/g, '').replace(/^(0?),(?=\d)|,(?=\d{1,2}$)/, '$1.');
 
-/** A figure as typed, in digits that can be read: the keypad of a phone in Arabic or Persian has others. */
+/** A typed number in Latin digits. The keypads of phones in Arabic or Persian have others. */
 export const withLatinDigits = (typed: string): string =>
   typed.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16)).replaceAll('٫', '.');
 

@@ -27,9 +27,9 @@ export function abortAfter(ms: number): { signal: AbortSignal; clear: () => void
 
 /** Why the database refused a call. */
 export class DataError extends Error {
-  /** Of the database or its service, such as "23505"; empty when the call never reached them. */
+  /** The code of the database or its service, such as "23505"; empty if the call never reached them. */
   code: string;
-  /** Only when the same call may succeed later: 429, or 500 and above. */
+  /** Set only if the same call may succeed later: 429, or 500 and above. */
   status?: number;
 
   constructor({ error, status }: PostgrestSingleResponse<unknown> & { error: object }) {
@@ -41,7 +41,7 @@ export class DataError extends Error {
   }
 }
 
-/** The data of a call to a table or a database function, within the time limit; else a `DataError`. */
+/** The data of a call to a table or a database function. Throws a `DataError` if the call is refused. */
 export const dataOf = async <T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number): Promise<T> =>
   (await answerOf(call, ms)).data;
 
@@ -58,7 +58,7 @@ export async function answerOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>,
   return answer;
 }
 
-/** The names of the client's own errors. Their classes would bring the whole client into pages that do without. */
+/** The client's own errors, by name: importing their classes would add the whole client to pages that don't use it. */
 interface ClientErrors {
   FunctionsFetchError: FunctionsFetchError;
   FunctionsHttpError: FunctionsHttpError;
@@ -87,9 +87,8 @@ export class FunctionError extends Error {
 }
 
 /**
- * The body with which an edge function answered, unchecked: `replyOf(getClient().functions.invoke(…), ms)`.
- * Throws a `FunctionError` for an error status, else what kept the answer from coming. `refusalOf` tells
- * the two apart.
+ * Returns the body of an edge function's answer, unchecked: `replyOf(getClient().functions.invoke(…), ms)`. Throws a
+ * `FunctionError` for an error status, or else why no answer came. `refusalOf` tells the two apart.
  */
 export const replyOf = (
   call: PromiseLike<{ data: unknown; error: unknown }>,
@@ -107,7 +106,9 @@ async function bodyOf({ data, error }: { data: unknown; error: unknown }): Promi
 /** The gateway gave up waiting, or stopped the function midway. */
 const CUT_OFF = [504, 546];
 
-/** What the function itself said of a failure of `replyOf`. Null when its answer never came: it may have done its work. */
+/**
+ * The function's own refusal, from a failure of `replyOf`. Null if its answer never came: it may have done its work.
+ */
 export function refusalOf(failure: unknown): FunctionError | null {
   if (!(failure instanceof FunctionError) || CUT_OFF.includes(failure.status)) return null;
   const isFromProxy = failure.status >= 500 && !failure.code && !failure.message;
@@ -125,7 +126,7 @@ const UNREACHED = new RegExp(
   'i',
 );
 
-/** What went wrong. For an edge function that was not reached, the client puts words of its own over it. */
+/** The original failure. If an edge function wasn't reached, the client wraps it in an error with another message. */
 export const causeOf = (failure: unknown): unknown =>
   isNamed(failure, 'FunctionsFetchError') ? failure.context : failure;
 
@@ -141,8 +142,8 @@ export function isOfflineFailure(raised: unknown): boolean {
 }
 
 /**
- * For a write that does no harm twice. Without an answer it may have arrived all the same, so it is sent once more
- * before the user hears that nothing was changed.
+ * Runs a write that can be repeated without harm. If no answer comes, it may still have arrived. So it is sent once
+ * more, before the user is told that nothing has changed.
  */
 export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promise<Answer> {
   try {
@@ -153,7 +154,7 @@ export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promi
   }
 }
 
-/** Whether a row with that key, or another of its unique values, is there already. */
+/** Whether there is already a row with that key, or with another of its unique values. */
 export const isDuplicateKey = (failure: unknown): failure is DataError =>
   failure instanceof DataError && failure.code === '23505';
 

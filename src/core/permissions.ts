@@ -29,7 +29,7 @@ const mayAsOffice = (right: keyof MemberPermissions): boolean => {
 export const canSeePay = () => mayAsOffice('canSeePay');
 export const canSeeFinances = () => mayAsOffice('canSeeFinances');
 
-/** Both rights, for a view that follows their changes. */
+/** Both rights, for a component that has to follow their changes. */
 export function useOfficePermissions(): { seePay: boolean; seeFinances: boolean } {
   useSyncExternalStore(subscribeMemberPermissions, getMemberPermissionRevision);
   return { seePay: canSeePay(), seeFinances: canSeeFinances() };
@@ -77,7 +77,7 @@ async function readRights(userId: string, businessId: string): Promise<MemberPer
   return row && { canSeePay: row.can_see_pay, canSeeFinances: row.can_see_finances };
 }
 
-/** Whether the database is older than the two rights. */
+/** Whether the call failed as the database is older than the two rights. */
 export function isMissingPermissionColumns(error: unknown): boolean {
   if (!error) return false;
   const { code, message = '' } = error as Partial<DataError>;

@@ -24,7 +24,7 @@ async function addRows(length: number): Promise<string[]> {
       'clients',
       names.map((name) => aClient({ id: randomUUID(), name })),
     );
-  await sql('analyze clients'); // else each that is deleted is looked for as if the table were still small
+  await sql('analyze clients'); // or the database takes the table for a small one, and deletes its rows slowly
   return names;
 }
 

@@ -6,10 +6,10 @@ import { answerOf } from './net';
 export interface Options<Row> {
   /** The time limit of each answer. */
   ms?: number;
-  /** Asked before each request: once it says no, the read fails. */
+  /** Called before each request. If it returns false, the read fails. */
   isWanted?: () => boolean;
   pageRows?: number;
-  /** The order of the query, for a list of thousands, which comes in parts. Without it these follow each other. */
+  /** The query's order, for lists of thousands: these are read in parts by id, and sorted afterwards. */
   compare?: (a: Row, b: Row) => number;
 }
 
@@ -18,7 +18,7 @@ export const readAllPages = <Row>(query: Query<Row>, options: Options<Row> = {})
   const { ms, isWanted, pageRows, compare } = options;
   const revision = getClientRevision();
   const wanted: Query<Row> = () => {
-    // Another user, or an accountant in another business's books, is shown none of the rows that are left.
+    // After another sign-in, or when an accountant has opened another business, the remaining rows must not be shown.
     const isSameReader = getClientRevision() === revision;
     if (!isSameReader || (isWanted && !isWanted())) throw new Error('Nobody waits for the list any more');
     return query();

@@ -21,7 +21,7 @@ import {
   withAuthRetry,
 } from './session';
 
-// Its sends read the session too.
+// Sending events reads the session too.
 vi.mock('./logging/remoteEvents', () => ({ pushRemote: () => {} }));
 
 const backend = freshBackend();

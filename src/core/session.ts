@@ -41,7 +41,7 @@ export function isAuthError(failure: unknown): boolean {
 export const isDefinitiveAuthFailure = (failure: unknown): boolean =>
   isFromSignInService(failure) && [400, 401, 403].includes(Number(failure.status));
 
-/** What a client met that was replaced meanwhile says nothing about its successor's session. */
+/** The failure of a client that was replaced meanwhile says nothing about the present session. */
 const isDead = (failure: unknown, revision: number) =>
   revision === getClientRevision() && isDefinitiveAuthFailure(failure);
 
@@ -68,12 +68,12 @@ export async function checkSessionState(): Promise<SessionState> {
     }
     if (isDead(error, revision)) return 'invalid';
   } catch {
-    // Not told: as if there were none.
+    // An unreadable session counts as none.
   }
   return getCachedUserId() ? 'unknown' : 'invalid';
 }
 
-/** Whether the user can go on, be it with what the phone has. */
+/** Whether the user can go on, at least with the data on the phone. */
 export const isUsable = (state: SessionState): boolean =>
   state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
 
@@ -107,7 +107,7 @@ export type Wake = 'routine' | 'return';
 const resumeListeners = new Set<(wake: Wake) => void>();
 let lastResume = 0;
 
-/** Tells screens that they may load anew. */
+/** Tells screens when to load their data again. */
 export const resumeEvents = {
   subscribe: (listener: (wake: Wake) => void) => void resumeListeners.add(listener),
   unsubscribe: (listener: (wake: Wake) => void) => void resumeListeners.delete(listener),
@@ -118,7 +118,7 @@ export const resumeEvents = {
   },
 };
 
-/** Runs the operation, and once more with a refreshed session when it fails for want of one. */
+/** Runs the operation. If it fails for lack of a valid session, refreshes the session and runs it once more. */
 export async function withAuthRetry<T>(operation: () => Promise<T>): Promise<T> {
   try {
     return await operation();
@@ -145,7 +145,6 @@ const healthListeners = listenersOf<[health: SessionHealth]>();
 /** "recovering" while the session can't be confirmed. */
 export const sessionHealth = {
   get: () => health,
-  /** Answers how to stop. */
   subscribe: healthListeners.subscribe,
 };
 

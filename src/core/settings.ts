@@ -6,8 +6,8 @@ interface RegionSettings {
 }
 
 /**
- * What a build is told about its surroundings, read here alone. The build replaces each
- * `process.env.EXPO_PUBLIC_…` that stands written out; a name that is put together stays empty.
+ * The settings of a build. No other file reads them. The build replaces each `process.env.EXPO_PUBLIC_…` that is
+ * written out in full; names that are put together at run time stay empty.
  */
 export const settings = {
   AU: (): RegionSettings => ({
@@ -22,10 +22,10 @@ export const settings = {
     url: given('EXPO_PUBLIC_UK_URL', process.env.EXPO_PUBLIC_UK_URL),
     anonKey: given('EXPO_PUBLIC_UK_ANON_KEY', process.env.EXPO_PUBLIC_UK_ANON_KEY),
   }),
-  /** Which region holds an account, the Australian project knows for all. */
+  /** The Australian project knows the region of every account. */
   regionResolverUrl: () => `${settings.AU().url}/functions/v1/region-resolver`,
   siteUrl: () => given('EXPO_PUBLIC_SITE_URL', process.env.EXPO_PUBLIC_SITE_URL),
-  /** Where crashes are reported to. Without it they stay on the phone. */
+  /** The address to which crashes are reported. Without it they stay on the phone. */
   crashReportAddress: () =>
     given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
   /** The app's project at the push service. Without it a phone gets no pushes. */
@@ -33,12 +33,14 @@ export const settings = {
   /** The domain of the addresses to which businesses forward their receipts. */
   receiptMailDomain: () =>
     given('EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN', process.env.EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN),
-  /** Of the page on which owners allow us to read an Australian bank account. Without it none can be linked. */
+  /**
+   * The origin of the page on which owners allow us to read an Australian bank account. Without it, none can be linked.
+   */
   bankConsentOrigin: () => process.env.EXPO_PUBLIC_BANK_CONSENT_ORIGIN || undefined,
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
-  /** The weather service serves a business's app only with a key, at an address of its own. */
+  /** Businesses need a key for the weather service, and another address. */
   weatherKey: () => process.env.EXPO_PUBLIC_WEATHER_KEY || undefined,
-  /** The places service answers the older of its two interfaces here, and the present one at the next address. */
+  /** The older interface of the places service. The present one has the next address. */
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   placesApiUrl: () => process.env.EXPO_PUBLIC_PLACES_API_URL || 'https://places.googleapis.com',
   /** Without it addresses can only be typed. */
@@ -52,7 +54,7 @@ export const settings = {
     given('EXPO_PUBLIC_CARDS_PUBLISHABLE_KEY', process.env.EXPO_PUBLIC_CARDS_PUBLISHABLE_KEY),
   /** Apple Pay's merchant id. An iPhone can't open the payment sheet without one. */
   walletMerchantId: () => process.env.EXPO_PUBLIC_WALLET_MERCHANT_ID || undefined,
-  /** Who may take cards in person: user ids with commas between them. */
+  /** The ids of the users who may take cards in person, with commas between them. */
   inPersonPaymentUserIds: () =>
     (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),
   /** Whether "?gallery" behind the app's address opens the developers' page. */

@@ -13,7 +13,7 @@ export function textCell(text: string | null): string {
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
 }
 
-/** As many as the file's first row has. */
+/** The number of cells in the file's first row. */
 export const columnCountOf = (csv: string): number =>
   csv
     .split('\n', 1)[0]!

@@ -5,7 +5,7 @@ import { formatJobFromDB } from '@/jobs/job';
 import type { Database } from './database';
 import { isOneOf } from './states';
 
-// The check of types is what fails here: when one of these lines compiles.
+// The type check fails if one of these lines compiles.
 test('a misspelt state doesn’t compile', () => {
   const client = createClient<Database>('http://nowhere.test', 'key', { auth: { persistSession: false } });
   const jobs = client.from('jobs');

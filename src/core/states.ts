@@ -25,16 +25,16 @@ export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
 export const OWED_STATES = ['unpaid', 'invoiced', 'failed'] as const;
 /** No money was taken, nor is it on its way. */
 export const NO_MONEY_STATES = [...OWED_STATES, 'no_invoice'] as const;
-/** Nor does an invoice ask for it. */
+/** No money was taken, and no invoice asks for it. */
 export const UNBILLED_STATES = ['unpaid', 'no_invoice', 'failed'] as const;
 /** The job needs no invoice of its own. */
 export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
 
 /** The client was asked to pay the invoice, and hasn't. */
 export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
-/** Its lines may still change. */
+/** Invoices whose lines may still change. */
 export const OPEN_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as const;
-/** It has gone out, and the money isn't there yet. */
+/** Invoices that were sent, but whose money isn't there yet. */
 export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 
 /** Money was taken for it, whatever became of that since. */

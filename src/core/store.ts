@@ -1,8 +1,7 @@
-/** Those who want to hear of one kind of news. Each listener is held once. */
+/** The listeners for one kind of event. A listener that is added twice is called once. */
 export function listenersOf<News extends unknown[] = []>() {
   const listeners = new Set<(...news: News) => void>();
 
-  /** Returns how to stop listening. */
   const subscribe = (listener: (...news: News) => void): (() => void) => {
     listeners.add(listener);
     return () => void listeners.delete(listener);
@@ -20,7 +19,10 @@ export function listenersOf<News extends unknown[] = []>() {
   return { subscribe, notify };
 }
 
-/** State outside of React, which actions can read between their waits. Views follow it by `useSyncExternalStore`. */
+/**
+ * State outside of React, so that actions can read it again after each `await`. Components follow it with
+ * `useSyncExternalStore`.
+ */
 export function createStore<State extends object>(initial: State) {
   let state = initial;
   const { subscribe, notify } = listenersOf();

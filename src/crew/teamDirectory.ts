@@ -20,7 +20,7 @@ interface Options {
   timeoutMs?: number;
 }
 
-/** The members of the business, whoever of them asks. */
+/** The members of the business. Any of them may read this. */
 export async function loadTeamDirectory(
   businessId: string,
   { activeOnly, timeoutMs }: Options = {},

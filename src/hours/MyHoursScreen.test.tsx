@@ -158,7 +158,7 @@ test('what could not be sent of a day stays, and is confirmed by the next try', 
   await screen.findByText(/^Some changes reached the owner/);
   await waitFor(() => expect(isOff('Send to owner')).toBe(false));
   screen.getByText('Awaiting owner');
-  // It may have arrived.
+  // The draft may have arrived.
   expect(isOff(/^Edit time for Nora/)).toBe(true);
   expect(screen.queryByRole('button', { name: 'Discard draft' })).toBeNull();
 

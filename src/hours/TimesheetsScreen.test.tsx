@@ -101,7 +101,7 @@ test.each([
   await screen.findByRole('button', { name: /^Tue 7 Jan.*6:30.*4:00/ });
   expect(await entries()).toEqual([{ start: '06:30', end: '16:00', source: 'manual', auto_clock_out: true }]);
 
-  // An end that was there is taken back when its field is emptied.
+  // Emptying the field of a known end removes that end.
   press(/^Tue 7 Jan/);
   await type(/^Clock Out/, '');
   await findAndPress('Save');
@@ -239,7 +239,7 @@ test('the last period stays until the next has come, and can’t be exported as 
   const [, inList] = screen.getAllByRole('button', { name: 'Export CSV' });
   expect(inList!.getAttribute('aria-disabled')).toBe('true');
 
-  // The answer for a week that was left comes last.
+  // The answer for the week before comes last.
   press('This Week');
   await waitFor(() => expect(screen.queryByText('Showing the last loaded period.')).toBeNull());
   late.release();
@@ -306,7 +306,7 @@ test('members and days cost no requests, only jobs do: two for each 50', async (
     'jobs',
     Array.from({ length: 120 }, () => aJob({ client_id: client.id, assigned_to: crew })),
   );
-  await settledRequests(backend); // what the test before still reads
+  await settledRequests(backend); // the last test may still be reading
   backend.faults.reset();
   const [cora] = (await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY)).filter(
     ({ userId }) => userId === crew,

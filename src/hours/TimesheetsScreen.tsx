@@ -63,7 +63,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
         })}
       />
       {isOwner ? <Tabs tabs={TABS} selected={tab} onSelect={setTab} /> : null}
-      {/* Both stay, so that the other tab is found as it was left. */}
+      {/* Both stay mounted, so that the hidden tab keeps its state. */}
       <View style={tab === 'hours' ? styles.screen : styles.hidden}>
         <RangeBar range={range} onChange={setRange} />
         {sections.length || isKnown ? <Notices timesheet={timesheet} /> : null}
@@ -129,7 +129,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
   );
 }
 
-/** An alert leads the owner to the requests at each tap; nobody else has them. */
+/** A tap on an alert opens the owner's requests, each time. Other members have none. */
 function useTab(isOwner: boolean, { tab, attentionEvent }: NonNullable<Routes['Timesheets']> = {}) {
   const asked = isOwner && tab === 'requests' ? 'requests' : 'hours';
   const [selected, select] = useState<'hours' | 'requests'>(asked);

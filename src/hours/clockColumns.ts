@@ -1,5 +1,4 @@
-// A region's database gets `source` and `auto_clock_out` of `time_entries` later than some phones get the
-// app that sends them.
+// Some phones get an app that sends `source` and `auto_clock_out` before their region's database has these columns.
 
 interface Refusal {
   code?: string;

@@ -12,14 +12,14 @@ export const mustClockIn = (userId: string): boolean => userId !== getCachedBusi
 
 type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
 
-/** An automatic end counts for nothing here: the member may still clock out over it. */
+/** True for an automatic end too: the member may still replace it by clocking out. */
 export const isShiftOpen = (entry?: Partial<ClockOut> | null): boolean =>
   !!entry && (!entry.clock_out || entry.auto_clock_out === true);
 
-/** The automatic clock ends a shift at each departure. After so long, no other job of it follows. */
+/** The automatic clock ends a shift at each departure. After this time, no other job of the shift follows. */
 const LONGEST_WAY_MS = 4 * 60 * MINUTE_MS;
 
-/** The day of a shift goes on past midnight, for as long as the member can still be at work. */
+/** Whether the member can still be at work in this shift, also past midnight. */
 export function isOnShift(entry?: Partial<ClockOut & Pick<Row<'time_entries'>, 'clock_in'>> | null): boolean {
   if (!entry || !isShiftOpen(entry)) return false;
   const { clock_in, clock_out } = entry;
@@ -30,7 +30,7 @@ export function isOnShift(entry?: Partial<ClockOut & Pick<Row<'time_entries'>, '
 
 type ShiftEnd = { kind: 'running'; end: null } | { kind: 'provisional' | 'final'; end: string };
 
-/** Where a screen says that a shift ends. An automatic end of today may still move, as the member goes on working. */
+/** How a screen shows a shift's end. Today's automatic end is provisional: the member may go on working. */
 export function shiftDisplayEnd(
   { clock_out, auto_clock_out }: Partial<ClockOut>,
   isToday: boolean,

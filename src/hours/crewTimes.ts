@@ -7,7 +7,7 @@ import { loadFormerStays } from './formerStays';
 /** When the members worked on a day, apart from the times of its jobs. */
 export interface CrewTimes {
   shifts: Row<'time_entries'>[];
-  /** Each counts like a job of whoever was there. */
+  /** Times at jobs whose timer began again later. Each counts like a job of the member who was there. */
   formerStays: Pick<TimesheetJob, 'assigned_to' | 'started_at' | 'completed_at'>[];
 }
 

@@ -13,7 +13,6 @@ export const lastDayOf = ({ first, mode }: Range): string => getBusinessDateOffs
 
 export const keyOf = (range: Range): string => `${range.first}|${lastDayOf(range)}`;
 
-/** The range before or after. */
 export const neighbourOf = ({ first, mode }: Range, direction: 1 | -1): Range => ({
   first: getBusinessDateOffset(first, direction * LENGTHS[mode]),
   mode,
@@ -21,7 +20,7 @@ export const neighbourOf = ({ first, mode }: Range, direction: 1 | -1): Range =>
 
 export const weekOf = (day: string): Range => ({ first: mondayOf(day), mode: 'week' });
 
-/** What a tap chooses. The fortnight ends with this week. */
+/** The ranges to choose with one tap. The fortnight ends with this week. */
 export function presetRanges(today: string): { labelKey: TextKey; range: Range }[] {
   const thisWeek = weekOf(today);
   const lastWeek = neighbourOf(thisWeek, -1);

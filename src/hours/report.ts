@@ -19,7 +19,6 @@ import type {
 } from '../../supabase/functions/_shared/hours/types';
 import type { ReportDay, ReportSection } from './types';
 
-/** One member's work of one day. */
 interface DayWork {
   own: Span[];
   /** On jobs of others. */
@@ -44,9 +43,9 @@ const noWork = (): DayWork => ({
 });
 
 /**
- * The sections with time on site out of the recorded visits too, where time in several spans counts once, and with
- * working time, which leaves out the accepted breaks. Pay stays as it is. A job without a lead is the owner's, whose
- * id is the business's.
+ * Adds the recorded visits to the sections' time on site, where overlapping time counts once, and the working time,
+ * which is without accepted breaks. Pay stays as it is. A job without a lead is the owner's, whose id is the
+ * business's.
  */
 export function withTimesheetReportStats(
   sections: readonly TimesheetSection[],
@@ -75,11 +74,11 @@ export function withTimesheetReportStats(
 
     const stays = staysByJob.get(job.id) ?? [];
     const timer = plausibleSpan(job.started_at, job.completed_at);
-    // Who helped has worked that day, also where nobody timed the job.
+    // A helper has worked that day, even if nobody timed the job.
     const hasHelped = timer || (job.status === 'completed' && job.helper_id !== lead);
     const present = [timer && lead, hasHelped && job.helper_id].filter((id) => id && memberIds.has(id));
     for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...present] as string[])) {
-      // The lead's own start and end of the job count for more than what their phone has noticed.
+      // The job's own timer outranks what the lead's phone has noticed.
       const visited = timer && worker === lead ? [] : stays.filter(({ visit }) => visit.worker_id === worker);
       const spans = visited.length ? visited.map(({ span }) => span) : timer ? [timer] : [];
       const ofTimer = timer && breakFor(job.id, worker, job.started_at, job.completed_at);

@@ -54,7 +54,7 @@ const fetchJobs = (businessId: string, first: string, last: string) =>
     { ms: JOBS_MS },
   );
 
-/** The time sheet of these days, or a failure: never a part of it. Days after `today` are never missing. */
+/** The complete time sheet of these days. Throws if a part can't be loaded. Days after `today` are never missing. */
 export async function loadTimesheetReport(
   businessId: string,
   first: string,

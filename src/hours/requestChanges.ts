@@ -1,6 +1,6 @@
 const listeners = new Set<() => void>();
 
-/** Told whenever the crew's requests to correct their hours change. Answers how to stop. */
+/** Calls the listener when the crew's requests to correct their hours change. Returns the function that ends this. */
 export function subscribeHoursRequests(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);

@@ -2,7 +2,7 @@ import type { TimesheetDay, TimesheetSection } from '../../supabase/functions/_s
 
 /** A day of the time sheets screen, whose times come from recorded visits too. */
 export interface ReportDay extends TimesheetDay {
-  /** The member was clocked on by an arrival of which their phone told late. */
+  /** The shift starts with an arrival that the member's phone reported late. */
   mayBeginEarlier: boolean;
   /** Of `bookedMinutes`, those of jobs that were timed. Only these compare with the time on site. */
   bookedTimedMinutes: number;
@@ -25,6 +25,6 @@ export interface ReportSection extends TimesheetSection {
 export interface Viewer {
   isOwner: boolean;
   seesPay: boolean;
-  /** Whose clocks tell the times. */
+  /** The time zone in which the times are shown. */
   zone: string;
 }

@@ -9,13 +9,13 @@ import type { ReportSection, Viewer } from './types';
 
 interface State {
   sections: ReportSection[];
-  /** Whose sections they are; null until a load has succeeded. */
+  /** The key of the loaded range; null until a load has succeeded. */
   loadedKey: string | null;
   isLoading: boolean;
   hasFailed: boolean;
 }
 
-/** The range's time sheet. The last one stays until the new one is there; the owner's knows the breaks too. */
+/** The range's time sheet; the last one stays until it has loaded. Only the owner's includes breaks. */
 export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'isOwner' | 'seesPay'>) {
   const key = keyOf(range);
   const { first } = range;

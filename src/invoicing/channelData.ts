@@ -7,8 +7,8 @@ import { invoiceEmailStatusFrom, type LastInvoiceEmail } from '@/payments/emailS
 import { ownerMailboxSendsEmail } from './ownerMailbox';
 import type { SendChannel } from './sendChannels';
 
-// What is remembered of how a client gets invoices. It only decides what is offered first, and is read while
-// the wizard opens: so the limits are short, and a read that fails counts as nothing known.
+// How a client got earlier invoices. This only decides which channel is offered first, and the wizard waits for it: so
+// the timeouts are short, and a read that fails counts as nothing known.
 
 const READ_MS = 3000;
 const WRITE_MS = 4000;

@@ -1,6 +1,6 @@
 // Another screen can open the invoices workspace on one invoice: it is searched for, found, then opened.
 
-/** What the workspace searches for to show a client's invoice. */
+/** The search text that finds a client's invoice. */
 export const clientInvoiceSearch = (invoiceNumber: number | null | undefined, clientName: string): string =>
   typeof invoiceNumber === 'number' ? `INV-${invoiceNumber}` : clientName;
 

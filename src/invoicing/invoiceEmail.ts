@@ -2,20 +2,20 @@ import { z } from 'zod';
 import { FunctionError, pause, refusalOf } from '@/core/net';
 import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emailData';
 
-// The answer to an e-mail can be lost while the e-mail still goes out. So the document's row is read before the
-// call, and again afterwards when the answer doesn't settle the outcome.
+// The answer can get lost though the e-mail is sent. So the document's row is read before the call, and again
+// afterwards if the outcome is unclear.
 
 export interface EmailOutcome {
   /**
-   * "waiting" can't go yet, and will by itself. "unconfirmed" may have gone out: the owner is asked to check before
-   * sending again.
+   * "waiting": the server will send it later. "unconfirmed": it may have been sent, so the owner is asked to check
+   * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
-  /** Why it failed. With "sent" it is "throttled" when the same e-mail had just gone, so that no second one did. */
+  /** Why it failed. "throttled" with "sent": the same e-mail had just been sent, so this one wasn't. */
   code?: string;
   /** With "throttled": "queued" while that e-mail is still on its way. */
   reason?: string;
-  /** The function's own words for a failure. */
+  /** The function's own message for a failure. */
   message?: string;
 }
 
@@ -69,7 +69,7 @@ function outcomeOf({ success, code, reason, message, error }: Answer): EmailOutc
   return code ? { kind: 'failed', code, message: message ?? error } : null;
 }
 
-/** Tells from the row what became of an e-mail. `before` is the row as it stood before the call. */
+/** Finds out from the row whether the e-mail was sent. `before` is the row as it was before the call. */
 async function reconcileEmailSend(
   invoiceId: string,
   before: EmailWitness | null,

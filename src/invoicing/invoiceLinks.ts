@@ -11,12 +11,12 @@ import { links } from '@/platform/links';
 
 export interface LinkedInvoice {
   share_token?: string | null;
-  /** A whole link, stored by the backend. It counts only where there is no token. */
+  /** A whole link, stored by the backend. Used only without a token. */
   short_view_url?: string | null;
   invoice_number?: number | null;
 }
 
-/** Ready for an address; empty when there is no usable token. */
+/** The token for a URL. Empty if it isn't usable. */
 const encoded = (token: unknown): string =>
   typeof token === 'string' ? encodeURIComponent(token.trim()) : '';
 
@@ -48,7 +48,7 @@ export function getInvoiceDownloadUrl(invoice?: LinkedInvoice | null): string | 
   }
 }
 
-/** What a text to the client says of an invoice; it is read again when the row at hand has no link. Never fails. */
+/** The link and the number for a text to the client. Reads the invoice if `loaded` has no link. Never fails. */
 export async function resolveInvoiceLink(
   invoiceId: string | null | undefined,
   loaded?: Embedded<LinkedInvoice>,
@@ -61,12 +61,15 @@ export async function resolveInvoiceLink(
   return { link: getInvoiceViewUrl(invoice) ?? '', invoiceNumber: String(invoice?.invoice_number ?? '') };
 }
 
-/** In the phone's browser. Nothing is said when that doesn't open. */
+/** Opens the link in the phone's browser, and ignores a failure. */
 export function openInvoiceLink(link: string | null): void {
   if (link) links.open(link).catch(() => {});
 }
 
-/** Shows an invoice's page in the phone's browser, or tells the user why not. With its id alone it is read first. */
+/**
+ * Shows an invoice's page in the phone's browser, or tells the user why not. With only an `id`, the invoice is read
+ * first.
+ */
 export async function viewInvoice(invoice?: LinkedInvoice | null, id?: string | null): Promise<void> {
   const { link } = await resolveInvoiceLink(id, invoice);
   if (!link && !id) return toast(t('invoices.noInvoiceToView'));

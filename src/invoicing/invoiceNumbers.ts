@@ -1,10 +1,10 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf, generateLocalUuid, isDuplicateKey } from '@/core/net';
 
-// Invoices and quotes of a business count up together.
+// A business's invoices and quotes share one sequence of numbers.
 
 const FIRST_NUMBER = 1000;
-/** Numbers from here on don't come from counting, and the column has little room above them. */
+/** Higher numbers weren't counted up, and the column has little room above them. */
 const NUMBER_LIMIT = 2_000_000_000;
 const TRIES = 5;
 
@@ -40,5 +40,5 @@ export async function withInvoiceNumber<T>(
 const isNumberTaken = (failure: unknown): boolean =>
   isDuplicateKey(failure) && failure.message.includes('invoice_number');
 
-/** Whoever has it can open the client's document. */
+/** Anybody with this token can open the client's document. */
 export const makeShareToken = (): string => generateLocalUuid().replaceAll('-', '');

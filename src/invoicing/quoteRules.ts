@@ -7,22 +7,22 @@ type Quote = Pick<Invoice, 'status' | 'accepted_at'>;
 export const PLAIN_QUOTE_META_FILTER =
   'quote_meta.is.null,quote_meta->>type.is.null,quote_meta->>type.neq.seasonal';
 
-/** By its mark alone: an offer whose terms are damaged is still no plain quote. */
+/** Checks only the type: an offer with damaged terms is still no plain quote. */
 export const isSeasonOffer = (quote: { quote_meta?: unknown }): boolean =>
   Object(quote.quote_meta).type === 'seasonal';
 
-/** Whether work can be booked as what the client accepted. */
+/** Whether the accepted work can be booked. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
 
 /** Whether the client's acceptance may be taken back. */
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && canBookQuote(quote);
 
-/** Whether its lines may still change. The offer of a season is made anew instead. */
+/** Whether its lines may still change. A season's offer is replaced instead. */
 export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 
-/** The invoice wizard works on jobs: this stands for a quote, which has none. */
+/** Wraps a quote, which has no job, in the job's shape that the invoice wizard needs. */
 export function quoteToWizardJob<Client>(
   quote: Pick<Invoice, 'id' | 'items' | 'total_amount' | 'status'> & { work_at?: string | null },
   client: Client | null,

@@ -2,7 +2,6 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 
-/** Clients of the business get no more reminders of unpaid invoices. */
 export async function turnOffBusinessInvoiceReminders(businessId: string): Promise<void> {
   const profile = await dataOf(
     getClient()

@@ -6,7 +6,7 @@ export * from '../../supabase/functions/_shared/invoices/sendChannels';
 
 type Delivery = { status?: InvoiceStatus | null; sent_via?: string | null };
 
-/** It is owed, but its client couldn't be reached when it was made, and nobody has sent it since. */
+/** Whether an unpaid invoice was never sent, as its client couldn't be reached. */
 export const hasReachedNobody = (invoice?: Delivery | null): boolean =>
   invoice?.sent_via === 'none' && isOneOf(OWED_INVOICE_STATUSES, invoice.status);
 

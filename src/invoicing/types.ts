@@ -45,7 +45,7 @@ export interface InvoiceSendRequest {
   isTaxInclusive: boolean;
   /** Trimmed. */
   invoiceNote?: string;
-  /** What it began with, also for a new document. */
+  /** The note before the user's edits, also for a new document. */
   storedNote?: string;
   gstFree: boolean;
   isQuote: boolean;
@@ -78,7 +78,7 @@ export interface InvoiceLinks {
 
 export interface EmailSendResult {
   success: boolean;
-  /** The e-mail may have gone out all the same. */
+  /** Nobody knows whether the e-mail was sent. */
   unconfirmed?: true;
   code?: string;
 }

@@ -20,12 +20,14 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
   'Bi-Monthly (8w)': 56,
   Quarterly: 90,
   '6 Months': 180,
-  // Only for names as they were stored: a series itself has the days of its normalised name.
+  // Older names that rows still have. The days of a series follow from its normalised name, not from these.
   Monthly: 30,
   'Every 4 Weeks': 28,
 };
 
-/** Imports count a quarter as 91 days, and lists a month as 30. Null where nothing comes close. */
+/**
+ * The closest frequency, as imports count a quarter as 91 days, and lists count a month as 30. Null if none is close.
+ */
 export const frequencyOfDays = (days: number | null): Frequency | null =>
   DB_FREQUENCIES.find((name) => days && Math.abs(FREQUENCY_DAYS[name] - days) * 12 < days) ?? null;
 

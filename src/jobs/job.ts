@@ -16,7 +16,7 @@ import { normalizeFrequency } from './frequencies';
 
 type Tables = Database['public']['Tables'];
 
-/** A job's row with its client; screens and the phone's copy may hold less of it. */
+/** A job's row with its client. On screens and in the phone's copy, columns may be missing. */
 export type JobRow = Partial<Omit<Tables['jobs']['Row'], 'status'>> & {
   id: string;
   status?: ShownStatus;
@@ -32,7 +32,7 @@ const CLIENT =
 /** The columns to read of a job that a card is to show. */
 export const JOB_WITH_CLIENT = `*, ${CLIENT}` as const;
 
-/** Those that `formatJobFromDB` takes. */
+/** The columns that `formatJobFromDB` needs. */
 const SHOWN_COLUMNS =
   `id, client_id, property_id, location_address, lat, lng, service_type, price, duration_minutes,
   sort_order, scheduled_date, fixed_start_time, status, skip_reason, decline_reason, notes, client_instructions,
@@ -42,13 +42,12 @@ const SHOWN_COLUMNS =
 type Trimmed<Text> = Text extends ` ${infer Rest}` | `\n${infer Rest}` ? Trimmed<Rest> : Text;
 type Listed<Text> = Text extends `${infer Name},${infer Rest}` ? Trimmed<Name> | Listed<Rest> : Trimmed<Text>;
 
-/** The same for the jobs of many weeks, of which a large business has tens of thousands. */
+/** Fewer columns, to read the jobs of many weeks: a large business has tens of thousands. */
 export const SHOWN_JOB_WITH_CLIENT = `${SHOWN_COLUMNS}, clients(${SHOWN_CLIENT})` as const;
 
-/** Columns to write to a job. */
 export type JobUpdate = Tables['jobs']['Update'];
 
-/** Of each group, one column makes no sense without the others. */
+/** Columns that only make sense together. */
 const TOGETHER = [
   ['price', 'extra_items', 'unit_line_items'],
   ['end_after_visits', 'end_on_date', 'visit_number'],
@@ -57,11 +56,11 @@ const TOGETHER = [
   ['scheduled_date', 'sort_order'],
 ];
 
-/** Those in which the update differs from the job as a screen holds it, with the others of their group. */
+/** The columns of `update` that differ from the job on screen, with the others of their group. */
 export function changedColumns(job: object, update: JobUpdate): string[] {
   const before: Record<string, unknown> = { ...job };
   const after: Record<string, unknown> = update;
-  // Screens don't hold every column. Of the others nobody knows whether they differ.
+  // A column that the screen hasn't loaded counts as changed.
   const isChanged = (column: string) =>
     column in update && !(column in before && isSameJson(after[column], before[column]));
   return Object.keys(update).filter((column) =>
@@ -69,17 +68,17 @@ export function changedColumns(job: object, update: JobUpdate): string[] {
   );
 }
 
-/** One visit of work, as the app holds it. */
+/** A visit in the form that the app's code uses. */
 export type Job = ReturnType<typeof formatJobFromDB>;
 
 const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
 const PAYMENT_STATUSES: PaymentStatus[] = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
 
-/** A version for a write that sets its own. The phone's clock may be slow, and it has to be later than the last. */
+/** The version for a write that sets one. It is later than `current`, even if the phone's clock is slow. */
 export const nextVersion = (current?: string | null): string =>
   new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
 
-/** Such a visit neither moves with its series nor is deleted. */
+/** Whether money was taken or is on its way. Such a visit stays when its series moves, and can't be deleted. */
 export const isMoneyCommitted = (paymentStatus: unknown): boolean =>
   isListed(MONEY_COMMITTED_STATES, paymentStatus);
 

@@ -1,6 +1,7 @@
 import { inEveryLanguage, type TextKey } from '@/i18n/messages';
 
-// A job without an address or a client carries a text in their place, in the language of when it was formatted.
+// Jobs without an address or a client have a placeholder text, in the language in which they were formatted. Here it
+// becomes null again.
 
 const unlessPlaceholder =
   (key: TextKey) =>

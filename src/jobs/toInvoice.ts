@@ -24,7 +24,7 @@ export const isUnbilledWork = (job: DoneJob): boolean =>
 /** Whether its client is still to be sent an invoice. */
 export const isToInvoice = (job: Visit): boolean => isUnbilledWork(job) && isBilledAlone(job);
 
-/** The owner has asked for the money in another way. */
+/** The owner has asked for the money without an invoice. */
 export const isOwedByHand = (job: Visit): boolean =>
   isPricedWork(job) && job.payment_status === 'invoiced' && !job.invoice_id && isBilledAlone(job);
 
@@ -34,7 +34,7 @@ interface MoreWork {
   bill_to_invoice_id?: string | null;
 }
 
-/** The invoice of an earlier visit that bills this work too: its lines stand there, so it has no price of its own. */
+/** The invoice of an earlier visit to which this work was added. The work then has no price of its own. */
 export const otherInvoiceOf = ({ payment_status, price, bill_to_invoice_id }: MoreWork): string | null =>
   payment_status === 'no_invoice' && !(Number(price) > 0) ? (bill_to_invoice_id ?? null) : null;
 

@@ -10,7 +10,7 @@ export interface MoveJobResult {
   seriesReanchored: boolean;
   crewNotified: boolean;
   queuedOffline: boolean;
-  /** The series follows later. */
+  /** The series moves once there is a network. */
   seriesQueued: boolean;
   seriesRefused: boolean;
   /** The caller may offer to tell the client of the new day. */
@@ -21,11 +21,11 @@ export interface MoveJobResult {
 
 export interface JobDeleteResult {
   archived: boolean;
-  /** It stayed, as somebody has changed it since the user saw it. */
+  /** The visit stayed, as somebody has changed it since the user saw it. */
   isChanged: boolean;
-  /** It is paid, or a payment is under way. */
+  /** The visit is paid, or a payment is under way. */
   blockedByPayment: boolean;
-  /** The client can still pay its invoice, which bills other work too. */
+  /** The client can still pay the visit's invoice, which bills other work too. */
   isInvoiceKept: boolean;
   /** The later visits stayed. */
   sweepFailed: boolean;

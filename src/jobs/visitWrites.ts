@@ -84,7 +84,7 @@ export function jobCrewUpdate({ assignedTo, helperId, helperKnown }: CrewChoice)
   return { assigned_to: assignedTo, helper_id: helperId && helperId !== assignedTo ? helperId : null };
 }
 
-/** The backend leaves out those that aren't pending any more. Returns the ids of those that were queued. */
+/** The backend skips jobs that aren't pending any more. Returns the ids of the jobs whose change was queued. */
 export const completeJobs = (changes: JobChange[], ms?: number): Promise<string[]> =>
   writeJobsAtOnce(
     changes,
@@ -109,7 +109,10 @@ const completion = z.looseObject({
   delinquent_invoices: z.number().optional(),
 });
 
-/** Completes a visit of a season, which counts it. Fails with the server's word, such as "plan_not_active". */
+/**
+ * Completes a visit of a season, and counts it there. Throws the server's code for a refusal, such as
+ * "plan_not_active".
+ */
 export async function completeSeasonalVisit(
   jobId: string,
   businessId: string | null,

@@ -5,7 +5,7 @@ import { getCachedTzid } from '@/core/identity';
 import { nowIn } from '@/scheduling/clock';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
 
-/** A job, or a shift under the names that a job's times have. */
+/** A job, or a shift with a job's column names. */
 export interface TimedWork {
   scheduled_date?: string | null;
   started_at?: string | null;
@@ -17,8 +17,8 @@ export interface TimedWork {
 const END_OF_WORK = '17:00';
 
 /**
- * When work ended that is only now said to be over. On its own day that is now. Later it is being caught up on, and
- * nobody looked at a clock when it ended. Days and hours are the business's.
+ * When work ended that is only now marked done: when its timer was stopped, or else now. After the work's own day
+ * nobody knows the time, so it is estimated. Days and hours are the business's.
  */
 export function workEndedAt(work: TimedWork = {}, now = new Date()): string {
   const here = nowIn(getCachedTzid(), now);
@@ -38,8 +38,8 @@ type LedWork = Pick<TimedWork, 'started_at' | 'completed_at'> & { assigned_to?: 
 const SLIP_MS = 15 * MINUTE_MS;
 
 /**
- * Whether the timer runs on when "Done" is taken back: so soon after it, and with nothing begun since, it was a slip. Else
- * its stop stays, as nobody may have been there.
+ * Whether the timer runs on after "Done" is undone. It does if that happens soon, and nothing else has begun since.
+ * Otherwise it keeps its end, as nobody may have been there.
  */
 export function runsOnAfterUndo(
   { started_at, completed_at, assigned_to }: LedWork,
@@ -51,19 +51,19 @@ export function runsOnAfterUndo(
   return !!started_at && now - stop <= SLIP_MS && !others.some(isNext);
 }
 
-/** Whether a job that is open again still has the stop of its timer. */
+/** Whether a reopened job keeps the end of its timer. */
 export const keepsStop = (work: LedWork, others: readonly LedWork[] = []): boolean =>
   !!work.started_at && !runsOnAfterUndo(work, others);
 
 function timerStopOf({ scheduled_date: day, completed_at }: TimedWork, today: string, zone: string) {
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);
-  // A stop from before the job moved to its present day doesn't count. But who works ahead stops the timer before the
-  // job's day too, today.
+  // If the timer was stopped before the job's day, the job has moved since, and the stop doesn't count. A stop today
+  // does: the crew works ahead.
   return stopDay < day && stopDay < today ? null : completed_at;
 }
 
-/** The end of the working day; of work that began later, when it should have been done. In milliseconds. */
+/** The end of the working day; for work that began after it, the booked end. In milliseconds. */
 export function guessedEnd({ started_at, duration_minutes }: TimedWork, day: string, zone: string): number {
   const endOfWork = endOfWorkOn(day, zone);
   return instantOf(started_at) > endOfWork ? bookedEnd(started_at, duration_minutes) : endOfWork;

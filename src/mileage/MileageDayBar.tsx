@@ -32,7 +32,7 @@ interface Props {
   onNeeds: () => void;
 }
 
-/** Leads from day to day, and to all else that the log offers. */
+/** Moves from day to day, and opens the log's other parts. */
 export function MileageDayBar(props: Props) {
   const { day, today, country, needsCount } = props;
   useLanguage();

@@ -27,7 +27,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** Finds a day by its trips. */
+/** Lets the user pick a day. Days with trips are marked. */
 export function MileageDayCalendar(props: Props) {
   const { visible, day, today, showAttention, onPick, onClose } = props;
   useLanguage();

@@ -29,7 +29,10 @@ interface Props {
   onLeave?: () => void;
 }
 
-/** A period's mileage deduction within the tax reports. Nothing for who may not see it, and where there is none. */
+/**
+ * A period's mileage deduction within the tax reports. Renders nothing for members who may not see it, and in countries
+ * without one.
+ */
 export function MileageReportLine({ country, startKey, endKey, ...link }: Props) {
   const { seeFinances } = useOfficePermissions();
   if (!MILEAGE_ENABLED || !country || !isMileageCountry(country) || !seeFinances) return null;

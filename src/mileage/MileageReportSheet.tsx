@@ -28,7 +28,6 @@ interface Props {
   visible: boolean;
   ctx: MileageContext;
   onClose: () => void;
-  /** Shows that day of the log. */
   onOpenDay: (day: string) => void;
 }
 

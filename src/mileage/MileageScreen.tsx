@@ -145,7 +145,7 @@ function MileageLog({ log, ctx }: LogProps) {
   const answerPlace = (isBusinessPlace: boolean) =>
     void whileSavingPlace(async () => {
       const isSaved = await log.saveStartPlace(isBusinessPlace);
-      // Where the question stood on the page, another sheet may be open by now.
+      // If the question was on the page, another sheet may be open by now.
       if (isSaved) setOpenSheet((open) => (open === 'startPlace' ? null : open));
     });
 
@@ -228,7 +228,7 @@ function MileageLog({ log, ctx }: LogProps) {
         ctx={ctx}
         onClose={closeSheet}
         onChanged={() => {
-          setChanges((count) => count + 1); // whose vehicle it is decides what the year adds up to
+          setChanges((count) => count + 1); // the vehicle's owner decides whether its trips count
           void load({ rebuild: false, fresh: true });
         }}
       />

@@ -62,7 +62,7 @@ const DAY_PATTERNS = {
   LLLL: { month: 'long' },
 } as const;
 
-/** "Thu 10 Apr" of a day such as "2025-04-10". What is no day comes back as it is. */
+/** "Thu 10 Apr" of a day such as "2025-04-10". An invalid day is returned unchanged. */
 export const formatDay = (
   day: string,
   country: Country,

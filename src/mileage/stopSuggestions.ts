@@ -63,11 +63,11 @@ async function workedOn({ businessId, userId, tz }: MileageContext, days: string
   return { pointsByDay, arrivals };
 }
 
-/** The newest of those that were made at that place */
+/** The newest stops at that place */
 export const stopsNear = (stops: readonly PhoneStop[], point: MapPoint | null): PhoneStop[] =>
   point
     ? stops.filter((stop) => haversineM(stop, point) <= STOP_MATCH_RADIUS_M).slice(0, MAX_SUGGESTIONS)
     : [];
 
-/** It isn't suggested again. */
+/** The stop isn't suggested again. */
 export const markStopTripAdded = (stop: PhoneStop): Promise<void> => setStopPurpose(stop, 'trip');

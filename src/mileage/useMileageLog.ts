@@ -19,7 +19,7 @@ import { loadTrips } from '@/utils/mileage/tripData';
 import type { PhoneStop } from '@/utils/mileage/tripStops';
 
 interface Week {
-  /** For whom it was loaded */
+  /** The context with which it was loaded */
   ctx: MileageContext;
   /** Its Monday */
   start: string;
@@ -50,21 +50,21 @@ const UNREAD: Log = {
 };
 
 interface LoadOptions {
-  /** Makes the automatic trips anew, where the member may. */
+  /** Rebuilds the automatic trips, if the member may do that. */
   rebuild?: boolean;
-  /** Reads the context anew. */
+  /** Loads the context again. */
   fresh?: boolean;
   /** Without a spinner */
   quiet?: boolean;
   day?: string;
-  /** In place of the one that is known */
+  /** Replaces the known context. */
   context?: MileageContext;
 }
 
 /** The log's viewed day and its week, read anew at each focus of the screen. `link` names the day that it opens on. */
 export function useMileageLog(link: { day: string } | undefined) {
   const [log, setLog] = useState(UNREAD);
-  // What a running load goes by: a newer one, or a tap, may have changed it since the last drawing.
+  // The latest state, for running loads: a newer load or a tap may have changed it since the last render.
   const latest = useRef(UNREAD);
   const loads = useRef(0);
   const isRecentPending = useRef(true);
@@ -154,7 +154,7 @@ export function useMileageLog(link: { day: string } | undefined) {
       show({ day: next });
       void load({ day: next, quiet: week?.start === weekRange(next).start });
     },
-    /** Answers whether it was saved. */
+    /** Returns whether it was saved. */
     async saveStartPlace(isBusinessPlace: boolean): Promise<boolean> {
       const { ctx } = latest.current;
       if (!ctx) return false;
@@ -172,7 +172,7 @@ export function useMileageLog(link: { day: string } | undefined) {
   };
 }
 
-/** Whether the answer about the start place is for the drives that are logged already. The first one is. */
+/** Whether the answer about the start place also changes the drives that are logged already. The first answer does. */
 async function holdsForEarlier({ settings, country, tz }: MileageContext, answer: boolean): Promise<boolean> {
   const before = settings?.home_office ?? null;
   if (before === null || before === answer) return before === null;
@@ -192,7 +192,7 @@ async function withStartedLog(ctx: MileageContext): Promise<MileageContext> {
   return settings === ctx.settings ? ctx : { ...ctx, settings };
 }
 
-/** In several rebuilds where one would leave the oldest days out */
+/** Rebuilds the days in groups: a single rebuild would leave the oldest days out. */
 async function rebuildDays(
   ctx: MileageContext,
   days: string[],

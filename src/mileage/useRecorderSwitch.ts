@@ -8,7 +8,7 @@ import { onAppStateChange } from '@/platform/appState';
 import type { MileageStatus } from '@/utils/mileage/status';
 import { useMileageEnable } from './offer/useMileageEnable';
 
-/** How the recorder of this phone stands, and the way to switch it on. `isOwners`: others have none. */
+/** The state of this phone's recorder, and how to switch it on. `isOwners`: other members have none. */
 export function useRecorderSwitch<Status extends MileageStatus>(
   isOwners: boolean,
   readStatus: () => Promise<Status | null>,
@@ -38,7 +38,7 @@ export function useRecorderSwitch<Status extends MileageStatus>(
         if (kind === 'failed') toastError(t('mileage.saveFailed'));
         await reload();
       }),
-    /** The screen must draw it. */
+    /** The screen must render it. */
     sheet,
   };
 }

@@ -4,7 +4,7 @@ import type { MileageContext } from '@/utils/mileage/records';
 import { searchTrips } from '@/utils/mileage/tripData';
 import { type CappedTrips, likePattern } from '@/utils/mileage/tripLists';
 
-/** So long nothing more may be typed before a search starts. */
+/** A search starts after this pause in the typing. */
 const SEARCH_DEBOUNCE_MS = 250;
 
 export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kind: 'done' } & CappedTrips);
@@ -40,7 +40,7 @@ export function useTripSearch(ctx: MileageContext | null, active: boolean) {
 
   useEffect(() => {
     if (!active) {
-      // An answer that is still on its way finds nobody who waits for it.
+      // Ignores an answer that is still on its way.
       searches.current += 1;
       return;
     }
@@ -48,7 +48,6 @@ export function useTripSearch(ctx: MileageContext | null, active: boolean) {
     return () => clearTimeout(timer);
   }, [active, text, ctx, search]);
 
-  /** Searches again at once. */
   const refresh = useStableCallback(async () => {
     if (active) await search();
   });

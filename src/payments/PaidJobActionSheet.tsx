@@ -16,7 +16,7 @@ interface Props {
   onExplainStripe: () => void;
 }
 
-/** The little that can be done with a job whose money is settled. */
+/** The few actions for a job whose money is settled. */
 export function PaidJobActionSheet(props: Props) {
   const { visible, stripePaid, viewUrl, downloadUrl, onClose } = props;
   useLanguage();

@@ -12,7 +12,7 @@ const CHECK_MS = 8000;
 export interface ChargeRefusal {
   outcome: 'refused';
   code?: string;
-  /** The server's own sentence. */
+  /** The server's message. */
   text?: string;
   /** The card processor's reason, with the code "stripe_error". */
   declineReason?: string;
@@ -87,7 +87,7 @@ function resultOf(answer: z.infer<typeof Answer>): ChargeResult {
   };
 }
 
-/** A bank can take longer than the call waits. The server marks the invoice before it asks the bank. */
+/** Finds out what became of a charge without an answer. The server marks the invoice before it asks the bank. */
 async function resultFromInvoice(invoiceId: string, failure: unknown): Promise<ChargeResult> {
   try {
     const read = getClient().from('invoices').select('status').eq('id', invoiceId).single();

@@ -3,11 +3,11 @@ import { t } from '@/i18n/messages';
 import { checkDeviceOwner } from '@/platform/biometrics';
 import type { OwnerCheck } from '@/platform/biometrics/types';
 
-/** Whether the phone is in its owner's hands. It never fails. */
+/** Asks for the phone owner's fingerprint, face or code. Never fails. */
 export const confirmWithBiometrics = (prompt: string): Promise<OwnerCheck> =>
   checkDeviceOwner({ prompt, cancel: t('common.cancel') }).catch(() => 'unavailable');
 
-/** Whether a client's saved card may be charged now. A phone without a lock can only ask. */
+/** Confirms a charge by the phone's screen lock, or by a dialog if it has none. */
 export async function confirmCharge(prompt = t('invoiceWizard.confirmChargeTitle')): Promise<boolean> {
   const check = await confirmWithBiometrics(prompt);
   if (check !== 'unavailable') return check === 'passed';

@@ -8,7 +8,7 @@ export const normaliseEmail = (address?: string | null): string => (address ?? '
 
 type Status = string | null | undefined;
 
-/** The status that stands for an invoice: one undelivered mail of its jobs outweighs all others. */
+/** The e-mail status of an invoice. An undelivered mail of one of its jobs outranks all others. */
 export function invoiceEmailStatusFrom(jobStatuses: readonly Status[], own?: Status): string | null {
   return jobStatuses.find(isUndeliveredEmailStatus) || jobStatuses.find(Boolean) || own || null;
 }

@@ -15,7 +15,7 @@ interface OwedJob {
   invoice?: Embedded<LinkedInvoice>;
 }
 
-/** Hands the phone a text that asks the client after the invoice. */
+/** Opens a text to the client that asks about the unpaid invoice. */
 export async function textInvoiceFollowUp(job: OwedJob): Promise<void> {
   if (!job.phone) return toastError(t('jobCard.noPhoneBody'));
   const { link, invoiceNumber } = await resolveInvoiceLink(job.invoice_id, job.invoice);

@@ -3,7 +3,7 @@ import { countedOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
 
-/** What clients owe, and which unpaid invoices among that had their payment declined. */
+/** How many invoices and finished jobs are owed, and how many unpaid invoices had their payment declined. */
 export async function fetchInvoiceAttentionCounts(client: BackendClient, businessId: string) {
   const unpaid = (status: InvoiceStatus, columns = 'id') =>
     client
@@ -28,8 +28,8 @@ export async function fetchInvoiceAttentionCounts(client: BackendClient, busines
 const MOST_ROWS = 1000;
 
 /**
- * How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. One that has
- * been texted or shared since is dealt with, though its mail stays marked as lost.
+ * How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. Invoices
+ * that were texted or shared since don't count.
  */
 export async function countUndeliveredInvoices(client: BackendClient, businessId: string): Promise<number> {
   const sent = <Columns extends string>(columns: Columns) =>
@@ -57,7 +57,7 @@ export async function countUndeliveredInvoices(client: BackendClient, businessId
 const ASK_AGAIN_MS = 5 * 60 * 1000;
 const missingUntil = new WeakMap<BackendClient, number>();
 
-/** No rows while the database is older than `email_status` of invoices. */
+/** No rows if the database has no `email_status` for invoices yet. */
 async function readUnlessMissing<Row>(client: BackendClient, read: () => Promise<Row[]>): Promise<Row[]> {
   if (Date.now() < (missingUntil.get(client) ?? 0)) return [];
   try {

@@ -43,7 +43,7 @@ async function markOnce(body: { invoiceId: string; paidAt?: string }): Promise<I
 
 interface JobMarkPaidResult {
   error: Error | null;
-  /** Why the backend left the job as it is. That is no error: the next load shows how it stands. */
+  /** Why the backend left the job as it is. That is no error: the next load shows its state. */
   refusal?: string;
 }
 

@@ -22,7 +22,7 @@ const readPayment = (jobId: string) =>
     CALL_MS,
   );
 
-/** `revertPaidInvoice` as a write of the invoice's jobs, which the database reopens with it. */
+/** Calls `revertPaidInvoice` as a write of the invoice's jobs, as the database reopens these too. */
 export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
   writeJobsOnline(
     (cached) => cached.invoice_id === invoiceId,

@@ -30,11 +30,14 @@ interface Payment {
   stripe_fee?: number | string | null;
 }
 
-/** Marking paid by hand writes a fee of 0, also over a card payment that was begun and never finished. */
+/**
+ * Whether the processor collected the money. A payment that was marked by hand has a fee of 0, even if a card payment
+ * had begun.
+ */
 const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
   !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
 
-/** The invoice decides where it was loaded with its payment. */
+/** If the invoice was loaded with its payment, that decides. */
 export function jobLooksStripePaid(job?: (Payment & { invoice?: Embedded<Payment> }) | null): boolean {
   if (!job) return false;
   const invoice = embeddedRow(job.invoice);

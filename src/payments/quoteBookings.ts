@@ -17,7 +17,7 @@ export interface QuoteBooking {
 interface QuoteBookings {
   /** By the quote's id. */
   bookings: Map<string, QuoteBooking>;
-  /** False while the database is older than the link from jobs to quotes. */
+  /** False if the database can't link jobs to quotes yet. */
   supported: boolean;
 }
 
@@ -40,7 +40,7 @@ export async function fetchQuoteBookings(
   }
 }
 
-/** Of several jobs from one quote, work to come says more than finished work, and the earliest most. */
+/** If a quote has several jobs, prefers work to come over finished work, and then the earliest. */
 export function quoteBookingsFromJobs(jobs: readonly BookedJob[]): Map<string, QuoteBooking> {
   const bookings = new Map<string, QuoteBooking>();
   for (const job of jobs) {
@@ -53,13 +53,13 @@ export function quoteBookingsFromJobs(jobs: readonly BookedJob[]): Map<string, Q
   return bookings;
 }
 
-/** Null for a single job that was skipped, such as by the rain: the database lets its quote be booked again. */
+/** Null for a one-off job that was skipped: the database lets its quote be booked again. */
 function stateOf(job: BookedJob): QuoteBooking['state'] | null {
   const { status, invoice_id, payment_status = 'unpaid', frequency } = job;
   const isBilled = !!invoice_id || !isOneOf(['unpaid', 'failed'], payment_status);
   if (status === 'completed' || isBilled) return 'done';
   if (!wasSkipped(job)) return 'booked';
-  // Its series goes on.
+  // A skipped visit's series goes on.
   return frequency ? 'done' : null;
 }
 
@@ -75,7 +75,7 @@ export class QuoteBookingRefusedError extends Error {
 
 const fieldsOf = (failure: unknown): Partial<DataError> => failure ?? {};
 
-/** Whether the database is older than the link from jobs to quotes. */
+/** Whether a call failed because the database can't link jobs to quotes yet. */
 export function isMissingOriginQuoteColumn(failure: unknown): boolean {
   const { code, message } = fieldsOf(failure);
   return (code === '42703' || code === 'PGRST204') && (!message || message.includes('origin_quote_id'));
@@ -99,7 +99,7 @@ interface QuoteLink {
   businessId: string;
 }
 
-/** Links a saved job to its quote. A database that can't hold the link has the quote voided, to show it as used. */
+/** Links a saved job to its quote. If the database can't do that, voids the quote, which marks it as used. */
 export async function recordQuoteBooked(link: QuoteLink): Promise<'linked' | 'voided'> {
   try {
     requireChange(await linkJob(link));

@@ -20,11 +20,11 @@ export interface QuoteValidity {
 }
 
 export const QUOTE_VALID_DAY_OPTIONS = [7, 14, 30] as const;
-/** As `valid_days`: the owner chose that it never expires. */
+/** The `valid_days` of a quote that never expires. */
 const NO_EXPIRY_VALID_DAYS = 0;
 const MOST_VALID_DAYS = 365;
 
-/** So many days from the sending on, no expiry, or the last day that the quote already has. */
+/** A number of days from the sending on, no expiry, or the last day that the quote already has. */
 export type QuoteValidityChoice = number | 'none' | 'keep';
 
 /** The day that a stored text begins with. */
@@ -73,7 +73,7 @@ export function validityColumns(
 const isValidityChosen = (quote?: Quote | null): boolean =>
   !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
 
-/** A quote expires only once it is sent. A draft may have waited past its last day, and nobody could accept it then. */
+/** Whether the quote would be expired when it is sent: a draft may have waited past its last day. */
 export const wouldArriveExpired = (quote: Quote, today = quoteBusinessToday()): boolean =>
   isQuoteExpired({ ...quote, status: 'sent' }, today);
 
@@ -98,7 +98,7 @@ export function draftSendValidityColumns(
 
 const RESEND_FALLBACK_VALID_DAYS = 14;
 
-/** For how many days an expired quote holds when it is sent again. */
+/** For how many days an expired quote is valid when it is sent again. */
 export const resendValidDays = (quote: Quote, businessDefault: unknown): number =>
   normalizeValidDays(quote.valid_days) ?? normalizeValidDays(businessDefault) ?? RESEND_FALLBACK_VALID_DAYS;
 

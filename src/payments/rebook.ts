@@ -15,7 +15,7 @@ export interface RebookRequest {
   minutes?: number | null;
 }
 
-/** The work of an invoice, to be booked once more. Its booking wizard is open while there is a `rebookFor`. */
+/** Books the work of an invoice once more. The booking wizard is open while there is a `rebookFor`. */
 export function useRebook() {
   const [rebookFor, setRebookFor] = useState<(RebookRequest & { client: BookingClient }) | null>(null);
 

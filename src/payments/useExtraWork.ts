@@ -19,7 +19,7 @@ interface ExtraWorkTarget {
   propertyId: string | null;
 }
 
-/** More work for an invoice that is still open. Its booking wizard is open while there is a target. */
+/** Books more work for an open invoice. The booking wizard is open while there is a target. */
 export function useExtraWork(reload: () => unknown) {
   const [extraWorkTarget, setTarget] = useState<ExtraWorkTarget | null>(null);
 

@@ -24,8 +24,8 @@ import { createRoot, type Root } from './root';
 import { StartFailedScreen, StartingScreen } from './Startup';
 import { Fonts } from '@/app/ui/theme';
 
-// These can't wait until a screen uses them: they show notices while the app is open, and take from the phone what belongs
-// to a member who signs out.
+// Imported at the start, before a screen uses them: they show notices while the app is open, and remove a member's data
+// from the phone at the sign-out.
 import '@/bankfeed/connections/connectionsData';
 import '@/messaging/push/channels';
 import '@/messaging/serverSms';
@@ -86,7 +86,7 @@ function useRegionalClient() {
   return { client, retry };
 }
 
-/** A link in a mail comes before all else, as it may sign somebody in. */
+/** A link from a mail is handled before all else, as it may sign somebody in. */
 function useMailedLink(root: Root) {
   const [link, setLink] = useState(mailedLink);
   function endLink(followed: Followed | null): void {
@@ -97,7 +97,7 @@ function useMailedLink(root: Root) {
   return { link, endLink };
 }
 
-/** Whether the app's fonts are there. The splash screen goes soon after, however long the rest takes. */
+/** Whether the app's fonts are loaded. Some seconds later the splash screen is hidden, even if the rest isn't ready. */
 function useFonts(): boolean {
   const [hasFonts, setHasFonts] = useState(false);
   useEffect(() => {

@@ -7,7 +7,7 @@ import { PlainButton, PlainScreen } from './Startup';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, lightText, useTheme } from '@/app/ui/theme';
 
-/** All that a member sees who was switched off. */
+/** The only screen for a member who was deactivated. */
 export function DeactivatedNotice() {
   // The owner may have switched them on again.
   useRefetchOnAppWake(

@@ -14,7 +14,7 @@ interface State {
   failure?: { thrown: unknown };
 }
 
-/** Shows its children, or the crash screen once one of them has failed while it was drawn. */
+/** Renders its children, or the crash screen after one of them has thrown while rendering. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
   override state: State = {};
 
@@ -39,7 +39,7 @@ const messageOf = (thrown: unknown) => (thrown instanceof Error ? thrown.message
 
 type CrashText = 'crashTitle' | 'crashBody' | 'restartApp' | 'restartFailed' | 'restartFailedBody';
 
-/** The lookup may be what failed. */
+/** Falls back to English, as the lookup of texts may be what failed. */
 function say(key: CrashText): string {
   try {
     return t(`alerts.${key}`) || en.alerts[key];

@@ -39,7 +39,6 @@ interface Props {
   state: RootState;
 }
 
-/** What every screen lives in. */
 export function Frame({ root, state }: Props) {
   return (
     <GestureHandlerRootView style={styles.fill}>
@@ -68,7 +67,7 @@ export function Frame({ root, state }: Props) {
 
 function Screens({ root, state }: Props) {
   const isAllowed = state.authGate === 'allowed';
-  // The form has done its part, and would look idle until it is known where the user works.
+  // The user has signed in, but isn't let in yet. Cover the form meanwhile, which would look idle.
   const isComingIn = !isAllowed && state.session !== null;
   const newcomer = isAllowed && state.newcomer;
   useEffect(() => {

@@ -45,8 +45,7 @@ import { initialRoute } from './startRoute';
 
 const Stack = createNativeStackNavigator<Routes>();
 
-/** All others are a column in the middle of a wide window. */
-const USES_THE_ROOM = new Set<RouteName>(['Calendar', 'Timesheets']);
+const FULL_WIDTH = new Set<RouteName>(['Calendar', 'Timesheets']);
 
 /** The home screen, opened in its crew view of today. */
 function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
@@ -54,7 +53,7 @@ function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
   useEffect(() => {
     const { routes, index } = navigation.getState();
     const params = { homeView: 'crew', filterDate: getBusinessToday() } as const;
-    // Each notice of the crew leads here: the home screens must not pile up.
+    // Each notification about the crew opens this route. The home screens must not pile up.
     if (routes[index - 1]?.name === 'Home') navigation.popTo('Home', params);
     else navigation.replace('Home', params);
   }, [navigation]);
@@ -66,8 +65,8 @@ function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
 }
 
 /**
- * Screens look up their texts while they draw, so each is drawn anew when the language changes. It is named by a function,
- * as its code runs only when it is opened.
+ * Renders the screen again when the language changes, as screens look up their texts while they render. Takes a
+ * function, so that the screen's code runs only when it is opened.
  */
 function inLanguage<Props extends object>(screen: () => ComponentType<Props>) {
   return function ScreenInLanguage(props: Props) {
@@ -123,7 +122,6 @@ interface Props {
   onPasswordChanged: () => void;
 }
 
-/** The screens that the user has now. */
 export function Navigator({ state, onPasswordChanged }: Props) {
   const { authGate, role } = state;
   const routes = routesFor(authGate === 'allowed', role);
@@ -136,7 +134,7 @@ export function Navigator({ state, onPasswordChanged }: Props) {
       initialRouteName={initialRoute(state, pageRoute())}
       screenOptions={{ headerShown: false }}
       screenLayout={({ route, children }) => (
-        <View style={[styles.screen, !USES_THE_ROOM.has(route.name) && screenColumn]}>{children}</View>
+        <View style={[styles.screen, !FULL_WIDTH.has(route.name) && screenColumn]}>{children}</View>
       )}
     >
       {routes.map((route) =>

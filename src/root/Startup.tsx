@@ -3,14 +3,14 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { t } from '@/i18n/messages';
 import { boldText, Spacing } from '@/app/ui/theme';
 
-// Screens for who can't be let in, or not yet.
+// Screens for users who can't enter the app, or not yet.
 
 export const PlainScreen = ({ children }: { children: ReactNode }) => (
   <View style={styles.screen}>{children}</View>
 );
 
 interface FontProps {
-  /** Without them the system's serves. */
+  /** While false, the system's font is used. */
   hasFonts: boolean;
 }
 
@@ -29,7 +29,7 @@ export const PlainButton = ({ label, hasFonts, onPress }: ButtonProps) => (
   </Pressable>
 );
 
-/** While it is being found out who is signed in. */
+/** Shown until it is known who is signed in. */
 export const StartingScreen = ({ hasFonts }: FontProps) => (
   <PlainScreen>
     <ActivityIndicator size="large" color="black" />

@@ -188,7 +188,7 @@ test('a start whose session can still be refreshed is left to the boot', async (
   await handleAuthEvent(root, 'INITIAL_SESSION', null);
   expect(root.get().authGate).toBe('booting');
 
-  setCachedUserId(owner.id); // it is somebody else's
+  setCachedUserId(owner.id); // the session is somebody else's
   await handleAuthEvent(root, 'INITIAL_SESSION', null);
   expect(root.get().authGate).toBe('signedOut');
   expect(await storage.get('sb-au-auth-token')).toBeNull();
@@ -214,7 +214,7 @@ test('a new crew member who was taken for an owner on a weak signal makes no bus
   const { db } = backend.regions.AU;
   await db.query("update auth.users set email = id || '@team.invalid' where id = $1", [crew.id]);
   await sessionOf('crew');
-  await getClient().auth.initialize(); // or it would tell of the sign-in twice
+  await getClient().auth.initialize(); // or the client would report the sign-in twice
   const outage = backend.faults.next({ path: /business_members/ }, 'cut', { times: Infinity });
   const root = rootAt('signedOut');
   const stop = followAuthEvents(root);

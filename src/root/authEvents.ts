@@ -31,17 +31,14 @@ const REGION_MS = 5500;
 
 const nextTurn = () => pause(0);
 
-/**
- * Follows what the live client says of sign-ins and sign-outs, one event after another. Call it again for
- * each new client. Answers how to stop.
- */
+/** Handles the live client's sign-ins and sign-outs, one event after another. Call it again for each new client. */
 export function followAuthEvents(root: Root): () => void {
   const revision = getClientRevision();
   const isReplaced = () => getClientRevision() !== revision;
   let handled: Promise<void> = Promise.resolve();
 
   const { data } = getClient().auth.onAuthStateChange((event, session) => {
-    // The client waits for what this answers, so it must not wait for the handling, which needs the client.
+    // The client waits until this callback has ended. So it must not wait for the handling, which needs the client.
     handled = handled
       .then(nextTurn)
       .then(() => handleAuthEvent(root, event, session, isReplaced))
@@ -81,7 +78,7 @@ export async function handleAuthEvent(
     }
   }
   const previousId = await adoptUser(userId);
-  // The client tells of a restored session in the same words as of a sign-in: then the data is needed.
+  // A restored session comes with the same event as a sign-in, but still needs the data: see `isNewSignIn`.
   const isSignIn = event === 'SIGNED_IN' || isInitial;
   if (isSignIn) await dropOldData(userId, previousId, isNewSignIn);
   await admit(root, userId);
@@ -108,7 +105,7 @@ async function tearDown(root: Root): Promise<void> {
   root.set({ ...SIGNED_OUT, hasExpired: wasAllowed && !isByHand });
 }
 
-/** The region that the account lives in, when it isn't the one that the app uses now. */
+/** The region in which the account lives, if the app now uses another one. */
 async function findOtherRegion(email: string): Promise<RegionConfig | null> {
   const config = await withTimeout(resolveRegion(email), REGION_MS).catch(() => null);
   const current = getRegion();
@@ -128,13 +125,13 @@ function moveToRegion(root: Root, email: string, config: RegionConfig): void {
     .catch(() => toastError(t('auth.regionalServerUnavailable')));
 }
 
-/** What another member left behind, and after a sign-in all that isn't tied to a change still to be sent. */
+/** Drops another member's data. After a sign-in, drops all data, unless changes still wait to be sent. */
 async function dropOldData(userId: string, previousId: string | null, isNewSignIn: boolean): Promise<void> {
   try {
     const isOthers = previousId !== null && previousId !== userId;
     if (isOthers || (isNewSignIn && (await getQueueStats()).total === 0)) await clearDataCaches();
   } catch {
-    // The screens load anew.
+    // The screens load their data anyway.
   }
 }
 
@@ -149,12 +146,12 @@ async function admit(root: Root, userId: string): Promise<void> {
   if (isStillTheirs()) root.set({ authGate: 'allowed' });
 }
 
-/** The changes that were made without a network. */
+/** Sends the offline changes, also those that were set aside. */
 export async function sendWaitingChanges(): Promise<void> {
   try {
     await requeueErroredActions();
   } catch {
-    // Those that wait can go all the same.
+    // The changes that weren't set aside can still be sent.
   }
   await syncOfflineActions();
 }

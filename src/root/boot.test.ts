@@ -26,7 +26,7 @@ const backend = freshBackend();
 const SESSION_KEY = 'sb-au-auth-token';
 const { owner, crew, stranger } = people;
 
-/** As the app finds it at its start. */
+/** Stores a session, as the app finds it at its start. */
 async function holdSession(who: PersonName, user_metadata = {}): Promise<void> {
   const session = await startSession(backend.regions.AU, people[who].id);
   Object.assign(session.user, { user_metadata });
@@ -197,7 +197,7 @@ async function bootOnStalledLine() {
   const boot = bootAuthGate(root);
   while (!root.get().session) await new Promise((resolve) => setImmediate(resolve));
   await vi.advanceTimersByTimeAsync(2000);
-  await storage.get(SESSION_KEY); // the phone's storage answers in turn
+  await storage.get(SESSION_KEY); // waits until the storage has answered earlier calls
   vi.useRealTimers();
   return { root, answer: () => (stall.release(), boot) };
 }

@@ -28,7 +28,7 @@ import {
 
 const SESSION_MS = 6000;
 const SET_SESSION_MS = 3000;
-/** For the membership, and again for the start route. */
+/** The time limit for the membership, and again for the start route. */
 export const MEMBER_MS = 5000;
 const SAFETY_MS = 15_000;
 const STORED_SESSION_MS = 2000;
@@ -42,9 +42,9 @@ export async function bootAuthGate(root: Root): Promise<void> {
     await hydrateAuthCache();
     if (getCachedRole() === 'office') beginOfficePermissionsRefresh();
     await hydrateOnboardedUsers();
-    // Other members' country is that of the owner's business.
+    // The country of other members is that of the owner's business, and doesn't show that they have set up their own.
     if (getCachedCountry() && isOwner()) markOnboarded(getCachedUserId());
-    // Nobody can tell more without a network, and the client would try for long to refresh an expired session.
+    // Without a network there is nothing to wait for, and the client would try for long to refresh an expired session.
     if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
     const knownId = knownMemberId();
     if (knownId) timer = setTimeout(() => void admitAsKnown(root, knownId), KNOWN_MEMBER_MS);
@@ -56,13 +56,13 @@ export async function bootAuthGate(root: Root): Promise<void> {
   }
 }
 
-/** The cached user, when the phone can tell their screens by itself. */
+/** The cached user, if the phone's data is enough to choose their screens. */
 function knownMemberId(): string | null {
   const [userId, role] = [getCachedUserId(), getCachedRole()];
   return role && unknownStateRoute(userId, role) !== 'Onboarding' ? userId : null;
 }
 
-/** On a weak signal the work begins from the phone's copy. The boot goes on, and what it learns still counts. */
+/** On a weak signal, lets the member work with the phone's data. The boot goes on, and its result still counts. */
 async function admitAsKnown(root: Root, userId: string): Promise<void> {
   const hasSession = (await getStoredSessionUserId()) === userId;
   const role = getCachedRole();
@@ -84,7 +84,7 @@ async function startFromClient(root: Root): Promise<void> {
   await admit(root, session.user.id);
 }
 
-/** For when the client can't tell: it may need a network to refresh the session that the phone holds. */
+/** Starts from the stored session when the client can't read it: to refresh it, the client may need a network. */
 async function startFromStorage(root: Root): Promise<void> {
   const stored = await readStoredSession();
   const userId = stored?.user.id;
@@ -111,7 +111,7 @@ async function isRefused(tokens: { access_token: string; refresh_token: string }
   return !stored?.refresh_token || stored.refresh_token === tokens.refresh_token;
 }
 
-/** Makes the phone's records those of the user. Answers who was known before. */
+/** Makes this the phone's user, and drops another user's caches. Returns the previous user's id. */
 export async function adoptUser(userId: string): Promise<string | null> {
   const previousId = getCachedUserId();
   if (previousId && previousId !== userId) clearAllAuthCaches();
@@ -133,14 +133,14 @@ async function admit(root: Root, userId: string): Promise<void> {
 }
 
 function endSignedOut(root: Root): void {
-  // Somebody signed in meanwhile, and the client's event leads them on.
+  // Somebody has signed in meanwhile. The client's event handles that.
   if (root.get().session) return;
   stopLanguageSync();
   clearAllAuthCaches();
   root.set(SIGNED_OUT);
 }
 
-/** Boots, and decides from what the phone knows when that takes too long. Answers how to stop waiting. */
+/** Boots. If that takes too long, decides from the phone's data. Returns a function that cancels this decision. */
 export function startBoot(root: Root): () => void {
   let timer = setTimeout(() => {
     void decideFromPhone(root, false);

@@ -36,7 +36,7 @@ import { keepRetryingReplay } from './replayRetry';
 import { isAtWork, type Root, type RootState } from './root';
 import { toastError } from '@/core/dialogs';
 
-// What the whole app does when the phone's situation changes. None of it may fail.
+// What the app does when the network changes, when it comes to the front, or after a sign-in. None of it may throw.
 
 function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {
@@ -54,7 +54,7 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
   }
 }
 
-/** They may have been taken away meanwhile. */
+/** The owner may have changed the rights meanwhile. */
 function refreshOfficeRights(): void {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
   if (!isOffice() || !userId || !businessId) return;
@@ -62,7 +62,7 @@ function refreshOfficeRights(): void {
   void loadMemberPermissions(userId, businessId, 'office');
 }
 
-/** For each report of the network, not only when it comes back. */
+/** Called for each report of the network, not only when it comes back. */
 function followNetwork(state: NetworkState): void {
   const isReachable = isNetReachable(state);
   // A phone reports its network at every start, and once more when it has found the internet.
@@ -90,7 +90,7 @@ function startReminders(userId: string): void {
   }).catch(() => {});
 }
 
-/** Logs what failed with nobody waiting for it. */
+/** Logs failures that no code has handled. */
 function logUnhandled(reason: unknown): void {
   const { message, stack } = (reason ?? {}) as Partial<Error>;
   const error = String(message || (reason as string) || 'Unknown');
@@ -99,7 +99,7 @@ function logUnhandled(reason: unknown): void {
 }
 
 const UPDATE_CHECK_MS = 3000;
-/** The log asks for as much as a screen: it waits until the first screens have what they need. */
+/** The mileage log sends as many requests as a screen, so it starts after the first screens have loaded. */
 const MILEAGE_LOG_MS = 8000;
 
 function noteLaunch(): void {
@@ -110,7 +110,7 @@ function noteLaunch(): void {
   breadcrumb('lifecycle', 'app_launch');
 }
 
-/** Starts all that follows the phone, the network and the sign-in. For the root. */
+/** Starts all that follows the phone, the network and the sign-in. Only for `App`. */
 export function useDrivers(root: Root, state: RootState, isClientReady: boolean): void {
   const { authGate, session, role, hasExpired } = state;
   const userId = session?.user.id;
@@ -149,7 +149,7 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
     if (authGate === 'allowed') return keepRetryingReplay();
   }, [authGate]);
 
-  // Who still sets up the business isn't asked for notifications yet.
+  // An owner who is still setting up the business isn't asked for notifications yet.
   const isWorking = isAtWork(state);
   useEffect(() => {
     if (!isWorking || !userId) return;
@@ -164,7 +164,7 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
     return () => clearTimeout(catchUp);
   }, [isClientReady, authGate, userId, role]);
 
-  // Told here, as the sign-in's screens bring a new host for toasts: the old one would go with the notice.
+  // Shown only now, as the sign-in's screens mount a new host for toasts. The old one would take the toast with it.
   useEffect(() => {
     if (authGate === 'signedOut' && hasExpired) {
       toastError(`${t('common.sessionExpired')} ${t('common.signInAgain')}`);

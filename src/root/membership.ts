@@ -18,8 +18,8 @@ import type { Root } from './root';
 import { sharedRead } from './sharedRead';
 
 /**
- * Learns the user's business, role and rights. It never fails: without an answer the phone's own record
- * counts. A late answer is dropped once somebody else has signed in.
+ * Loads the user's business, role and rights. Never throws: without an answer, the phone's own data counts. A late
+ * answer is dropped once somebody else has signed in.
  */
 export async function loadMembership(root: Root, userId: string): Promise<void> {
   const isStillTheirs = () => getCachedUserId() === userId;
@@ -41,7 +41,7 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     setCachedCanAutopay(member.can_autopay === true);
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
-    // An owner's start route waits for it: so it comes beside the team.
+    // Loaded beside the team, as an owner's start route waits for it.
     if (role === 'admin') loadOwnProfile(userId).catch(() => {});
     await Promise.all([rights, role !== 'operator' && learnFieldCrew(root, userId, businessId)]);
   } catch {
@@ -49,7 +49,7 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
   }
 }
 
-/** Once for a start: each read hides the finances until it is answered, and has the bell count anew. */
+/** Read once at a start: each read hides the finances until it is answered, and makes the bell count again. */
 const learnOfficeRights = sharedRead((userId) => {
   beginOfficePermissionsRefresh();
   return loadMemberPermissions(userId, getCachedBusinessId()!, 'office');
@@ -65,7 +65,7 @@ async function learnFieldCrew(root: Root, userId: string, businessId: string): P
 
 const readTeam = sharedRead((businessId) => loadTeamDirectory(businessId, { activeOnly: true }));
 
-/** Without an answer of the backend: in the role that the phone remembers, else as an owner. */
+/** Without an answer from the backend, uses the role that the phone remembers, or else that of an owner. */
 export function enterWithCachedRole(root: Root, userId: string): void {
   const role = getCachedRole();
   if (role) root.set({ role });

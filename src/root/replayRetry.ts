@@ -3,8 +3,8 @@ import { syncOfflineActions } from '@/core/offline/replay';
 const RETRY_MS = 60_000;
 
 /**
- * A signal that was only weak comes back without a word from the phone. With an empty queue too: photos and series may
- * still wait. Answers how to stop.
+ * Sends the offline queue each minute, as a phone doesn't report that a weak signal is better again. An empty queue
+ * too: photos and series may still wait.
  */
 export function keepRetryingReplay(): () => void {
   const retrying = setInterval(() => void syncOfflineActions(), RETRY_MS);

@@ -7,7 +7,10 @@ import { listenersOf } from '@/core/store';
 export interface RootState {
   /** "booting" until it is known whether somebody is signed in, and never again. */
   authGate: 'booting' | 'signedOut' | 'allowed';
-  /** As the backend's client told it last. Null after a start without a network, though the user is known. */
+  /**
+   * The last one that the backend's client has reported. Null after a start without a network, though the user is
+   * known.
+   */
   session: Session | null;
   startRoute: RouteName;
   /** The user has to set a new password first. */
@@ -17,9 +20,9 @@ export interface RootState {
   hasOperators: boolean;
   /** The user who has come to a home screen, or to a page of our web site, since the app started. */
   homeReachedBy: string | null;
-  /** The start route that the screens are built for. */
+  /** The start route at which the present screens were mounted. */
   builtFor: RouteName;
-  /** Whether they are built for a business with field crew. */
+  /** Whether the business had field crew at that time. */
   builtForCrew: boolean;
   /** The address of a user whom a mailed link has signed in, until they are told. */
   newcomer?: string;
@@ -32,7 +35,6 @@ type Change = Partial<Omit<RootState, 'builtFor' | 'builtForCrew'>>;
 export interface Root {
   get: () => RootState;
   set: (change: Change) => void;
-  /** Answers how to stop. */
   subscribe: (listener: () => void) => () => void;
 }
 
@@ -45,16 +47,15 @@ const NOBODY = {
   hasExpired: false,
 } satisfies Change;
 
-/** The change that leads to the sign-in. */
 export const SIGNED_OUT = { ...NOBODY, authGate: 'signedOut' } satisfies Change;
 
-/** The signed-in user, also while only the phone knows it. */
+/** The id of the signed-in user, even if only the phone knows it yet. */
 export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
 
 const hasComeHome = (state: RootState): boolean =>
   state.homeReachedBy !== null && state.homeReachedBy === userOf(state);
 
-/** Whether the member works in the app. Who is still setting up the business has none that could be asked about. */
+/** Whether the member works in the app. False for an owner who is still setting up the business. */
 export const isAtWork = (state: RootState): boolean =>
   state.authGate === 'allowed' && (state.startRoute !== 'Onboarding' || hasComeHome(state));
 
@@ -71,8 +72,8 @@ export function createRoot(): Root {
     get: () => state,
     set(change) {
       const next = { ...state, ...change };
-      // Once at home, a new start route is for the next start: new screens would cost a half-filled form. Views
-      // learn of the first crew member, or of none being left, by `useHasOperators`.
+      // Once the user has reached home, the screens aren't mounted again, or a half-filled form would be lost. A new
+      // start route counts at the next start, and components follow the crew with `useHasOperators`.
       if (!hasComeHome(next)) {
         next.builtFor = next.startRoute;
         next.builtForCrew = next.hasOperators;
@@ -87,8 +88,8 @@ export function createRoot(): Root {
 }
 
 /**
- * Names the screens that are up: with a new name, all are built anew. While somebody signs in, the fields
- * change one after another, and the sign-in form has to outlast that.
+ * The React key of the screens: when it changes, all are mounted anew. It stays the same during a sign-in, whose fields
+ * change one after another, or the form would be lost.
  */
 export function navigatorKey(state: RootState): string {
   const { authGate, builtFor, passwordChangePending, role, builtForCrew } =

@@ -3,9 +3,9 @@ import { onAuthCachesCleared } from '@/core/identity';
 const SERVES_MS = 10_000;
 
 /**
- * Makes a read whose answer serves all who ask for the same within seconds: at a start, the boot and then each
- * event of the client load what there is to know of the user. It asks anew after a failure, once somebody has
- * signed out, and after an empty answer: a new owner may be setting up the business right now.
+ * Makes a read whose answer is shared by all calls with the same id within seconds: at a start, the boot and each event
+ * of the client load the same data. It reads again after a failure, a sign-out or an empty answer, as a new owner may
+ * be setting up the business right now.
  */
 export function sharedRead<T>(read: (id: string) => Promise<T>): (id: string) => Promise<T> {
   let last: { id: string; askedAt: number; answer: Promise<T> } | null = null;

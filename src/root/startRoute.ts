@@ -29,7 +29,7 @@ export function unknownStateRoute(
   return isMember || wasOnboarded(userId) ? fallback : 'Onboarding';
 }
 
-/** Finds the route on which the user starts. It never fails; an owner's waits for the profile. */
+/** Sets the route on which the user starts. Never throws. An owner's route waits for the profile. */
 export async function resolveStartRoute(root: Root, userId: string): Promise<void> {
   const role = getCachedRole();
   if (role === 'deactivated') return;
@@ -73,7 +73,7 @@ async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
   }
 }
 
-/** Answers whether the owner has set up the business. */
+/** Returns whether the owner has set up the business. */
 export const loadOwnProfile = sharedRead(async (userId): Promise<boolean> => {
   const profile = await dataOf(
     getClient()
@@ -95,7 +95,7 @@ export const loadOwnProfile = sharedRead(async (userId): Promise<boolean> => {
 const CREW_STARTS: RouteName[] = ['OperatorHome', 'Settings'];
 const OFFICE_STARTS: RouteName[] = ['Onboarding', 'Home', 'AdminHome', 'OperatorHome'];
 
-/** The route on which new screens begin. `page` is that of our web site at which the browser was opened. */
+/** The route on which new screens begin. `page` is the page of our web site at which the browser was opened. */
 export function initialRoute(
   { authGate, role, passwordChangePending, startRoute }: RootState,
   page?: RouteName,

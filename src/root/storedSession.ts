@@ -4,8 +4,8 @@ import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 
-// The session as the backend's client keeps it on the device: for when the client itself can't tell, as a
-// session that has to be refreshed first needs a network.
+// Reads the session that the backend's client has stored on the device. The client itself can't return an expired
+// session without a network, as it has to refresh it first.
 
 const text = z.string().min(1).optional().catch(undefined);
 const StoredSession = z.object({
@@ -33,7 +33,7 @@ export async function getStoredSessionUserId(): Promise<string | null> {
   return (stored?.refresh_token && stored.user.id) || null;
 }
 
-/** Whether there is a session to go on with, of the user whom the phone knows. */
+/** Whether the stored session may still work, and belongs to the user whom the phone knows. */
 export async function isRecoverableStoredSession(): Promise<boolean> {
   const userId = await getStoredSessionUserId();
   return userId !== null && [null, userId].includes(getCachedUserId());

@@ -100,7 +100,7 @@ test.each<[string, DayJob[], Search, found: number]>([
   expect(search({ [wednesday]: run }, given)).toHaveLength(found);
 });
 
-/** Each visit by whose it is, and its distance from home */
+/** A run, given each visit's member and its distance from home */
 const crewRun = (...stops: [member: string | null, km: number][]): DayJob[] =>
   aRun(...stops.map(([, km]) => kmNorth(km))).map((stop, index) => ({
     ...stop,

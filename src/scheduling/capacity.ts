@@ -1,13 +1,12 @@
 import { Colors } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 
-/** Of a weekday for which the business has set no other length */
+/** The working minutes of a weekday for which the business has set none */
 export const USUAL_DAY_MINUTES = 400;
 
-/** Working minutes by weekday, 0 being Sunday. A weekday that is missing has the usual ones; with 0 nobody works. */
+/** Working minutes by weekday; 0 is Sunday. A missing weekday has the usual minutes; on one with 0 nobody works. */
 export type CapacityMap = Readonly<Partial<Record<number, number>>>;
 
-/** How full a day is. */
 export interface DayCapacity {
   bookedMinutes: number;
   maxMinutes: number;

@@ -31,7 +31,7 @@ export function minutesToTimeStr(minutes?: number | null): string {
   return [Math.floor(shown / 60), shown % 60].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-/** The time where the business is; on the phone for a business without a zone. */
+/** The time now, or at `at`, in the business's zone; in the phone's if the business has none. */
 export function nowIn(tzid?: string | null, at?: Date): Temporal.ZonedDateTime {
   const instant = at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()) : Temporal.Now.instant();
   const now = instant.toZonedDateTimeISO(Temporal.Now.timeZoneId());

@@ -9,7 +9,7 @@ export function calculateOrvaneBonus(km: number): number {
   return km >= gr ? 0 : gb * (1 - km / gr);
 }
 
-/** Km to the nearest job within which a day may run over, by `getOrvaneOverflowMins` */
+/** If the day's nearest job is within so many km, the day may run over by `getOrvaneOverflowMins`. */
 export const getOrvaneTightRadius = (): number => getCachedWeights().gt;
 export const getOrvaneMediumRadius = (): number => getCachedWeights().gm;
 /** Km within which nearness is worth a bonus */
@@ -34,7 +34,7 @@ export function getJobCluster({ address_text, lat, lng }: ClusterJob): string {
   return hasNumbers({ lat, lng }) ? `GRID:${lat!.toFixed(2)}_${lng!.toFixed(2)}` : UNKNOWN;
 }
 
-/** How often a run enters a cluster. Jobs without one change nothing. */
+/** How often a run enters a new cluster. Jobs without a cluster are ignored. */
 export function countClusterSegments(jobs: readonly ClusterJob[]): number {
   const clusters = jobs.map(getJobCluster).filter((cluster) => cluster !== UNKNOWN);
   const entered = clusters.filter((cluster, index) => cluster !== clusters[index - 1]);
@@ -56,7 +56,7 @@ export function clusterSegmentDelta(
 export interface DayCentroid {
   lat: number;
   lng: number;
-  /** Of how many jobs */
+  /** How many jobs have a location */
   count: number;
 }
 

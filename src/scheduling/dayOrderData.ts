@@ -3,7 +3,7 @@ import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
 
-/** The jobs that take a place in the order of a day, as it is stored. */
+/** The jobs of a day in their stored order, without skipped and archived ones. */
 export const fetchDayOrder = (businessId: string, date: string) =>
   readAllPages(() =>
     getClient()
@@ -13,7 +13,7 @@ export const fetchDayOrder = (businessId: string, date: string) =>
       .eq('scheduled_date', date)
       .notIn('status', SKIPPED_STATUSES)
       .not('archived', 'is', true)
-      // On the phone a job without a place comes first; the database would put it last.
+      // On the phone a job without `sort_order` comes first; by default the database puts it last.
       .order('sort_order', { nullsFirst: true })
       .order('created_at')
       .order('id'),
@@ -35,7 +35,6 @@ export async function applyScheduleUpdate(
   throw error;
 }
 
-/** Puts these jobs of a day into this order. */
 export async function saveDayOrder(date: string, ids: string[], ms?: number): Promise<void> {
   await dataOf(getClient().rpc('set_day_order', { p_target_date: date, p_ordered_ids: ids }), ms);
 }

@@ -13,7 +13,10 @@ import { getRunWorkload } from './runWorkload';
 const backend = freshBackend();
 const NOWHERE = { lat: 0, lng: 0 };
 
-/** Where the next visit of a weekly series is booked, due on a day of that length with these jobs. */
+/**
+ * Returns the day on which the next visit of a weekly series is booked, if its usual day has this length and these
+ * jobs.
+ */
 async function bookNext(
   clients: ReturnType<typeof aClient>[],
   minutes: (number | null)[],
@@ -86,7 +89,7 @@ test('a weekday without a length has the usual one for both', async () => {
   expect(await bookNext([client], [longest], null)).toBe(day(10));
   expect(await bookNext([client], [longest + 1], null)).toBe(day(11));
 
-  // By these days the app plans a new frequency.
+  // The app plans a new frequency with these working days.
   const app = await backend.clientFor('owner');
   const { data: book } = await app.rpc('frequency_change_candidates').throwOnError();
   const ofWeekday = { dow: new Date(day(10)).getUTCDay(), max_minutes: USUAL_DAY_MINUTES };

@@ -8,7 +8,7 @@ const INDEX = `${ROADS_KEY_START}index`;
 const MOST_ENTRIES = 8;
 const LONGEST_ENTRY = 600_000;
 
-/** What was kept under that name since then; null if there is nothing that can be read. */
+/** The roads kept as `name` after `since`; null if there are none that can be read. */
 export async function readKeptRoads(name: string, since: number): Promise<unknown> {
   try {
     const entry = JSON.parse((await storage.get(ROADS_KEY_START + name)) ?? 'null') as Record<
@@ -23,7 +23,7 @@ export async function readKeptRoads(name: string, since: number): Promise<unknow
 
 let writes = Promise.resolve();
 
-/** One after another, so that each entry is in the index. What can't be kept is looked up again. */
+/** Stores the roads of a run. Writes take turns, so that none drops another's entry from the index. Never fails. */
 export function keepRoads(name: string, legs: object[], isStillWanted: () => boolean): Promise<void> {
   const entry = JSON.stringify({ at: Date.now(), legs });
   const write = async () => {

@@ -1,3 +1,3 @@
-/** The item with the least value, the first of equals. There must be one. */
+/** The item with the least value; of equals, the first. Throws for an empty list. */
 export const leastBy = <T>(items: readonly T[], value: (item: T) => number): T =>
   items.reduce((best, item) => (value(item) < value(best) ? item : best));

@@ -4,7 +4,7 @@ export interface MapPoint {
   lng: number;
 }
 
-/** Whether it lies on the earth. 0, 0 does. */
+/** Whether the coordinates are possible. Unlike in `isPlaced`, 0, 0 counts. */
 export function validMapPoint(point: unknown): point is MapPoint {
   const { lat, lng } = (point ?? {}) as Record<keyof MapPoint, unknown>;
   return isWithin(lat, 90) && isWithin(lng, 180);
@@ -12,5 +12,5 @@ export function validMapPoint(point: unknown): point is MapPoint {
 
 const isWithin = (degrees: unknown, most: number) => typeof degrees === 'number' && Math.abs(degrees) <= most;
 
-/** Points less than about a metre apart have the same one. */
+/** Points less than about a metre apart have the same key. */
 export const mapPointKey = ({ lat, lng }: MapPoint): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;

@@ -40,7 +40,7 @@ const routeGeometryScope = (): string =>
 export const routeGeometryKey = (points: readonly MapPoint[]): string =>
   `${routeGeometryScope()}:${points.map(mapPointKey).join('|')}`;
 
-/** Whether these are the roads of a run of so many points. */
+/** Whether `legs` are the roads of a run with `count` points. */
 const validGeometry = (legs: unknown, count: number): legs is MapPoint[][] =>
   Array.isArray(legs) &&
   legs.length === count - 1 &&
@@ -76,7 +76,7 @@ export async function loadRoadGeometry(
   return signal?.aborted || !isSameSession() ? UNAVAILABLE : geometry;
 }
 
-/** Tells later whether the same member is signed in to the same backend as now. */
+/** Returns a function that tells whether the same member is still signed in to the same backend. */
 function sessionCheck(): () => boolean {
   const session = () => [routeGeometryScope(), getClientRevision(), findBackendClient()];
   const before = session();

@@ -61,7 +61,7 @@ test.each<[string, object | string, string, string]>([
     ),
   ).toBe(outcome);
   expect(events).toEqual(event ? [`road_table_${event}`] : []);
-  // Who can do without roads hears of no failure.
+  // Without `requireRoads`, a failure isn't thrown.
   expect((await fetchRoadTable(run(2))) !== null).toBe(outcome === 'table');
 });
 

@@ -33,7 +33,7 @@ interface TableAnswer {
 export const ROAD_TIMES_CAPPED = 'road_times_capped';
 export const ROAD_TIMES_UNAVAILABLE = 'road_times_unavailable';
 
-/** So many places one table has at most. */
+/** The limit of one table */
 export const MOST_POINTS = 60;
 const TABLE_MS = 9000;
 const LEGS_MS = 20_000;
@@ -45,8 +45,8 @@ let pausedUntil = 0;
 export const resetRoadTableMemo = (): void => void (pausedUntil = 0);
 
 /**
- * The drives between all points; null when they can't be had. With `requireRoads` that raises one of the two
- * errors above, but not when the server has no roads to offer at all.
+ * The drives between all points; null if they are unavailable. With `requireRoads` it throws one of the two errors
+ * above instead, unless the server offers no roads at all.
  */
 export async function fetchRoadTable(
   points: readonly MapPoint[],
@@ -95,7 +95,10 @@ export async function fetchRoadTable(
   }
 }
 
-/** The metres from each point to the next, null where no road leads. Null as a whole when they can't be had. */
+/**
+ * The metres by road from each point to the next, null for a leg without a road. Null as a whole if the server can't
+ * tell.
+ */
 export async function fetchLegDistances(points: readonly MapPoint[]): Promise<(number | null)[] | null> {
   if (points.length < 2 || points.length > MOST_POINTS || !(await isOnline())) return null;
   try {

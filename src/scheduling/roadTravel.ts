@@ -3,9 +3,9 @@ import type { RoadTable } from './roadTable';
 import { haversineKm, type RouteCost } from './route';
 import { isPlaced, type MaybePlaced } from './travel';
 
-/** Driving minutes per kilometre as the crow flies, where the roads don't tell. */
+/** Driving minutes per kilometre as the crow flies, if no road times are known. */
 const DEFAULT_MINS_PER_KM = 1.05;
-/** A table with fewer drives says too little of the roads around. */
+/** With fewer known drives, a table gives no reliable rate. */
 const SELF_FIT_MIN_PAIRS = 12;
 
 export const crowKm = haversineKm;
@@ -13,7 +13,7 @@ export const coordKey = mapPointKey;
 
 type Drives = Pick<RoadTable, 'durations'>;
 
-/** How long a kilometre as the crow flies takes by road; null when the drives don't tell. */
+/** Driving minutes per kilometre as the crow flies. Null for too few drives, or an implausible rate. */
 export function fitMinsPerKm(
   pairs: readonly { crowKm: number; driveMins: number }[],
   minPairs = 40,
@@ -38,13 +38,13 @@ export const fitTableMinsPerKm = ({ durations }: Drives, points: readonly MapPoi
   );
 
 interface RoadCostOptions {
-  /** In place of what the table tells */
+  /** Replaces the rate that the table gives */
   minsPerKm?: number;
-  /** Hears of each drive that is only estimated. */
+  /** Called for each drive that is only estimated. */
   onFallback?: () => void;
 }
 
-/** The seconds of a drive: by the table, else estimated. */
+/** Returns a function for a drive's seconds: from the table, else estimated. */
 export function makeRoadCost(
   table: Drives,
   points: readonly MapPoint[],
@@ -72,7 +72,7 @@ let remembered = new Map<string, number>();
 
 const driveKey = (from: MapPoint, to: MapPoint) => `${coordKey(from)}>${coordKey(to)}`;
 
-/** Keeps these drives for the workload of the day, and forgets the ones before. */
+/** Remembers these drives for `cachedRoadSeconds`, and forgets all earlier ones. */
 export function rememberRoadTravel(points: readonly MapPoint[], { durations }: Drives): void {
   remembered = new Map(
     points.flatMap((from, i) =>

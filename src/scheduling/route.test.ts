@@ -42,7 +42,7 @@ const ordersOf = (ids: string[]): string[][] =>
     ? [ids]
     : ids.flatMap((id, index) => ordersOf(ids.toSpliced(index, 1)).map((rest) => [id, ...rest]));
 
-/** Each order that differs by a reversed stretch, or by a short one that lies elsewhere. */
+/** Yields each order that differs by one reversed stretch, or by a short stretch in another place. */
 function* changesOf(ids: string[]): Generator<string[]> {
   for (let first = 0; first < ids.length; first++) {
     for (let last = first; last < ids.length; last++) {

@@ -3,9 +3,9 @@ import type { MapPoint } from './mapPoint';
 import { leastBy } from './leastBy';
 import { EXACT_MAX_STOPS, pathCost, solvePath, type CostMatrix } from './solver';
 
-/** How far a round trip and its reverse may differ, as a share, for the direction to choose between them. */
+/** If a round trip and its reverse differ by no more than this share, `direction` chooses between them. */
 const ROUND_TRIP_TIE = 0.01;
-/** How many stops between its ends `orderRoute` polishes. */
+/** With more stops than this between its ends, `orderRoute` skips the polishing. */
 const TWO_OPT_MAX_MIDDLE = 60;
 
 const EARTH_DIAMETER_KM = 12_742;

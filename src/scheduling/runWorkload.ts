@@ -25,7 +25,7 @@ export interface WorkloadEntry extends RunEntry {
   helper_id?: string | null;
 }
 
-/** Everyone's jobs when undefined, else a member's, or with null those without a worker. */
+/** Whose jobs count: a member's id, null for jobs without a worker, undefined for everyone's. */
 export type HomeCrewFilter = string | null | undefined;
 
 /** Each worker drives a run of their own; `fallbackAssignee` also does what is assigned to nobody. */
@@ -57,8 +57,8 @@ export function getRunWorkload(
 }
 
 /**
- * How full a day is on which each worker has so many minutes. A run that is too long is overtime, also when somebody
- * else has time left.
+ * How full a day is if each worker has `maxMinutes`. One run that is too long makes it overtime, even if another worker
+ * has time left.
  */
 export function capacityOfRuns({ totalMinutes, runMinutes }: RunWorkload, maxMinutes: number): DayCapacity {
   const day = getDayCapacity(totalMinutes, maxMinutes * Math.max(1, runMinutes.length));

@@ -5,7 +5,7 @@ import { isProtectedWork, lastBegunIn, readStop, type RunDay, type RunEntry, typ
 import type { RunDiagnostic } from './runTimes';
 import type { MaybePlaced } from './travel';
 
-/** The job that looks for its place. */
+/** The job to place in the run. */
 export interface NewJob extends MaybePlaced {
   duration_minutes?: number | null;
   fixed_start_time?: string | null;
@@ -19,7 +19,7 @@ export interface SlotOption {
   label: string;
   /** "~ 08:10 - 08:40", or that the time isn't known yet */
   window: string;
-  /** In run order; the number of stops for the end of the run */
+  /** How many stops of the run come before the place */
   insertIndex: number;
   sort_order: number;
   /** Lower is better. */
@@ -61,13 +61,12 @@ export type SlotFlag =
 
 export const CANDIDATE = '__quick_add_candidate__';
 
-/** The new job as a stop of the run */
 export const candidateStop = (job: NewJob): Stop => readStop({ ...job, id: CANDIDATE });
 
 export const hasNoLength = ({ duration_minutes }: NewJob): boolean =>
   (duration_minutes ?? USUAL_MINUTES) <= 0;
 
-/** What is left of a day. */
+/** How much of a day has passed. */
 export function dayLimits({ date, tzid }: RunDay) {
   const now = nowIn(tzid);
   const today = now.toPlainDate().toString();
@@ -79,8 +78,8 @@ export function dayLimits({ date, tzid }: RunDay) {
 }
 
 /**
- * Today's run as it goes on: what is left isn't begun before now. An appointment that was missed is worked in its turn,
- * and a job that was passed over comes next.
+ * Continues today's run from `now`: no remaining stop begins earlier. Missed appointments lose their fixed time. Jobs
+ * that were passed over take their time before the next stop.
  */
 export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };
@@ -101,7 +100,7 @@ export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart
   };
 }
 
-/** How a place is named, whatever it costs. */
+/** A place's position in the run, and its name. */
 export function placeAt(
   index: number,
   run: readonly RunEntry[],

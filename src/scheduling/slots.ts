@@ -23,8 +23,8 @@ const DAY = 24 * 60;
 const BETTER_RETURN_MINUTES = 5;
 
 /**
- * All places of a day, those first where the job fits: after now, before closing and without a clash. The
- * time of the others is for the user to settle.
+ * All places of a day. Those where the job fits come first: after now, before closing and without a clash. In the
+ * others, the user must settle the time.
  */
 export function buildQuickAddSlotOptions(
   dayJobs: readonly RunEntry[],
@@ -94,7 +94,6 @@ const toSettle = (option: SlotOption): SlotOption => ({
   window: t('quickAdd.timeToConfirm'),
 });
 
-/** The places where the job fits. */
 export const buildAvailableSlotOptions = (
   ...day: Parameters<typeof buildQuickAddSlotOptions>
 ): SlotOption[] => buildQuickAddSlotOptions(...day).filter((option) => !isManual(option));
@@ -103,7 +102,7 @@ export const buildAvailableSlotOptions = (
 export const pickSuggestedSlot = (options: readonly SlotOption[]): SlotOption | null =>
   options.length ? leastBy(options, (option) => option.efficiency_score) : null;
 
-/** The places by what the job costs there. A locked time on the day makes them `anchoredInsertionOptions`. */
+/** The places for a job, each with its score. On a day with a locked time, returns `anchoredInsertionOptions`. */
 export function buildSlotOptions(
   dayJobs: readonly RunEntry[],
   job: NewJob,
@@ -120,7 +119,9 @@ export function buildSlotOptions(
   return scoredPlaces(run, job, timeStrToMinutes(anchorTime || dayStart), closing, home);
 }
 
-/** The same for every place also when nobody knows where the job is. `run` must be in run order. */
+/**
+ * Like `buildSlotOptions`, but also offers every place if the job's location is unknown. `run` must be in run order.
+ */
 const quickAddInsertionOptions = (
   run: readonly RunEntry[],
   job: NewJob,

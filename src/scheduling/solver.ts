@@ -1,5 +1,4 @@
-// Finds the cheapest path from a start through all stops to an end. It runs on the thread that draws the
-// app, so its work is bounded.
+// Finds the cheapest path from a start through all stops to an end. It runs on the UI thread, so its work is bounded.
 
 export const EXACT_MAX_STOPS = 12;
 const POLISH_MAX_STOPS = 200;
@@ -18,7 +17,6 @@ export interface CostMatrix {
 }
 
 export interface Path {
-  /** The stops in the order of the visits. */
   order: number[];
   /** Nothing was left to improve. */
   polished: boolean;

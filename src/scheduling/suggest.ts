@@ -7,7 +7,7 @@ import type { RunEntry } from './runStops';
 import type { SlotOption } from './slotOption';
 import { isPlaced, SAME_ADDRESS_KM, type MaybePlaced } from './travel';
 
-/** On days with more jobs that have a place, the cheapest detour decides. */
+/** On days with more jobs that have a location, the cheapest detour decides. */
 const ROUTE_ENGINE_MAX_JOBS = 10;
 
 const NEW_JOB = '__NEW_JOB__';
@@ -15,7 +15,7 @@ const MARGIN_KM = 1e-9;
 
 export interface SlotSuggestion {
   slot: SlotOption;
-  /** Which rule chose it. With "overflow" no place is free whose time is settled. */
+  /** Which rule chose the slot. With "overflow" the job fits nowhere, so the user must settle the time. */
   basis: 'overflow' | 'only' | 'append' | 'insertion' | 'route' | 'score';
 }
 
@@ -45,7 +45,8 @@ export function suggestQuickAddSlot(
     return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
 
   const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
-  // Few runs follow the route that it is picked from. Nobody leaves a house to come back for more work there.
+  // `insertIndex` is that of an ideal route, which few runs follow. A place beside work at the same address wins:
+  // nobody leaves and comes back.
   const isThere = (job?: RunEntry) =>
     isPlaced(job) && job.status !== 'completed' && haversineKm(job, newJob) < SAME_ADDRESS_KM;
   const beside = free.filter((slot) => isThere(run[slot.insertIndex - 1]) || isThere(run[slot.insertIndex]));
@@ -70,8 +71,8 @@ function cheapestInsertion(
   home: MaybePlaced | null | undefined,
   direction: RouteDirection,
 ): SlotOption {
-  // A run that works its way back ends at home, and one that works its way out begins there. The long
-  // drive at its other end counts for no place.
+  // With "farthest" the run ends near home, with "nearest" it begins there. Only that drive counts, and not the long
+  // one at the other end.
   const start = direction === 'nearest' ? home : null;
   const end = direction === 'farthest' ? home : null;
   const km = (from?: MaybePlaced | null, to?: MaybePlaced | null) =>

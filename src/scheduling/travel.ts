@@ -5,7 +5,7 @@ import { getCachedWeights } from './weights';
 /** Places closer than this are one address. */
 export const SAME_ADDRESS_KM = 0.05;
 
-/** A job, a home: their coordinates may not be known. */
+/** Something whose coordinates may be unknown, such as a job or a home. */
 export interface MaybePlaced {
   lat?: number | null;
   lng?: number | null;

@@ -13,7 +13,7 @@ const kept = async () => JSON.parse((await storage.get(KEY)) ?? 'null');
 
 beforeAll(() => signInApp(backend, 'crew'));
 
-/** The next answer of the server, in place of its own. */
+/** Replaces the server's next answer. */
 const answer = (body: unknown) =>
   backend.faults.next({ path: '/functions/v1/orvane-weights' }, { status: 200, body });
 

@@ -3,8 +3,7 @@ import { withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { PLACEMENT_WEIGHTS } from '../../supabase/functions/_shared/placementWeights';
 
-// The server may tune how a place for a job is judged, so read the numbers with `getCachedWeights` whenever one is
-// needed.
+// How a place for a job is scored. The server can change the weights, so call `getCachedWeights` each time.
 
 export type PlacementWeights = Readonly<typeof PLACEMENT_WEIGHTS>;
 
@@ -19,7 +18,7 @@ const isComplete = (value: unknown): value is PlacementWeights =>
     (name) => typeof (value as Record<string, unknown> | null)?.[name] === 'number',
   );
 
-/** Takes what this phone kept last, then what the server says now. */
+/** Uses the weights that this phone stored last, then the server's. */
 export async function fetchAndCacheWeights(): Promise<void> {
   try {
     const kept = parsed(await storage.get(KEY));

@@ -35,7 +35,7 @@ const Breaks: z.ZodType<AcceptedBreak[]> = z.array(
     ),
 );
 
-/** Throws for a row that makes no sense: a break that isn't sure must not shorten anybody's pay. */
+/** Throws if a row is invalid: a doubtful break must not shorten anybody's pay. */
 function breaksIn(rows: unknown): AcceptedBreak[] {
   const { data } = Breaks.safeParse(rows);
   if (!data) throw new Error('time_storage_invalid');
@@ -47,12 +47,12 @@ function breaksInText(text: string): AcceptedBreak[] {
   try {
     rows = JSON.parse(text);
   } catch {
-    // No rows, which isn't valid either.
+    // `rows` stays undefined, which `breaksIn` refuses.
   }
   return breaksIn(rows);
 }
 
-/** Whose breaks are read, and through which client. */
+/** The signed-in member, and the backend client's revision. */
 interface Reader {
   userId: string;
   businessId: string;
@@ -80,7 +80,7 @@ function requirePresent(reader: Reader): void {
 const mayRead = ({ userId, businessId }: Reader, row: AcceptedBreak): boolean =>
   row.business_id === businessId && [businessId, row.worker_id].includes(userId);
 
-/** As they were when they were last read. */
+/** The accepted breaks as they were last read. */
 export async function cachedAcceptedWorkBreaks(jobIds: readonly string[]): Promise<AcceptedBreak[]> {
   const reader = presentReader();
   const text = reader && (await storage.get(reader.key));
@@ -89,7 +89,7 @@ export async function cachedAcceptedWorkBreaks(jobIds: readonly string[]): Promi
   return breaksInText(text).filter((row) => wanted.has(row.job_id) && mayRead(reader, row));
 }
 
-/** Reads them from the backend, and keeps them on the phone. */
+/** Reads the accepted breaks from the backend, and stores them on the phone. */
 export async function readAcceptedWorkBreaks(jobIds: readonly string[]): Promise<AcceptedBreak[]> {
   const reader = presentReader();
   if (!reader || !jobIds.length) return [];
@@ -121,7 +121,7 @@ async function fetchBreaks(jobIds: string[], reader: Reader): Promise<AcceptedBr
   throw new Error('hours_response_invalid');
 }
 
-/** What can't be read is replaced: it is only a copy. */
+/** A broken list counts as empty: it is only a copy. */
 function othersIn(text: string | null): AcceptedBreak[] {
   try {
     return breaksInText(text ?? '[]');

@@ -168,7 +168,7 @@ test('whoever signs in again finds the timer as they left it', async () => {
   await refreshAutoTimer('schedule-change');
   expect(getAutoTimerStatus()).toMatchObject({ state: 'ready', count: 2 });
 
-  // Another member doesn't, and ends what the first one left.
+  // If another member signs in between, it stays off.
   await signOut();
   await signIn('crew');
   await refreshAutoTimer('schedule-change');

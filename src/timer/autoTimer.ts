@@ -30,15 +30,15 @@ import { syncTimeLogs } from './sync/syncTimeLogs';
 // Keeps the phone's fences in step with the worker's jobs while the automatic timer is switched on. The backend, the
 // phone and its user may all change meanwhile, so each refresh looks again before it acts.
 
-/** For whom the fences were set. */
+/** The member for whom the fences were set. */
 const WORKER_KEY = 'AUTOTIMER_WORKER_ID';
-/** Who had the timer on when they signed out: it is switched on again once they are back. */
+/** The member who had the timer on at sign-out. Signing in again switches it on. */
 const RESTORE_KEY = 'AUTOTIMER_RESTORE_FOR';
 
 const MAINTENANCE_MS = MINUTE_MS;
 const LEAST_PAUSE_MS = MINUTE_MS;
 const STUCK_MS = 90_000;
-/** Systems lose fences now and then. */
+/** Phones lose fences now and then, so they are set again. */
 const RENEWAL_MS = 120 * MINUTE_MS;
 const DRAIN_PAUSE_MS = 5 * MINUTE_MS;
 const SIGN_OUT_MS = 15_000;
@@ -52,18 +52,18 @@ type RefreshReason =
   | 'maintenance'
   | 'schedule-change'
   | 'mileage-on';
-/** The user waits for these. */
+/** The user waits for these refreshes. */
 const FORCED = new Set<RefreshReason>(['toggle-on', 'toggle-off', 'settings', 'retry']);
 
 interface Refresh {
   reason: RefreshReason;
   startedAt: number;
-  /** Whose jobs they are; null when nobody is signed in. */
+  /** The member who was signed in when the refresh began, or null. */
   scope: Scope | null;
   epoch: number;
 }
 
-/** Rises when the user turns the switch, and when they sign out: what began before must not turn it back. */
+/** Rises when the user turns the timer on or off, or signs out. Work of an earlier epoch must not undo that. */
 let epoch = 0;
 let running: Refresh | null = null;
 let waiting: RefreshReason | null = null;
@@ -73,16 +73,15 @@ let drainedAt = 0;
 let isStoppedAsUnsafe = false;
 
 const NO_FENCES = { signature: null as string | null, day: null as string | null, at: 0 };
-/** The fences that were set last. */
 let registered = NO_FENCES;
 
-/** In both directions, as the phone's clock may have been set back. */
+/** Positive even if the phone's clock was set back. */
 const timeSince = (at: number): number => Math.abs(Date.now() - at);
 
 export const isAutoTimerEnabled = async (): Promise<boolean> =>
   (await storage.get(ENABLED_KEY).catch(() => null)) === '1';
 
-/** The user's switch. Refresh afterwards. */
+/** Stores the user's choice. Refresh afterwards. */
 export async function setAutoTimerEnabled(isOn: boolean): Promise<void> {
   epoch += 1;
   await storage.remove(RESTORE_KEY).catch(() => {});
@@ -93,7 +92,7 @@ export async function setAutoTimerEnabled(isOn: boolean): Promise<void> {
 
 const switchOffSilently = (): Promise<void> => storage.set(ENABLED_KEY, '0').catch(() => {});
 
-/** After a change to the jobs that it watches, say. It never throws: the status tells what went wrong. */
+/** Brings the fences in line with the worker's jobs. Never throws: the status tells what went wrong. */
 export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
   if (!autoTimerCapable() || signOuts) return;
   const isForced = FORCED.has(reason);
@@ -117,7 +116,7 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
-  // With the timer off there is hardly anything to send. It waits a minute, as a start of the app asks for a lot.
+  // With the timer off, `keepMaintaining` sends the little that there is, a minute after the start.
   if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
   const next = waiting;
@@ -126,17 +125,17 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
 }
 
 const isLatest = (refresh: Refresh): boolean => refresh === running;
-/** Whether the same member is still signed in, too. */
+/** Whether it is the latest refresh, and the same member is still signed in. */
 const isOwn = (refresh: Refresh): boolean => isLatest(refresh) && !!refresh.scope && isCurrent(refresh.scope);
 
 const forgetSignature = (): void => void (registered = { ...registered, signature: null });
 
-/** A refresh that was overtaken has nothing to say. */
+/** Ignores the news of a refresh that a later one has replaced. */
 function report(refresh: Refresh, news: Partial<AutoTimerStatus>): void {
   if (isLatest(refresh)) reportAutoTimer(news);
 }
 
-/** Takes the fences away, and says why. */
+/** Removes the fences, and reports why. */
 async function stopWatching(refresh: Refresh, news: Partial<AutoTimerStatus>): Promise<void> {
   if (!isLatest(refresh)) return;
   forgetSignature();
@@ -221,11 +220,11 @@ async function updateFences(refresh: Refresh, isForced: boolean): Promise<void> 
   logger.logEvent('autotimer_geofences_synced', { count: list.length, dropped, ok, reason });
 }
 
-/** The same for the same jobs in the same order, each within a metre. */
+/** Equal for the same jobs in the same order, at positions equal to a metre. */
 const signatureOf = (targets: readonly FenceTarget[]): string =>
   targets.map(({ jobId, lat, lng }) => `${jobId}:${lat.toFixed(5)}:${lng.toFixed(5)}`).join('|');
 
-/** Whether the same fences must be set anew: they are old, or the system has lost them. */
+/** Whether unchanged fences must be set again: they are old, or the system has lost them. */
 async function areFencesDue(refresh: Refresh, count: number): Promise<boolean> {
   if (timeSince(registered.at) >= RENEWAL_MS) return true;
   if ((await geofencesRegistered()) !== false) return false;
@@ -278,7 +277,7 @@ function keepMaintaining(): void {
   }, MAINTENANCE_MS);
 }
 
-/** Each time that the app comes to the front. It never throws. */
+/** Call it each time the app comes to the front. Never throws. */
 export async function autoTimerForeground(): Promise<void> {
   keepMaintaining();
   await refreshAutoTimer('foreground');

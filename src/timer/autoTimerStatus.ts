@@ -6,7 +6,7 @@ export interface AutoTimerStatus {
     | 'checking'
     /** The app may not use the phone's location in the background. The timer was switched off. */
     | 'permission'
-    /** By us, for all phones. */
+    /** We have paused all phones' timers. */
     | 'paused'
     /** This build of the app would lose its fences whenever the phone is started anew. */
     | 'needs-update'
@@ -15,18 +15,18 @@ export interface AutoTimerStatus {
     | 'location-off';
   /** How many jobs have a fence. */
   count: number;
-  /** How many jobs of today and tomorrow have none, as their position isn't known. */
+  /** How many jobs of today and tomorrow have no fence, as their position isn't known. */
   missing: number;
-  /** How many have none, as the phone watches no more. */
+  /** How many jobs have no fence, as the phone allows no more. */
   limited: number;
-  /** The clients of today's jobs among them. */
+  /** Today's clients among `missing`. */
   missingNames?: readonly string[];
   limitedNames?: readonly string[];
-  /** The clients of today's jobs that have none, as it would reach the business's own address. */
+  /** Today's clients whose jobs have no fence, as it would reach the business's own address. */
   nextToHomeNames?: readonly string[];
 }
 
-/** For a phone without fences. The names go too: they may be of another member's clients. */
+/** The status without fences. It clears the names too: they may be another member's clients. */
 export const NOTHING_WATCHED = {
   count: 0,
   missing: 0,
@@ -42,7 +42,6 @@ let status: AutoTimerStatus = { state: 'off', count: 0, missing: 0, limited: 0 }
 export const getAutoTimerStatus = (): AutoTimerStatus => status;
 export const subscribeAutoTimerStatus = listeners.subscribe;
 
-/** What the news leaves out stays. */
 export function reportAutoTimer(news: Partial<AutoTimerStatus>): void {
   status = { ...status, ...news };
   listeners.notify();

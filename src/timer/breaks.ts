@@ -4,7 +4,6 @@ import { instantOf, MINUTE_MS, sameInstant } from './rules';
 export interface AcceptedBreak {
   /** Whether the span is the job's own timer or one visit. */
   target_kind: 'job_timer' | 'visit';
-  /** The id of that job or visit. */
   target_id: string;
   business_id: string;
   request_id: string;

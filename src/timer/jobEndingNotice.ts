@@ -11,8 +11,8 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import { jobDisplayAddress, type PlacedJob } from './displayAddress';
 import { instantOf, MINUTE_MS, timerCheckAfterMs } from './rules';
 
-// A worker's arrival at a job plans two notices on the phone: one shortly before the job should end, and one for
-// who may have left without the phone noticing.
+// A worker's arrival at a job plans two notices: one shortly before the job should end, and a late one that asks
+// whether they are still on site, as the phone may have missed the departure.
 
 export const JOB_ENDING_CHANNEL_ID = 'job-ending';
 export const JOB_NEXT_CHANNEL_ID = 'job-ending-next';
@@ -20,7 +20,7 @@ export const JOB_NEXT_CHANNEL_ID = 'job-ending-next';
 export const HEAD_HOME_NOTIFICATION_TYPE = 'head_home';
 
 const LEAD_MS = 15 * MINUTE_MS;
-/** What would have to be shown sooner isn't planned. */
+/** A notice that would be due sooner isn't planned. */
 const LEAST_LEAD_MS = MINUTE_MS;
 
 type Maybe = string | null | undefined;
@@ -118,7 +118,7 @@ export function nextStopContent(job: NoticeJob, addressAllowed: boolean): { titl
 }
 
 interface NoticeKind {
-  /** Where the phone keeps which notice of this kind it has planned last, and for when. */
+  /** The storage key for the last planned notice of this kind: its job and its time. */
   marker: string;
   idOf: (jobId: string) => string;
 }
@@ -132,7 +132,7 @@ const STILL_ON_SITE: NoticeKind = { marker: 'STILL_ON_SITE_ACTIVE', idOf: stillN
 
 let lastTurn: Promise<void> = Promise.resolve();
 
-/** One after another, so that a departure finds what the arrival before it has planned. Never fails. */
+/** Runs the tasks one after another, so that a departure finds the notices that the arrival planned. Never fails. */
 function inTurn(task: () => Promise<void>): Promise<void> {
   lastTurn = lastTurn.then(task).catch(() => {});
   return lastTurn;
@@ -146,7 +146,7 @@ export const onJobArrival = (
   businessId?: string | null,
 ): Promise<void> =>
   inTurn(async () => {
-    // The phone may have started the app for this arrival alone, without a screen that loads them.
+    // This arrival may have started the app, without a screen that loads the sign-in and the language.
     await hydrateAuthCache();
     await hydrateLanguage();
     const input: ArrivalInput = {
@@ -222,7 +222,7 @@ async function askLater(input: ArrivalInput): Promise<void> {
 /** The screen with the worker's day: the crew has its own. */
 const runOf = ({ workerIsOwner }: ArrivalInput) => ({ screen: workerIsOwner ? 'Home' : 'OperatorHome' });
 
-/** A notice can do without its channel's newest name. */
+/** A notice also works without its channel's newest name. */
 const setChannel = (id: string, name: string, isPrivate: boolean): Promise<void> =>
   localNotifications.setChannel(id, name, { isPrivate }).catch(() => {});
 
@@ -243,13 +243,13 @@ async function readMarker({ marker }: NoticeKind): Promise<{ jobId: string; atMs
   return { jobId, atMs: instantOf(at) };
 }
 
-/** A job has one notice of each kind, however often its worker comes back; and only one may lie ahead. */
+/** Whether no notice of this kind may be planned: the job has had one already, or another job's is still to come. */
 async function isTaken(kind: NoticeKind, { jobId, nowMs }: ArrivalInput): Promise<boolean> {
   const planned = await readMarker(kind);
   return !!planned && (planned.jobId === jobId || planned.atMs > nowMs);
 }
 
-/** Without a job, it takes back whichever is planned. */
+/** Cancels the planned notice; with a `jobId`, only if it is that job's. */
 async function cancel(kind: NoticeKind, jobId?: string): Promise<void> {
   const planned = await readMarker(kind);
   if (!planned || (jobId !== undefined && planned.jobId !== jobId)) return;

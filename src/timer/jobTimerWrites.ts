@@ -1,5 +1,5 @@
 import { listenersOf } from '@/core/store';
 
-/** For screens that show jobs whose timer may be started or stopped elsewhere. They hear the business's id. */
+/** Reports that a timer was started or stopped in the background. Listeners get the business's id. */
 export const { subscribe: subscribeJobTimerWrites, notify: notifyJobTimerWrite } =
   listenersOf<[businessId: string]>();

@@ -7,7 +7,7 @@ import { averageVisitMinutes } from './visits';
 
 export interface OnSiteAverage {
   avgMinutes: number;
-  /** The visits that it was taken from. */
+  /** How many jobs the average is taken from. */
   samples: number;
 }
 
@@ -39,7 +39,7 @@ export async function getClientAverageOnSiteMinutes(
   }
 }
 
-/** Those with further services took longer for another reason. */
+/** Jobs with extra services are left out: these made them longer. */
 function loadLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
   let query = getClient()
     .from('jobs')

@@ -11,14 +11,13 @@ export const AUTOTIMER_RULES = {
   rejoinWindowMs: 4 * MINUTE_MS,
   /** The system may report one arrival or departure twice. */
   duplicateWindowMs: MINUTE_MS,
-  /** Of the fence around each job. */
   geofenceRadiusM: 150,
   /** The longest stay whose missed end may be concluded from the arrival at another job. */
   maxInferredVisitMs: 4 * 60 * MINUTE_MS,
   maxRealVisitMs: LONGEST_VISIT_MS,
 } as const;
 
-/** Phones' clocks differ: so far ahead, a time isn't in the future yet. */
+/** Phones' clocks differ: up to this far ahead, a time doesn't count as in the future. */
 export const CLOCK_LEAD_MS = 5 * MINUTE_MS;
 
 /** In milliseconds; NaN for a stamp that is missing or can't be read. */
@@ -26,7 +25,7 @@ export const instantOf = (stamp?: string | null): number => Date.parse(stamp ?? 
 
 export const sameInstant = (a?: string | null, b?: string | null): boolean => instantOf(a) === instantOf(b);
 
-/** How long after its start a job of so many minutes should have ended, as nobody may have stopped its timer. */
+/** How long after its start a job's timer is in doubt, in milliseconds: nobody may have stopped it. */
 export function timerCheckAfterMs(durationMinutes: unknown): number {
   const minutes = jobMinutes(durationMinutes);
   return Math.max(2 * minutes, minutes + 90) * MINUTE_MS;
@@ -44,7 +43,7 @@ export interface VisitLog {
   inferredArrival?: true;
   /** The departure is a guess: it was concluded from the arrival at another job, or from the booked time. */
   inferredExit?: true;
-  /** All that is known of the departure: the worker had left by then. They may not have gone on to another job. */
+  /** Set if nobody knows when the worker left, only that it was by this time. They may have gone home. */
   leftBy?: string;
   /** It began while the worker was still at another job, so it may just be a neighbour's fence. */
   overlap?: true;

@@ -8,7 +8,7 @@ import { isHistoryTime, type JobTimeVisit, visitKey } from './visits';
 /** A change of one job's timer that follows from an arrival or a departure. */
 export interface TimerStep {
   jobId: string;
-  /** A stop of null takes an earlier one away. */
+  /** `completed_at: null` removes an earlier stop. */
   patch: { started_at?: string; completed_at?: string | null };
   kind: 'start' | 'stop' | 'start_stop';
   /** The departure that stops the timer was concluded, not seen. */
@@ -79,8 +79,8 @@ const { maxRealVisitMs, rejoinWindowMs } = AUTOTIMER_RULES;
 const LOOK_BACK_MS = 48 * 60 * MINUTE_MS;
 
 /**
- * Which timers the worker's visits start and stop. Each arrival and each departure is considered once, and then its
- * mark is handled: what people change afterwards stays. `neighbours` are jobs that don't start by themselves.
+ * Plans which timers the worker's visits start and stop. Each arrival and departure is considered once, so that later
+ * changes by people stay: `marks` are those that this call has considered. The timers of `neighbours` aren't started.
  */
 export function planTimerSteps(
   jobs: readonly TimedJob[],
@@ -177,7 +177,6 @@ export interface TimerOrigin {
   linked: JobTimeVisit[];
 }
 
-/** Where a timer's times come from. */
 export function describeTimer(
   startedAt: Maybe,
   completedAt: Maybe,

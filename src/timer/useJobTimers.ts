@@ -21,7 +21,7 @@ interface Run {
   reload: () => Promise<unknown>;
 }
 
-/** Keeps the timers of a day's run going while it is on screen. `minuteTick` moves on while one of them runs. */
+/** Keeps the timers of a day's run going while it is on screen. `minuteTick` changes each minute while one runs. */
 export function useJobTimers({ jobs, jobIds, tzid, applyTimerStep, publishTimerSteps, reload }: Run) {
   const isFocused = useIsFocused();
   const jobTimes = useJobTimeVisits(jobIds, isFocused);

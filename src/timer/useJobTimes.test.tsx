@@ -48,7 +48,7 @@ function openRun() {
     },
     { initialProps: { jobs: [first, second] } as Run },
   );
-  // Not the library's own: it stands still with the clock. A busy machine takes its time.
+  // Not the library's `waitFor`, which stops with the clock. The long limit is for a busy machine.
   const loaded = () =>
     vi.waitFor(
       () => {
@@ -118,7 +118,7 @@ test('what was read last stays when the backend can’t be reached, until anothe
   const { result, rerender, loaded } = openRun();
   await loaded();
   const outage = backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
-  // One that is still under way from the start does for this one, and may have its answer already.
+  // `refresh` may join one that is still under way from the start, and has its answer already: try again.
   await vi.waitFor(async () => {
     await act(() => result.current.refresh());
     expect(result.current).toMatchObject({ error: true, visits: [{ job_id: first.id }] });

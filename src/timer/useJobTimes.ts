@@ -25,7 +25,7 @@ export interface JobTimes {
   now: number;
 }
 
-/** Keeps the jobs' visits fresh while it is enabled. Afterwards, what it has read last stays. */
+/** Keeps the jobs' visits fresh while `enabled` is true. Afterwards it returns those that it has read last. */
 export function useJobTimeVisits(jobIds: readonly string[], enabled = true): JobTimes {
   const idList = [...new Set(jobIds)].sort().join();
   const isOn = enabled && !!idList;

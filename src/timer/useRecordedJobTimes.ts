@@ -5,7 +5,7 @@ import { useJobTimeVisits } from './useJobTimes';
 
 const NO_IDS: readonly string[] = [];
 
-/** Tells for each of these jobs whether it has times on site to show. None has while the automatic timer is off. */
+/** Returns whether a job has times on site to show. None has while the automatic timer is off. */
 export function useRecordedJobTimes(jobIds: readonly string[]) {
   const { data: isOn = false } = useLoad(() => isAutoTimerEnabled(), []);
   const { byJob } = useJobTimeVisits(isOn ? jobIds : NO_IDS, isOn);

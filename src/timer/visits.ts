@@ -23,7 +23,7 @@ export interface JobTimeVisit {
   source?: 'auto' | 'manual';
   /** The phone noticed the worker there only later. */
   inferred_arrival?: boolean;
-  /** The departure was concluded from the arrival at another job. */
+  /** The departure is a guess, from another arrival or the booked time. */
   inferred_exit: boolean;
   /** This job's share of a stay among neighbouring jobs. */
   estimated?: boolean;
@@ -55,7 +55,7 @@ export interface VisitSummary {
   running: boolean;
   needsReview: boolean;
   corrected: boolean;
-  /** The visits of all workers. */
+  /** The number of visits by all workers. */
   count: number;
 }
 
@@ -71,7 +71,7 @@ export const visitKey = (visit: Pick<JobTimeVisit, 'job_id' | 'worker_id' | 'raw
 export const businessDayOf = (stamp: Maybe, zone: string): string | null =>
   stamp && !Number.isNaN(instantOf(stamp)) ? getIsoDateInTz(zone, stamp) : null;
 
-/** Whether it was recorded before the job moved to its present day. */
+/** Whether the time was recorded before the job moved to its present day. */
 export function isHistoryTime(stamp: Maybe, scheduledDate: Maybe, zone: string): boolean {
   const day = businessDayOf(stamp, zone);
   return !!day && !!scheduledDate && day < scheduledDate;
@@ -87,7 +87,7 @@ export function splitVisitsByDay(
   return { current: visits.filter((visit) => !isHistory(visit)), history: visits.filter(isHistory) };
 }
 
-/** Whether a visit may be saved with these times. One without an end can only be left out. */
+/** Whether a visit may be saved with these times. Only an ignored one may have no end. */
 export function validVisitRange(start: Maybe, end: Maybe, ignored = false, now = Date.now()): boolean {
   const [from, to, latest] = [instantOf(start), instantOf(end), now + CLOCK_LEAD_MS];
   if (!end) return ignored && from <= latest;
@@ -143,8 +143,8 @@ function breakMinutesOf(visit: JobTimeVisit): number {
 }
 
 /**
- * Whether nobody looked at a clock: a job of an earlier day that is caught up on counts as done at the end of that
- * working day, in the business's zone or the phone's. One that was begun later is told by its `begun`.
+ * Whether a completion time is only a guess: a job that is marked as done on a later day gets the end of its working
+ * day, in the business's zone or the phone's. For work that began after that, `begun` gives its booked end.
  */
 export function isFilingStamp(
   stamp: Maybe,
@@ -170,7 +170,7 @@ interface VisitedJob {
   duration_minutes?: number | null;
 }
 
-/** How long the jobs took: by their own timers, else by the visits that nobody needs to doubt. */
+/** How long the jobs took on average: by their own timers, else by the visits whose times are certain. */
 export function averageVisitMinutes(
   jobs: readonly VisitedJob[],
   visits: readonly JobTimeVisit[],

@@ -1,4 +1,4 @@
--- A person. The owner's row is the business, and its id stands in every table of the business.
+-- A person. The owner's row is also the business, and all tables of the business refer to its id.
 create table profiles (
   id uuid primary key references auth.users on delete cascade deferrable,
   created_at timestamptz not null default now(),
@@ -53,7 +53,7 @@ create table profiles (
   stripe_platform text check (stripe_platform in ('us', 'au')),
   stripe_payout_interval text,
   stripe_onboarded boolean not null default false,
-  -- The bank debits of its country that the account can take, such as "payto"
+  -- Bank debits that the card account can take, such as "payto"
   stripe_bank_debits text[] not null default '{}',
   stripe_requirements_due json not null default '[]',
   stripe_pending_balance_cents integer not null default 0,
@@ -77,7 +77,7 @@ create table profiles (
   briefing_enabled boolean not null default true,
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
-  -- A text with "\u0000" is json, but no jsonb, as which the reminders of all businesses read it.
+  -- Text with "\u0000" is valid json, but not jsonb, as which the reminders of all businesses read this.
   reminder_schedule_days json check (
     jsonb_typeof(reminder_schedule_days::jsonb) = 'array' and json_array_length(reminder_schedule_days) <= 90
   ),
@@ -108,10 +108,10 @@ create unique index business_members_display_name_key on business_members (busin
   where role <> 'admin';
 create index on business_members (user_id);
 
--- Who the caller is. Each function lists businesses, so that a policy reads
---   using (user_id = any (array(select private.staff_of())))
--- which the database works out once for each statement and finds by index. They are definers, as
--- the policies of `business_members` use them too. Only active memberships count.
+-- Who the caller is. Each function returns businesses, for policies such as
+--    using (user_id = any (array(select private.staff_of())))
+-- The database computes them once for each statement, and finds the rows by index. The functions are `security
+-- definer`, as the policies of `business_members` call them too. Only active memberships count.
 
 create function private.member_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
@@ -125,7 +125,6 @@ create function private.staff_of() returns setof uuid
   where user_id = auth.uid() and is_active and role <> 'operator'
 $$;
 
-/** Where the caller is crew. */
 create function private.crew_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select business_id from public.business_members
@@ -180,8 +179,8 @@ create trigger profiles_version before update on profiles
   for each row execute function private.set_version();
 
 /**
- * "UTC" is what a computer says that hides its zone, or has none. The app takes "Etc/UTC" for no zone: the business
- * then gets that of its owner's phone.
+ * Computers that hide their time zone, or have none, report "UTC". The app reads "Etc/UTC" as "no zone yet", and then
+ * uses that of the owner's phone.
  */
 create function private.forget_utc() returns trigger
   language plpgsql set search_path = '' as $$
@@ -192,15 +191,15 @@ end $$;
 create trigger profiles_no_zone before insert or update of tzid on profiles
   for each row when (new.tzid = 'UTC') execute function private.forget_utc();
 
-/** What every member may know of the business: crew don't read its bank account and its card payments. */
+/** The columns of a business that all its members may read. Crew see neither its bank account nor its card payments. */
 create view businesses with (security_barrier) as
   select id, business_name, email, country, tzid, home_address, home_lat, home_lng, default_start_time, message_templates
   from profiles
   where id = any (array(select private.member_of()));
--- It passes the row security of `profiles`, so a change would too.
+-- The view bypasses the row security of `profiles`, so writes would too.
 revoke insert, update, delete on businesses from anon, authenticated;
 
--- Where a person's notices go. Whoever knows a token can send to that phone, so only the server reads them.
+-- The token for notices to each person's phone. Whoever knows it can send to that phone, so only the server reads it.
 create table push_tokens (
   user_id uuid primary key references profiles on delete cascade deferrable,
   token text not null unique
@@ -208,15 +207,15 @@ create table push_tokens (
 select private.protect('push_tokens');
 
 /**
- * A phone writes its token to `push_token`. Colleagues read that column, so the token moves to `push_tokens`
- * and its SHA-256 stays. One phone, one person: whoever signs in on it last gets its notices.
+ * Moves a phone's token from `push_token`, which colleagues can read, to `push_tokens`, and leaves its SHA-256. Each
+ * phone gets the notices of one person: the last who signed in there.
  */
 create function private.put_push_token_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   session uuid := auth.jwt() ->> 'session_id';
 begin
-  -- A new password ends the session of a lost phone, whose access token lives on for up to an hour.
+  -- A new password ends the session of a lost phone, but its access token still works for up to an hour.
   if new.push_token is not null and session is not null
     and not exists (select from auth.sessions where id = session) then
     new.push_token := old.push_token;
@@ -236,7 +235,7 @@ create trigger profiles_first_push_token before insert on profiles
 create trigger profiles_push_token before update of push_token on profiles
   for each row when (new.push_token is distinct from old.push_token) execute function private.put_push_token_away();
 
--- Not whose membership it is, nor the role: an owner could make anybody a member.
+-- `user_id` and `role` are left out: with them, an owner could make anybody a member.
 select private.protect('business_members',
   changed => '{
     display_name, team_label, color, clock_pin_hash, hourly_rate, past_rates, is_active, can_autopay, can_see_pay,
@@ -249,8 +248,8 @@ create policy "owner changes" on business_members for update
   using (business_id = any (array(select private.owner_of())));
 
 /**
- * A new rate holds from today on, so that past pay stays. The first one holds for all hours, as does one that comes without
- * `past_rates`.
+ * A new hourly rate holds from today on, and the old one moves to `past_rates`. The first one holds for all hours, as
+ * does one that is sent with `past_rates` null.
  */
 create function private.keep_past_rates() returns trigger
   language plpgsql set search_path = '' as $$
@@ -270,7 +269,9 @@ end $$;
 create trigger business_members_past_rates before update of hourly_rate on business_members
   for each row execute function private.keep_past_rates();
 
-/** Owners sign up without a name. The team's lists take the one from the settings, and until then the business's. */
+/**
+ * Owners sign up without a name. The team's lists show the business's name until the owner enters one in the settings.
+ */
 create function private.name_owner() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -283,7 +284,7 @@ create trigger profiles_name_owner after update of full_name, business_name on p
   when ((new.full_name, new.business_name) is distinct from (old.full_name, old.business_name))
   execute function private.name_owner();
 
-/** The caller's business: the own one first, else the one that they joined first. */
+/** The caller's membership in their own business, or else in the one that they joined first. */
 create function private.current_membership() returns business_members
   language sql stable security definer set search_path = '' as $$
   select m from public.business_members m
@@ -292,7 +293,7 @@ create function private.current_membership() returns business_members
   limit 1
 $$;
 
-/** The caller's own business. */
+/** The caller's own business. Throws if they have none. */
 create function private.require_owner() returns profiles
   language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -348,19 +349,19 @@ begin
   perform now() at time zone zone;
   return coalesce(zone, usual, 'UTC');
 exception when invalid_parameter_value then
-  -- The phone names the zone. One that the database doesn't know must not keep anybody from working.
+  -- Phones can send a zone that the database doesn't know. That must not keep anybody from working.
   return usual;
 end $$;
 
-/** The day that it is where the business is. */
+/** Today's date in the business's time zone. */
 create function private.today_of(business uuid) returns date
   language sql stable set search_path = '' as $$
   select (now() at time zone private.zone_of(business))::date
 $$;
 
 /**
- * Nobody is written to or charged at night: what goes to clients by itself goes from 8 to 21 where the business is.
- * `isNight` in `functions/_shared/sendTime.ts` is the same rule.
+ * Whether it is between 8:00 and 21:00 where the business is. Only then are clients written to or charged
+ * automatically. `isNight` in `functions/_shared/sendTime.ts` is the same rule.
  */
 create function private.is_day_at(business uuid, at timestamptz default now()) returns boolean
   language sql stable set search_path = '' as $$
@@ -368,26 +369,28 @@ create function private.is_day_at(business uuid, at timestamptz default now()) r
 $$;
 
 /**
- * What somebody sends, or picks an hour for, goes at that time, also at night. For so long it still may when it has
- * to be tried again. After that it goes by itself.
+ * Whether `at` is less than an hour ago. What a member sends may go at night too, and be tried again for an hour. After
+ * that, `is_day_at` decides.
  */
 create function private.is_just_asked(at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
   select at > now() - interval '1 hour'
 $$;
 
-/** No client can write to it: `isRelayAddress` in `functions/_shared/emailAddress.ts` is the same rule. */
+/**
+ * Whether no client can write to the address. `isRelayAddress` in `functions/_shared/emailAddress.ts` is the same rule.
+ */
 create function private.is_relay_address(email text) returns boolean
   language sql immutable set search_path = '' as $$
   select trim(email) ~* '@(privaterelay\.appleid|private\.icloud)\.com$'
 $$;
 
 /**
- * Makes the caller the owner of a business. Sent again, it changes nothing. `p_email` is for an owner whose clients can't
- * write to the address that they sign in with.
+ * Makes the caller the owner of a business. Called again, it changes nothing. `p_email` is for owners whose clients
+ * can't write to the address that they sign in with.
  *
- * Not for the logins that owners make for their team, without an address: each would be a business with e-mails and texts of
- * its own, and nobody to answer for them. Who has one signs up with their own address.
+ * Refuses the logins that owners create for their team, without a real address: each could send e-mails and texts for
+ * which nobody answers. Their users can sign up with their own address.
  */
 create function complete_quick_onboarding(
   p_business_name text, p_country text, p_tzid text, p_platform text, p_email text default null)
@@ -411,10 +414,10 @@ begin
     values (caller.id,
       coalesce(given_email, case when not private.is_relay_address(caller.email) then caller.email end),
       caller.raw_user_meta_data ->> 'full_name', trim(p_business_name), p_country,
-      -- British consumers may not be asked for the fee. Some businesses only have clients that are companies.
+      -- British consumers may not be charged the card fee. An owner who only works for companies can change this.
       p_tzid, case when p_country = 'GB' then false end, true)
     on conflict (id) do update set
-      -- The business is new, however long its owner has worked in another one.
+      -- The row can be older than the business: its owner may have worked in another one.
       created_at = excluded.created_at,
       email = coalesce(given_email, own.email, excluded.email),
       business_name = excluded.business_name,
@@ -430,7 +433,7 @@ begin
     from public.profiles where id = caller.id
     on conflict (business_id, user_id) do nothing;
 
-  -- The week that the settings show until the owner changes it. Without one, screens would plan with other hours.
+  -- The working week that the settings show by default. Without it, other screens would plan with other hours.
   insert into public.user_schedules (user_id, day_of_week, max_minutes, is_active, start_time)
     select id, weekday, 7 * 60, true, default_start_time
     from public.profiles, generate_series(0, 6) weekday where id = caller.id

@@ -35,13 +35,13 @@ create table clients (
   pass_fees boolean,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
-  -- What links to a client names its business too, so that a row can't link to another business:
-  --   constraint jobs_client_id_fkey foreign key (client_id, user_id) references clients (id, user_id) deferrable
+  -- With the business in the foreign key, no row can refer to a client of another business:
+  --    constraint jobs_client_id_fkey foreign key (client_id, user_id) references clients (id, user_id) deferrable
   -- REST embeds rely on the name TABLE_COLUMN_fkey.
   unique (id, user_id)
 );
 create index on clients (user_id, name);
--- Clients sign in on our site with either of them.
+-- Clients can sign in on our site with any of these addresses.
 create index on clients (lower(trim(email)));
 create index on clients (lower(trim(invoice_email)));
 create index on clients (lower(trim(cc_email)));
@@ -54,6 +54,6 @@ select private.protect('clients',
     reminders_enabled, pass_fees}');
 create policy "staff" on clients to authenticated using (user_id = any (array(select private.staff_of())));
 
--- Where a client stands in a run is no change of the client that an edit made offline could clash with.
+-- A new `route_order` keeps the client's version, so it can't conflict with an edit that was made offline.
 create trigger clients_version before update on clients
   for each row execute function private.set_version('route_order');

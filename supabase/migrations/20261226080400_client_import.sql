@@ -1,4 +1,4 @@
--- One import of clients, from the read to its undo. For the server alone: `import-clients` checks who calls.
+-- An import of clients, from reading the list to undoing it. For the server alone: `import-clients` checks the caller.
 create table import_sessions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -7,7 +7,7 @@ create table import_sessions (
   status text not null default 'open' check (status in ('open', 'confirmed', 'undone')),
   groups json not null default '[]',
   decisions json,
-  -- While it is open, how duplicates were checked; from then on, what the confirm was answered.
+  -- While the session is open, how duplicates were checked. After that, the answer of `confirm_import`.
   answer json,
   undo_state json,
   created_at timestamptz not null default now()
@@ -16,12 +16,12 @@ create index on import_sessions (user_id, created_at);
 
 select private.protect('import_sessions');
 
-/** The same for a number with and without its country's code. `phoneKey` of the function does likewise. */
+/** The last 9 digits: the same with and without the country code. `phoneKey` of the function does likewise. */
 create function private.phone_key(phone text) returns text
   language sql immutable
   return right(regexp_replace(phone, '\D', '', 'g'), 9);
 
-/** The client with the numbers that it lacked. Stored entries stay as they are, also plain texts. */
+/** Adds the numbers that the client lacks. Stored entries stay as they are, even plain texts. */
 create function private.with_phones(client clients, numbers jsonb) returns clients
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -63,7 +63,7 @@ begin
     end if;
   end if;
   if strpos(coalesce(client.notes, ''), adds ->> 'note') = 0 then
-    -- One that grew too long would end the whole import.
+    -- If the notes were too long, the whole import would fail.
     client.notes := left(concat_ws(E'\n', nullif(client.notes, ''), adds ->> 'note'), 20000);
   end if;
   client.preferred_day_of_week := coalesce(client.preferred_day_of_week, (adds ->> 'weekday')::integer);
@@ -71,9 +71,9 @@ begin
   return client;
 end $$;
 
-/** What an import may write, in fields that only make sense whole: an address never loses just its position. */
+/** The columns that an import may write, in groups that are undone together, such as an address with its position. */
 create function private.import_fields(client clients) returns jsonb
-  -- An import can change thousands of clients: in SQL, the plan would be made anew for each.
+  -- Not `language sql`: an import can change thousands of clients, and each call would be planned anew.
   language plpgsql stable set search_path = '' as $$
 begin
   return jsonb_build_object(
@@ -95,7 +95,7 @@ begin
   where id = client.id;
 end $$;
 
-/** Answers each field that changed, as it was before and after. */
+/** Adds imported values to a client. Returns each changed field, before and after. */
 create function private.add_to_client(adds jsonb) returns jsonb
   language plpgsql set search_path = '' as $$
 declare
@@ -114,9 +114,9 @@ begin
 end $$;
 
 /**
- * Writes an import, all or nothing. `p_plan` is what the decisions come to for the groups of `p_revision`:
- * `{added, updated, skipped}`, where the added clients have their ids already. `p_checked` are the clients added since the read that the groups were held against.
- * Answers the counts, or a `code` that says why nothing was written.
+ * Writes an import, all or nothing. `p_plan` is the result of the decisions: `{added, updated, skipped}`, with ids for
+ * the added clients. `p_checked` are the clients that were added since the list was read, and checked for duplicates
+ * too. Returns the counts, or a `code` that says why nothing was written.
  */
 create function confirm_import(p_session uuid, p_revision text, p_decisions jsonb, p_plan jsonb, p_checked uuid[])
   returns json
@@ -161,14 +161,14 @@ begin
   for adds in select jsonb_array_elements(p_plan -> 'updated') loop
     change := private.add_to_client(adds);
     changes := array_append(changes, change);
-    -- The list may hold nothing that the business didn't know of the client.
+    -- The business may already know all that the list says of the client.
     if change = '[]' and adds -> 'properties' = '[]' then
       unchanged := unchanged + 1;
     end if;
   end loop;
 
   with inserted as (
-    -- A later change of who pays the card fee is for new clients alone.
+    -- `pass_fees`: a later change of who pays the card fee is for new clients alone.
     insert into public.clients (id, user_id, name, phone, phones, email, address_text, lat, lng, notes,
       preferred_day_of_week, service_frequency_days, pass_fees)
     select (entry ->> 'client_id')::uuid, session.user_id, left(entry ->> 'name', 500), c.phone, c.phones, c.email, c.address_text, c.lat, c.lng, c.notes,
@@ -202,7 +202,7 @@ begin
   return session.answer;
 end $$;
 
-/** Those of the rows that a row of any table links to. The catalog knows the tables yet to come, too. */
+/** Returns the `ids` to which a row of any table refers. It reads the foreign keys, so later tables count too. */
 create function private.linked_rows(target_table regclass, ids uuid[]) returns setof uuid
   language plpgsql set search_path = '' as $$
 declare
@@ -221,7 +221,9 @@ begin
   end loop;
 end $$;
 
-/** Puts a field back while it still holds what the import wrote. Answers "reverted", "kept" or "moot". */
+/**
+ * Restores a field, unless it has changed since. Returns "reverted", "kept", or "moot" if there is nothing to restore.
+ */
 create function private.undo_import_change(change jsonb) returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -239,7 +241,9 @@ begin
   return 'reverted';
 end $$;
 
-/** Sent again, it tries only what is left and counts all tries together. Null before the confirm. */
+/**
+ * Undoes a confirmed import, or returns null. Called again, it tries only what is left and counts all tries together.
+ */
 create function undo_import(p_session uuid) returns json
   language plpgsql set search_path = '' as $$
 declare
@@ -257,7 +261,7 @@ begin
     return null;
   end if;
 
-  -- Locked first, so that no visit is booked between the look and the delete.
+  -- Lock the rows, so that no visit is booked for them before they are deleted.
   added := array(
     select id from public.clients
     where id in (select jsonb_array_elements_text(progress -> 'added')::uuid)

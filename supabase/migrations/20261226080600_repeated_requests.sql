@@ -1,6 +1,6 @@
--- How the server knows what it has dealt with already. Without a policy nobody else reaches these tables.
+-- What the server has dealt with already. Without a policy nobody else reaches these tables.
 
--- What a request was answered, for when it comes again because its answer got lost
+-- The answers to requests: if an answer gets lost, the request comes again
 create table request_answers (
   user_id uuid references profiles on delete cascade deferrable,
   request_id uuid not null,
@@ -24,7 +24,7 @@ create table outside_events (
 );
 select private.protect('outside_events');
 
-/** Those that haven't been dealt with */
+/** The events that haven't been dealt with */
 create function unseen_events(p_provider text, p_refs text[]) returns setof text
   language sql stable set search_path = '' as $$
   select ref from unnest(p_refs) ref
@@ -33,8 +33,8 @@ $$;
 revoke execute on function unseen_events from public, anon, authenticated;
 grant execute on function unseen_events to service_role;
 
--- No phone is without a signal for that long, and other services repeat an event for days. While the outcome of a payout
--- is unknown, it keeps others from beginning.
+-- After 90 days, no phone or service repeats a request. A payout with an unknown outcome stays, as it keeps others from
+-- beginning.
 select cron.schedule('forget-repeats', '39 15 * * *', $$
   delete from public.request_answers
     where created_at < now() - interval '90 days' and (kind <> 'payout' or answer is not null);

@@ -1,4 +1,4 @@
--- What was done how often lately, where that is limited
+-- Recent actions of the kinds that are limited
 create table rate_hits (
   id uuid primary key default gen_random_uuid(),
   kind text not null,
@@ -12,8 +12,8 @@ create index on rate_hits (kind, subject, created_at);
 select private.protect('rate_hits');
 
 /**
- * The business of a member, their own first, also once they are switched off there. Null for whoever works for none, and for
- * any other subject.
+ * The business of the member with this id, preferably their own, even if they are switched off there. Null if they have
+ * none, or if `subject` is no id.
  */
 create function private.business_of_member(subject text) returns text
   language plpgsql stable set search_path = '' as $$
@@ -25,15 +25,15 @@ begin
 end $$;
 
 /**
- * Notes what `p_subject` does and answers the note's id, by which it can be taken back. Null when they did it `p_most`
- * times within the last minutes: what was refused doesn't count.
+ * Counts an action of `p_subject` and returns the count's id, by which it can be taken back. Returns null if they have
+ * done it `p_most` times within `p_minutes`. Refused actions don't count.
  */
 create function count_hit(p_kind text, p_subject text, p_most integer, p_minutes integer, p_times integer default 1)
   returns uuid language plpgsql set search_path = '' as $$
 declare
   hit uuid;
 begin
-  -- One after another, so that nothing slips through when many come at once.
+  -- One call at a time, so that many at once can't pass the limit.
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'hits', p_kind, p_subject), 0));
   delete from public.rate_hits
     where kind = p_kind and subject = p_subject and created_at < now() - make_interval(mins => p_minutes);
@@ -45,7 +45,7 @@ begin
   return hit;
 end $$;
 
-/** Counts what is kept of somebody, for their business: its owner can make any number of logins. */
+/** Counts stored kilobytes for the subject's whole business, as its owner can create any number of logins. */
 create function count_stored(p_kind text, p_subject text, p_most integer, p_kilobytes integer) returns uuid
   language sql set search_path = '' as $$
   select public.count_hit(p_kind, coalesce(private.business_of_member(p_subject), p_subject), p_most, 24 * 60, p_kilobytes)
@@ -60,12 +60,12 @@ begin
       and subject in (select user_id::text from public.business_members where business_id = business::uuid));
 end $$;
 
--- All businesses share our sending address and, in each country, one number. The services behind them would close these for
--- all if somebody signed up to write to thousands of strangers.
+-- All businesses share our sending address and, in each country, one number. If somebody signed up to write to
+-- thousands of strangers, the mail and SMS services would block these for everybody.
 
 /**
- * The mailbox whose address the owner has confirmed: "me+lawns@" is that of "me@", and Gmail overlooks dots and has a second
- * name. What a new business sends is counted for it, as an account can be deleted and made anew.
+ * A hash of the mailbox whose address the owner has confirmed. "me+lawns@" is that of "me@", and Gmail ignores dots and
+ * has a second domain. The limits of new businesses count by mailbox, as an account can be deleted and made anew.
  */
 create function private.mailbox_of(business uuid) returns text
   language plpgsql stable security definer set search_path = '' as $$
@@ -78,14 +78,16 @@ end $$;
 
 /** How many e-mails the business may send its clients within 24 hours, and how many texts; null for any number. */
 create function private.most_a_day(business uuid) returns integer
-  -- Scheduled runs ask this of each business: in SQL, its plan would be made anew each time.
+  -- Not `language sql`: scheduled runs call this for each business, and each call would be planned anew.
   language plpgsql stable set search_path = '' as $$
 begin
   return (select 200 from public.profiles
     where id = business and created_at > now() - interval '14 days' and not stripe_onboarded);
 end $$;
 
-/** How many of them are left, of the kind "newcomer_mail" or "newcomer_text"; null for any number. */
+/**
+ * How many e-mails ("newcomer_mail") or texts ("newcomer_text") the business may still send now; null for any number.
+ */
 create function private.left_today(business uuid, of_kind text) returns bigint
   language plpgsql stable set search_path = '' as $$
 declare
@@ -98,20 +100,20 @@ begin
     where kind = of_kind and subject = private.mailbox_of(business) and created_at > now() - interval '24 hours');
 end $$;
 
-/** Asked before a mail is taken from a queue: there it waits for its turn, and isn't tried in vain. */
+/** Whether the business may send another mail now. If not, its mails stay queued. */
 create function private.may_mail(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
   return coalesce(private.left_today(business, 'newcomer_mail') > 0, true);
 end $$;
 
--- Who has heard from a business. Anybody can enter a stranger's address as that of a client.
+-- The addresses to which each business has written. Our site shows it only there.
 create table told_addresses (
   user_id uuid references profiles on delete cascade deferrable,
   -- In lower case
   email text,
   since timestamptz not null default now(),
-  -- What `count_client_mail` answered for the first mail
+  -- The id that `count_client_mail` returned for the first mail
   hit_id uuid,
   primary key (user_id, email)
 );
@@ -121,9 +123,8 @@ create index on told_addresses (hit_id);
 select private.protect('told_addresses');
 
 /**
- * Counts a mail to a client, as `count_hit` does, and notes who hears from the business by it. With the last one of the day,
- * the owner learns that others will wait, and not again the next day, when those go out as yesterday's leave the count one
- * by one.
+ * Counts a mail to a client, as `count_hit` does, and stores its addresses. When a new business reaches its limit, the
+ * owner gets a notice that further mails wait. There is no second notice for 24 hours, while these go out one by one.
  */
 create function count_client_mail(p_business_id uuid, p_addresses text[]) returns uuid
   language plpgsql set search_path = '' as $$
@@ -147,14 +148,16 @@ begin
   return hit;
 end $$;
 
-/** For a mail that surely hasn't gone, or of which another try will tell. */
+/** Takes back the count of a mail that surely wasn't sent, or will be tried again. */
 create function take_back_client_mail(p_hit uuid) returns void
   language sql set search_path = '' as $$
   delete from public.rate_hits where id = p_hit;
   delete from public.told_addresses where hit_id = p_hit;
 $$;
 
-/** Whether the business was told of late that its mails wait. What belonged to a day may then go later. */
+/**
+ * Whether the business's mails had to wait in the last two days. Then even those meant for a certain day may go later.
+ */
 create function private.had_to_wait(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
@@ -165,6 +168,6 @@ end $$;
 revoke execute on function count_hit, count_stored, count_client_mail, take_back_client_mail from public, anon, authenticated;
 grant execute on function count_hit, count_stored, count_client_mail, take_back_client_mail to service_role;
 
--- Who comes again deletes their own old ones. The longest limit counts 30 days.
+-- `count_hit` only deletes the old rows of those who come again. The longest limit counts 30 days.
 select cron.schedule('forget-rate-hits', '49 15 * * *', $$
   delete from public.rate_hits where created_at < now() - interval '31 days' $$);

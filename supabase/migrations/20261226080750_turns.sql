@@ -1,18 +1,18 @@
--- Each scheduled run serves all businesses. Whatever was tried in vain waits longer each time, or it would be the first
--- again in every run, and the others would never get their turn.
+-- Each scheduled run serves all businesses. What has failed waits longer each time: otherwise it would come first in
+-- every run, and the others would never get their turn.
 
--- While another company's service is down, all that needs it fails. The first success wakes the others.
+-- While another company's service is down, all that needs it fails. After the first success, the rest is tried at once.
 create table queues (
   name text primary key,
   -- In its last run nothing got through.
   is_held_up boolean not null,
-  -- When something did again. What fails beside that has its own reason.
+  -- When something got through again. What had failed before is then tried at once.
   back_at timestamptz
 );
 -- Without a policy only the server reaches it.
 select private.protect('queues');
 
-/** Each run tells whether it got anything through. */
+/** Each run calls this, with `p_is_held_up` if nothing got through. */
 create function note_queue(p_name text, p_is_held_up boolean) returns void
   language sql set search_path = '' as $$
   insert into public.queues as queue (name, is_held_up) values (p_name, p_is_held_up)
@@ -22,9 +22,9 @@ create function note_queue(p_name text, p_is_held_up boolean) returns void
 $$;
 
 /**
- * Whether what has waited since `since`, and was last tried at `tried_at`, may be tried again: after as long as it had
- * waited by then, or at once when its queue moves again. It may be alone there, with no other to wake it: so it never waits
- * for long.
+ * Whether something may be tried again that has waited since `since` and last failed at `tried_at`. The pause is as
+ * long as it had waited by then, and ends at once when its queue moves again. It is never long: there may be nothing
+ * else in the queue whose success would end it.
  */
 create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute',
     at_most interval default '10 minutes', queue text default null)
@@ -34,7 +34,7 @@ create function private.is_turn(since timestamptz, tried_at timestamptz, at_leas
     or coalesce(tried_at < (select back_at from public.queues where name = queue), false)
 $$;
 
--- What was tried in vain, of queues that have no place for it in their own rows
+-- Failures in the queues that don't note them in their own rows
 create table setbacks (
   -- The queue, such as "reminder"
   kind text,
@@ -54,7 +54,7 @@ create function private.may_try(p_kind text, p_subject uuid, at_most interval de
       and not private.is_turn(since, tried_at, at_most => at_most, queue => kind))
 $$;
 
-/** What hasn't failed for a day begins anew. */
+/** Notes a failure. After a day without one, the pauses begin anew. */
 create function note_setback(p_kind text, p_subject uuid) returns void
   language sql set search_path = '' as $$
   insert into public.setbacks as known (kind, subject) values (p_kind, p_subject)

@@ -1,10 +1,10 @@
--- Diagnostics that phones send. The id is the phone's, so that an event sent again is skipped.
+-- Diagnostics that phones send. The phone chooses the id, so that an event sent again is skipped.
 create table app_events (
   id uuid primary key default gen_random_uuid(),
   body json not null,
   created_at timestamptz not null default now()
 );
--- Whoever deletes their account takes theirs along.
+-- For deleting a person's events with their account
 create index on app_events ((body ->> 'user_id'));
 create index on app_events (created_at);
 

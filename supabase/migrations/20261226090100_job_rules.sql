@@ -1,6 +1,6 @@
--- What holds for a visit whoever writes it, and what members may not write.
+-- The rules for visits: some for all writes, some only for those of members.
 
-/** What a member sends back unchanged is no change, so that whole rows can be sent. */
+/** Refuses what members may not change. Unchanged values pass, so that phones can send whole rows. */
 create function private.guard_job() returns trigger
   language plpgsql set search_path = '' as $$
 declare
@@ -10,7 +10,7 @@ begin
   if current_user not in ('anon', 'authenticated') then
     return new;
   end if;
-  -- Both businesses, as the owner of one can be crew in another: else they could pass visits from one to the other.
+  -- Check both businesses: somebody who owns one and is crew in another could otherwise move visits between them.
   if tg_op = 'UPDATE' and (array[old.user_id, new.user_id] <@ array(select private.staff_of())) is not true
     and ((auth.uid() in (old.assigned_to, old.helper_id)) is not true
       or to_jsonb(new) - crew_columns <> to_jsonb(old) - crew_columns) then
@@ -21,8 +21,8 @@ begin
     or new.paid_at is not null and new.paid_at is distinct from old.paid_at then
     raise exception 'job_payment_status_server_only';
   end if;
-  -- Another phone may have marked the invoice paid since this one loaded the visit. It is the invoice that is reopened,
-  -- and the visit follows it.
+  -- Another phone may have marked the invoice paid since this one loaded the visit. To undo that, the invoice is
+  -- reopened, and the visit follows it.
   if old.payment_status = 'paid' and new.payment_status <> 'paid'
     and exists (select from public.invoices where id = new.invoice_id and status = 'paid') then
     raise exception 'job_invoice_paid';
@@ -41,8 +41,8 @@ create function private.is_newly_set(new anyelement, old anyelement) returns boo
 $$;
 
 /**
- * Looks at links when they are set, not later: a visit stays workable after its quote was voided. The
- * table's keys hold too, but they can't tell the app what is wrong.
+ * Checks links only when they are set, as does `check_job_quotes`: a visit can still be changed after its quote was
+ * voided. The foreign keys check them too, but don't tell the app what is wrong.
  */
 create function private.check_job_links() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -73,7 +73,7 @@ create function private.check_job_quotes() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if private.is_newly_set(new.origin_quote_id, old.origin_quote_id) then
-    -- Locked, so that of two phones the second one finds the first one's booking.
+    -- Lock the quote: of two phones at once, the second finds the booking of the first.
     perform from public.invoices
       where id = new.origin_quote_id and user_id = new.user_id
         and type = 'quote' and status = 'sent' and accepted_at is not null
@@ -81,7 +81,8 @@ begin
     if not found then
       raise exception 'quote_booking_invalid';
     end if;
-    -- A single job that was skipped makes room. It has to let go of the quote, as it may yet be taken up again.
+    -- If the quote's single job was skipped, the quote can be booked again. The job loses its link, as the skip may be
+    -- undone.
     update public.jobs set origin_quote_id = null
       where origin_quote_id = new.origin_quote_id and id <> new.id and frequency is null and invoice_id is null
         and status in ('skipped', 'washed_out') and payment_status in ('unpaid', 'failed');
@@ -114,7 +115,7 @@ end $$;
 create trigger jobs_quotes before insert or update on jobs
   for each row execute function private.check_job_quotes();
 
-/** The active member whom the owner has along by default. */
+/** Who helps on the owner's visits by default, if active. */
 create function private.default_helper(business uuid) returns uuid
   language sql stable set search_path = '' as $$
   select m.user_id
@@ -135,8 +136,8 @@ create function private.unless_switched_off(person uuid, business uuid) returns 
 $$;
 
 /**
- * The taxes on a client's work, as `taxesOf` in `_shared/invoices/financials.ts` has them for invoices. Both rates are
- * fractions of the price before tax. `chosen_free` is what was agreed for that work alone.
+ * The taxes on a client's work, by the rule of `taxesOf` in `_shared/invoices/financials.ts`. Both rates are fractions
+ * of the price before tax. `chosen_free`: whether this work alone was agreed to be tax-free.
  */
 create function private.taxes_of(business_id uuid, client_id uuid, chosen_free boolean, out rate numeric,
     out second_rate numeric, out second_label text, out gst_free boolean)
@@ -161,7 +162,7 @@ create function private.tidy_job() returns trigger
 declare
   is_skipped boolean := old.status = 'pending' and new.status in ('skipped', 'washed_out');
 begin
-  -- A visit that continues a series has the series' helper, and one for somebody else stays theirs alone.
+  -- Only the owner's own visits get the default helper. Those that continue a series have the helper of the series.
   if tg_op = 'INSERT' and new.status = 'pending' and new.helper_id is null and new.recurrence_source_id is null
     and coalesce(new.assigned_to, new.user_id) = new.user_id then
     new.helper_id := private.default_helper(new.user_id);
@@ -169,21 +170,21 @@ begin
   if new.helper_id = new.assigned_to then
     new.helper_id := null;
   end if;
-  -- All visits of a series keep what its quote said of tax, also those that a phone adds.
+  -- All visits of a series keep the tax choice of its quote, also those that a phone adds.
   if tg_op = 'INSERT' then
     new.quoted_gst_free := coalesce(new.quoted_gst_free,
       (select chosen_gst_free from public.invoices where id = new.origin_quote_id),
       (select quoted_gst_free from public.jobs where id = new.recurrence_source_id and user_id = new.user_id));
   end if;
-  -- What a member had left undone or skipped when they were switched off can be taken up again. As theirs it would be in
-  -- nobody's run, and not count as unassigned either.
+  -- A visit that is reopened, moved or reassigned may name a member who was switched off. It would be in nobody's run,
+  -- and not count as unassigned either.
   if new.status = 'pending' and (old.status = 'skipped' or (new.scheduled_date, new.assigned_to, new.helper_id)
       is distinct from (old.scheduled_date, old.assigned_to, old.helper_id)) then
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
-  -- The times are of who was there, and of that day. They would count as the new lead's hours, and their phone would take a
-  -- timer that was left running for their own. A helper who takes over was there.
+  -- Remove the times if somebody else leads the visit now, or if it was moved to a later day: they would count for the
+  -- new lead, whose phone would continue a timer that was left running. A helper who takes over was there.
   if new.status = 'pending' and new.started_at = old.started_at
     and new.completed_at is not distinct from old.completed_at
     and ((coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
@@ -193,7 +194,7 @@ begin
     new.started_at := null;
     new.completed_at := null;
   end if;
-  -- One that was paid ahead goes back to the client.
+  -- If the visit was paid ahead, the client gets the prepaid visit back.
   if is_skipped and new.payment_status = 'prepaid' and new.seasonal_plan_id is null then
     new.payment_status := 'unpaid';
   end if;
@@ -204,7 +205,8 @@ begin
   else
     new.done_at := old.done_at;
   end if;
-  -- Nobody pays for a visit that doesn't take place. The next change of it has nothing to tell of that any more.
+  -- When a visit is skipped or deleted, its open invoice becomes void. `has_voided_invoice` says so until the visit's
+  -- state changes again.
   new.has_voided_invoice := coalesce(old.has_voided_invoice, false)
     and (new.status, new.archived) is not distinct from (old.status, old.archived);
   if (is_skipped or new.archived and not old.archived) and private.invoice_to_void(new) is not null then
@@ -215,20 +217,19 @@ begin
     new.drafted_work := null;
     new.payment_status := 'unpaid';
   end if;
-  -- The client was told another day. A notice that still waits will name the new one.
+  -- The client was told the old day. A notice that still waits will name the new one.
   if new.scheduled_date <> old.scheduled_date and new.confirmation_sent_at = old.confirmation_sent_at then
     new.confirmation_sent_at := null;
     new.email_status := case when new.email_status = 'scheduled' then 'scheduled' end;
     new.resend_message_id := null;
   end if;
-  -- What is paid without an invoice keeps the taxes of today, unless the owner has yet to say how the business is taxed.
+  -- Work that is paid without an invoice keeps the taxes of today, once the owner has set up how the business is taxed.
   if new.payment_status is distinct from old.payment_status then
     new.paid_taxes := (
       select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id, new.quoted_gst_free) taxes
       where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
-  -- The rhythm of a series begins with its first visit, and stays when a visit is moved. The visit with which a series was
-  -- deleted keeps its day.
+  -- Moving a visit doesn't change the rhythm of its series. A deleted visit keeps its date, even without a frequency.
   new.recurrence_anchor_date := case
     when new.frequency is not null then coalesce(new.recurrence_anchor_date, new.scheduled_date)
     when new.archived then new.recurrence_anchor_date
@@ -265,13 +266,13 @@ begin
     case when new.status = 'completed' then (new.completed_at at time zone private.zone_of(new.user_id))::date end);
   return new;
 end $$;
--- By its name it runs last: other triggers leave out times that can't count.
+-- Its name makes it the last trigger: others remove times that can't count.
 create trigger jobs_work_day before insert or update on jobs
   for each row execute function private.note_work_day();
 
 /**
- * `tidy_job` has taken the visit off its invoice first, so that the phone that deletes or skips it gets the row as it
- * stays.
+ * Voids the invoice of a visit that was deleted or skipped. `tidy_job` has already removed its link, so that the phone
+ * gets the final row.
  */
 create function private.void_invoice_left() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -297,8 +298,8 @@ create trigger jobs_service_date after update on jobs
   execute function private.move_service_date();
 
 /**
- * A visit is booked with its client's choice of who pays the card fee, and its own outranks the client's. So a new choice
- * goes to the client's visits to come. One without a choice of its own follows its property's or the client's anyway.
+ * A visit is booked with its client's choice of who pays the card fee, and that copy outranks the client's. So a new
+ * choice is copied to the client's open visits. Those without a copy follow the client anyway.
  */
 create function private.pass_on_fee_choice() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -9,7 +9,7 @@ create table job_photos (
   shared_with_client boolean not null default false,
   created_at timestamptz not null default now(),
   check (num_nonnulls(job_id, invoice_id) = 1),
-  -- An invoice's page shows whatever lies there.
+  -- The invoice's page shows whatever file is at this path.
   check (starts_with(storage_path, business_id::text || '/')),
   constraint job_photos_job_id_fkey
     foreign key (job_id, business_id) references jobs (id, user_id) deferrable,
@@ -20,8 +20,8 @@ create index on job_photos (business_id);
 create index on job_photos (job_id);
 create index on job_photos (invoice_id);
 
--- None of them looks at the job: a phone keeps a photo whose job isn't there yet, but gives up on one that
--- it may not add.
+-- No policy checks the job. If it isn't stored yet, the foreign key refuses the photo, and the phone tries again later.
+-- After a policy's refusal it would give up.
 select private.protect('job_photos',
   added => '{id, business_id, job_id, invoice_id, uploaded_by, storage_path, shared_with_client}',
   changed => '{shared_with_client}');
@@ -36,8 +36,8 @@ create policy "owner deletes" on job_photos for delete
   using (business_id = any (array(select private.owner_of())));
 
 /**
- * An invoice shows 20 photos at most, its own and those of its visits, with more work that was booked onto it. Visits
- * without one have no limit.
+ * An invoice shows at most 20 photos: its own, and those of the visits that it bills. Visits without an invoice have no
+ * limit.
  */
 create function private.limit_invoice_photos() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -73,7 +73,7 @@ create policy "members read job photos" on storage.objects for select using (
 create policy "members add job photos" on storage.objects for insert with check (
   bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
 );
--- Who replaces a file becomes its owner, and could then move it away and remove it.
+-- Whoever replaces a file becomes its owner, and could then move or remove it.
 create policy "owner replaces job photos, others their own" on storage.objects for update using (
   bucket_id = 'job-photos' and (
     split_part(name, '/', 1) = any (array(select private.owner_of()::text))

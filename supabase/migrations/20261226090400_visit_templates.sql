@@ -1,13 +1,13 @@
--- The visits of a series may differ by a rhythm of their own, such as a hedge trim at every third mowing.
--- `recurring_items` holds that template. The app reads it by the same rules.
+-- A series can have extras at every few visits, such as a hedge trim at every third mowing. `recurring_items` holds
+-- this template. The app reads it by the same rules.
 
-/** A number that an app stored, in whatever form: 0 if there is none. */
+/** The number in a stored text, or 0 if there is none. */
 create function private.number_of(stored text) returns numeric
   language sql immutable set search_path = '' as $$
   select case when stored ~ '^[ \t\n]*[-+]?([0-9]+\.?[0-9]*|\.[0-9]+)([eE][-+]?[0-9][0-9]?)?[ \t\n]*$' then stored::numeric else 0 end
 $$;
 
-/** The line with its name as the app reads it: older rows have some with blanks around them, or none. */
+/** The line with its name as the app shows it: without the blanks that older rows have, or `unnamed` if it is empty. */
 create function private.named_line(line jsonb, unnamed text) returns jsonb
   language sql immutable set search_path = '' as $$
   select line || jsonb_build_object('description', coalesce(nullif(trim(line ->> 'description'), ''), unnamed))
@@ -57,7 +57,7 @@ begin
   return visit;
 end $$;
 
-/** The lines of all visits of a series, its service first; null without a valid template. */
+/** The lines of a series' template, its service first; null if the template isn't valid. */
 create function private.lines_of_template(template json) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -72,7 +72,7 @@ begin
   return jsonb_build_array(template -> 'base') || (template -> 'items')::jsonb;
 end $$;
 
-/** The lines of the series to which the visit belongs, as a template has them. */
+/** The lines of the visit's series, in the form of a template. */
 create function private.lines_of_series(visit public.jobs) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -80,7 +80,7 @@ begin
     jsonb_set(private.lines_of(visit), '{0, duration_minutes}', to_jsonb(coalesce(visit.duration_minutes, 0))));
 end $$;
 
-/** The visit with those of its series' lines that are due at the visit with this number. */
+/** The visit with those of its series' `lines` that are due at visit `number`. */
 create function private.with_lines_due(visit public.jobs, lines jsonb, number integer) returns public.jobs
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -93,7 +93,7 @@ begin
   return private.with_lines(visit, lines);
 end $$;
 
-/** What the visit with this number is like in a series that goes on as in `pattern`. */
+/** Visit `number` of a series that goes on like `pattern`. */
 create function private.visit_like(pattern public.jobs, number integer) returns public.jobs
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -106,7 +106,7 @@ begin
   return pattern;
 end $$;
 
-/** This line with what has changed between `before` and `after`. Some fields make no sense without others. */
+/** Applies to `line` what changed from `before` to `after`. Some fields only change together. */
 create function private.follow_line(line jsonb, before jsonb, after jsonb) returns jsonb
   language sql immutable set search_path = '' as $$
   select jsonb_object_agg(field, value)
@@ -130,8 +130,8 @@ create function private.has_line(lines jsonb, line jsonb) returns boolean
 $$;
 
 /**
- * These lines with what has changed between `before` and `after`. What else they have stays, and what they have left out
- * doesn't come back. Lines are known by their names: a new name at the place of one that is gone is the same line's.
+ * Applies to `lines` what changed from `before` to `after`. Nothing else changes, and lines that the visit has dropped
+ * stay dropped. Lines match by name; a new name in the place of a removed line is a renamed line.
  */
 create function private.follow_lines(lines jsonb, before jsonb, after jsonb) returns jsonb
   language sql immutable set search_path = '' as $$
@@ -157,8 +157,8 @@ create function private.follow_lines(lines jsonb, before jsonb, after jsonb) ret
 $$;
 
 /**
- * What a phone's change makes of the visit's lines, if its series has changed them since the phone saw them: the visit keeps
- * its version then. Null if they are as the phone saw them, or somebody has changed the visit itself.
+ * Merges a phone's change into the visit's lines, if the series has changed these since the phone loaded them: that
+ * doesn't change the visit's version. Null if the lines are as the phone saw them, or if the visit has another version.
  */
 create function lines_with_change(p_job_id uuid, p_version timestamptz, p_seen json, p_change json) returns json
   language sql stable set search_path = '' as $$

@@ -5,7 +5,7 @@ declare
   own uuid[] := array(select private.staff_of());
 begin
   perform private.require(cardinality(own) > 0);
-  -- Two phones that sort the same day would wait for each other's visits.
+  -- Without this lock, two phones that sort the same day could block each other.
   perform private.lock_series(business) from unnest(own) business order by business;
   update public.jobs j set sort_order = place
     from (

@@ -1,5 +1,5 @@
--- What a job was like until it was moved, given to somebody else or reopened. A phone without a signal still shows that,
--- and its member works by it. Only the server reads it.
+-- Former states of jobs that were moved, reassigned or reopened. A phone without a signal still shows these, and its
+-- member works by them. Only the server reads this table.
 create table former_jobs (
   number bigint generated always as identity primary key,
   job_id uuid not null,
@@ -14,7 +14,7 @@ create table former_jobs (
   assigned_to uuid,
   helper_id uuid,
 
-  -- The next version, if the job got that by following its series, and who had changed the series
+  -- The job's next version, if a change of its series caused it, and the member who made that change
   followed_as timestamptz,
   followed_whom uuid,
 
@@ -46,8 +46,8 @@ create trigger jobs_former after update on jobs
   execute function private.keep_former_job();
 
 /**
- * The job's present version, if since that one it has only followed what the caller had changed for its series. Else null.
- * A phone's next change of the job was made before it knew of that, and is no conflict.
+ * The job's present version, if since `p_version` it has only followed the caller's own changes of its series; else
+ * null. A change that the phone made before it knew of this version is then no conflict.
  */
 create function version_with_series(p_job_id uuid, p_version timestamptz) returns timestamptz
   language sql stable security definer set search_path = '' as $$
@@ -61,7 +61,10 @@ create function version_with_series(p_job_id uuid, p_version timestamptz) return
   select updated_at from own join public.jobs on id = p_job_id and updated_at = version where version <> p_version
 $$;
 
-/** The job as it was for the caller at that version, or else when it next was theirs. Null when it never was since. */
+/**
+ * The job as it was at `version` or, if the caller couldn't see it then, when they next could. Null if they never could
+ * since.
+ */
 create function private.job_as_seen(job public.jobs, version timestamptz) returns public.jobs
   language sql stable set search_path = '' as $$
   select seen
@@ -78,8 +81,8 @@ create function private.job_as_seen(job public.jobs, version timestamptz) return
 $$;
 
 /**
- * Whether a crew member lost the job while it was for later than the next day, and they hadn't begun it. It can't be done
- * by then, but its new day and its client would be theirs again with a "Done".
+ * Whether the job was taken from a crew member more than a day ahead, before they had begun it. They can't have done it
+ * by then, and a "Done" would show them its new day and its client again.
  */
 create function private.was_taken_early(job public.jobs, version timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -92,11 +95,10 @@ create function private.was_taken_early(job public.jobs, version timestamptz) re
 $$;
 
 /**
- * The job with the work that the caller has done on it, going by that version. If it was moved since, or given to
- * somebody else, it goes back to its day and to who did it; the later visits of its series stay where they are. If somebody
- * else has marked it done, the times of the caller count, who was there: the earlier end, and their start where there is
- * none. Null when the job was skipped or deleted since, when its new member has begun or done it, and when it wasn't the
- * caller's or was taken from them long before its day.
+ * The job as completed by the caller, who saw it at `version`. If it was moved or reassigned since, it returns to its
+ * day and to who did it; the later visits of its series stay. If it is already marked done and the caller was there,
+ * the earlier end counts, and the caller's start if there is none. Null if the job was skipped or deleted since, if its
+ * new member has begun or done it, and if it wasn't the caller's or was taken from them early.
  */
 create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
   returns public.jobs
@@ -131,7 +133,7 @@ begin
     job.agreed := case when job.frequency is not null then private.agreed_beside(job, series) end;
   end if;
   job.started_at := coalesce(begun_since, began_at, seen.started_at);
-  -- They may have heard of the move and gone there on its new day.
+  -- The caller may have heard of the move and gone there on the new day.
   if (job.started_at at time zone private.zone_of(job.user_id))::date is distinct from job.scheduled_date then
     job.scheduled_date := seen.scheduled_date;
   end if;
@@ -140,7 +142,7 @@ begin
   return job;
 end $$;
 
-/** Completes a job whose member saw it at that version. Returns nothing when their work doesn't count. */
+/** Completes a job that the caller saw at `p_version`. Returns no row if their work doesn't count. */
 create function complete_job(p_job_id uuid, p_version timestamptz, p_completed_at timestamptz,
     p_started_at timestamptz default null)
   returns setof jobs
@@ -162,8 +164,8 @@ begin
 end $$;
 
 /**
- * Completes those of these jobs that are pending, each at the time in its place of `p_completed_ats` and as the caller saw
- * it, by its place in `p_versions`. Ids that exist only on the phone are ignored.
+ * Completes the pending ones of these jobs. `p_completed_ats` and `p_versions` have, in the same order, the time for
+ * each job and the version that the caller saw. Ids that exist only on the phone are ignored.
  */
 create function set_jobs_completed(p_job_ids uuid[], p_completed_ats timestamptz[],
     p_versions timestamptz[] default null)

@@ -1,4 +1,4 @@
--- Visits that were placed on another day than their series' rhythm has, as the owner took that weekday off or as it was full
+-- Visits that were placed on another day than the one on which they were due, as that is a day off or was full
 create table orvane_placement_log (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -53,7 +53,8 @@ begin
   ), logged as (
     insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
     select p_business_id, id, recurrence_anchor_date, scheduled_date from moved
-    -- Later visits follow this one, unless it had been moved alone before, or had stepped off a full day.
+    -- Log moves of visits that stood on their due day, or where an earlier day off had put them: later visits then
+    -- follow.
     where day_off_move and (source_date = recurrence_anchor_date or exists (
       select from public.orvane_placement_log
       where job_id = moved.id and ideal_date = recurrence_anchor_date and placed_date = source_date and not was_full))
@@ -63,11 +64,12 @@ begin
 end $$;
 
 /**
- * Moves visits that a member has picked, each alone, and returns those that moved. A row tells how the member
- * saw its visit, and is passed over when that has changed. What its client was told goes with it when a move is undone.
+ * Moves visits that a member has picked, each alone, and returns those that moved. Each row has the visit as the member
+ * saw it, and is skipped if that has changed. When a move is undone, the row also restores what the client had been
+ * told.
  */
 create function move_visits(p_moves json) returns setof public.jobs
-  -- As the member, for whom the rules of a single change hold.
+  -- Not `security definer`: the rules for a single change by a member apply.
   language sql set search_path = '' as $$
   update public.jobs j
   set scheduled_date = wanted.to_date, sort_order = wanted.to_sort,

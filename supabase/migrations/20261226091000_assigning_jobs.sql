@@ -11,7 +11,7 @@ declare
   run uuid[];
 begin
   perform private.require(p_business_id = any (array(select private.staff_of())));
-  -- Checked here, not by a trigger: that would strand offline bookings for a member switched off since.
+  -- Not in a trigger: that would also refuse offline bookings for a member who was switched off since.
   if p_helper_id = p_owner_id then
     raise exception 'helper_id cannot be the owner';
   end if;
@@ -34,8 +34,8 @@ begin
 end $$;
 
 /**
- * Gives a member all visits from today on that are nobody's, and their series with them. Returns the visits. What the
- * app wrote would be for each of these visits alone, and the next ones would be nobody's again.
+ * Gives a member all unassigned visits from today on, with their series, and returns the visits. If the app wrote this,
+ * it would count for these visits alone, and the next ones would be unassigned again.
  */
 create function assign_unassigned_jobs(p_business_id uuid, p_member_id uuid) returns setof jobs
   language plpgsql security definer set search_path = '' as $$
@@ -45,7 +45,8 @@ begin
   if not private.is_active_member(p_member_id, p_business_id) then
     raise exception 'assigned_to is not an active member';
   end if;
-  -- Where one visit of such a series was given to somebody, it stays theirs, and those after it go to the member.
+  -- In such a series, a single visit may have been given to somebody. It stays theirs, but those after it go to the
+  -- member.
   update public.jobs
     set agreed = (select json_object_agg(key, case key when 'assigned_to' then to_json(p_member_id) else value end)
       from json_each(agreed))
@@ -55,7 +56,7 @@ begin
       update public.jobs set assigned_to = p_member_id
       where user_id = p_business_id and assigned_to is null and status = 'pending'
         and scheduled_date >= private.today_of(p_business_id)
-        -- Later visits may be booked after the pattern of a deleted one.
+        -- Deleted visits of a series too: later ones may follow their pattern.
         and (frequency is not null or not archived)
       returning *)
     select * from given where not archived;

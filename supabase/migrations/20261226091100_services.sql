@@ -34,28 +34,29 @@ create function private.has_template_price(visit public.jobs) returns boolean
   return private.lines_of_template(visit.recurring_items) is not null
     and visit.price = (private.visit_like(visit, visit.visit_number)).price;
 
-/** What the visit costs without the extras that only every Nth one of its series has. */
+/** The visit's price without the extras that only every Nth visit has. */
 create function private.price_without_extras(visit public.jobs) returns numeric
   language sql immutable
   return case when private.has_template_price(visit)
     then round(private.number_of(visit.recurring_items -> 'base' ->> 'price'), 2) else visit.price end;
 
 /**
- * Whether a visit in series costs what its service did, and can follow to the new price. Where a client has a prepaid
- * balance that would no longer cover the series' visits, they keep their price: else the client would be billed for them
- * again. A season's price was agreed.
+ * Whether the visit belongs to a series at the service's old price, and can get the new one. It keeps its price if the
+ * client's prepaid visits would no longer cover it: the client would be billed for it again. So does a visit of a
+ * season, whose price was agreed.
  */
 create function private.has_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
   returns boolean
-  -- The cost has it asked last, after all that is looked up quickly.
+  -- `cost`: queries check this last, after all quick conditions.
   language plpgsql stable cost 10000 set search_path = '' as $$
 begin
   return private.service_key(visit.service_type) = private.service_key(service)
     and visit.frequency is not null and visit.seasonal_plan_id is null
     and private.price_without_extras(visit) = old_price
-    -- A quantity of it may have been priced as a whole.
+    -- With a quantity, the price may be that of all together.
     and private.number_of(private.lines_of(visit) #>> '{0, quantity}') in (0, 1)
-    -- A balance may cover only the visits without extras. The usual price is the series', so all visits keep theirs.
+    -- Prepaid visits may have been sold without extras. The usual price is that of the whole series, so all its visits
+    -- keep theirs.
     and not exists (
       select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
       where user_id = visit.user_id and client_id = visit.client_id
@@ -84,7 +85,7 @@ begin
       and private.has_service_price(visit, service, old_price, new_price);
 end $$;
 
-/** Those of them that are on the calendar. */
+/** The visits of `series_at_price` that are on the calendar. */
 create function visits_at_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql stable security definer set search_path = '' as $$
@@ -106,8 +107,8 @@ begin
   if not private.has_service_price(visit, service, old_price, new_price) then
     return visit;
   end if;
-  -- Or the visits that are still to be booked would have the old price again. Phones compare the template as text, and
-  -- `jsonb_set` would give its keys another order.
+  -- Change the template too, by which later visits are booked. Phones compare it as text, and `jsonb_set` would change
+  -- the order of its keys.
   if private.has_template_price(visit) then
     visit.recurring_items := json_build_object(
       'base', (visit.recurring_items -> 'base')::jsonb || jsonb_build_object('price', new_price),
@@ -118,13 +119,13 @@ begin
 end $$;
 
 /**
- * The owner gives a service another price, and `visits_at_service_price` follow. Returns them. What the app wrote would
- * be for each of these visits alone.
+ * Gives the visits of `visits_at_service_price` the new price, with their series, and returns them. If the app wrote
+ * this, it would count for these visits alone.
  */
 create function change_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql security definer set search_path = ''
-  -- As long as the app waits for it: 10,000 visits may take longer than members' requests usually get.
+  -- The app waits this long. 10,000 visits may take longer than members' requests usually get.
   set statement_timeout = '15s' as $$
 declare
   business public.profiles := private.require_owner();
@@ -144,7 +145,8 @@ begin
         and visit.price = found.price and visit.status = found.status
       returning visit.*)
     select * from changed where not archived and status = 'pending';
-  -- A visit that is invoiced, or has a price of its own, keeps it. Those that are booked after it have the series' price.
+  -- A visit that is invoiced, or has a price of its own, keeps it. But its series gets the new price, at which later
+  -- visits are booked.
   update public.jobs visit
     set (recurring_items, agreed) = (
       select own.recurring_items, private.agreed_beside(own, series)

@@ -25,7 +25,10 @@ end $$;
 create trigger user_schedules_off_since before insert or update on user_schedules
   for each row execute function private.note_day_off();
 
-/** On its weekday, which is off, though its owner could have moved it: it was neither over by then nor invoiced. */
+/**
+ * Whether the owner left the visit on a day off: when the weekday was switched off, it could have been moved, as it was
+ * neither past nor invoiced.
+ */
 create function private.was_left_on_day_off(visit public.jobs) returns boolean
   language sql stable set search_path = '' as $$
   select not visit.archived and (visit.status <> 'pending' or private.is_untouched(visit)) and exists (

@@ -1,5 +1,5 @@
--- Known roads between two places, so that their provider is asked only once. Each business has its own: who learns that
--- one is known already would learn where others work.
+-- Roads between two places, so that their provider is asked for each only once. Each business has its own: otherwise
+-- businesses could find out where others work.
 create table road_legs (
   business_id uuid references profiles on delete cascade deferrable,
   from_point text, -- "-27.46980,153.02510"

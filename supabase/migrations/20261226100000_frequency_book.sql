@@ -1,5 +1,5 @@
--- Many series get another frequency at once. The app plans the dates from the book below; the server then changes
--- the series one by one. Members reach both tables through functions only.
+-- Many series get another frequency at once. The app plans the dates from `frequency_change_candidates`; the server
+-- then changes the series one by one. Members reach the tables through functions only.
 
 create table frequency_changes (
   id uuid primary key default gen_random_uuid(),
@@ -24,7 +24,6 @@ create unique index on frequency_changes (business_id) where status <> 'finished
 create index on frequency_changes (id) where is_notice_due;
 select private.protect('frequency_changes');
 
--- One series of a change
 create table frequency_change_items (
   id uuid primary key default gen_random_uuid(),
   change_id uuid not null references frequency_changes on delete cascade deferrable,
@@ -68,8 +67,8 @@ begin
 end $$;
 
 /**
- * Changes when anything about these visits does that matters to their series. `updated_at` wouldn't do: the
- * series' own functions hold it still.
+ * A hash of everything about these visits that matters to their series. `updated_at` wouldn't do, as the functions for
+ * series don't change it.
  */
 create function private.fingerprint_of(visits public.jobs[]) returns text
   language plpgsql stable set search_path = '' as $$
@@ -82,7 +81,7 @@ begin
     from unnest(visits) j);
 end $$;
 
-/** Why the series can't be built anew from its next visit without loss; null if it can. */
+/** Why rebuilding the series from its next visit would lose something; null if it wouldn't. */
 create function private.frequency_block(head public.jobs, later public.jobs[]) returns text
   language plpgsql stable set search_path = '' as $$
 declare
@@ -92,7 +91,7 @@ begin
     case when step is null and head.seasonal_plan_id is null then 'unknown_frequency' end,
     private.rhythm_block(head, later),
     case
-      -- The head may have a crew of its own, as long as the later visits agree on theirs.
+      -- The first visit may have another crew, as long as all later ones have the same.
       when exists (select from unnest(later) j
         where (assigned_to, helper_id) is distinct from ((later[1]).assigned_to, (later[1]).helper_id)
           or private.frequency_days(frequency) is distinct from step
@@ -105,7 +104,6 @@ begin
     end);
 end $$;
 
-/** The visits after this one, in the order of the series. */
 create function private.later_visits(visit_id uuid) returns public.jobs[]
   language plpgsql stable set search_path = '' as $$
 begin

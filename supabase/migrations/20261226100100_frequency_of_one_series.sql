@@ -1,6 +1,6 @@
 -- Changing one series of a frequency change, and putting it back. The caller holds `private.lock_series`.
 
-/** The business's visit with this id. It and all that follow stay as they are until the transaction ends. */
+/** Returns the visit, and locks it with all later ones of its series. */
 create function private.lock_head(business uuid, head_id uuid) returns public.jobs
   language plpgsql set search_path = '' as $$
 declare
@@ -11,7 +11,7 @@ begin
   return head;
 end $$;
 
-/** The fingerprints of groups of visits, which are given by their ids, under the same names. */
+/** The fingerprint of each group of visits. `groups` has their ids under the name of the group. */
 create function private.fingerprints_of(groups jsonb) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_object_agg(key, private.fingerprint_of(
@@ -19,7 +19,7 @@ create function private.fingerprints_of(groups jsonb) returns jsonb
   from jsonb_each(groups)
 $$;
 
-/** The minutes of the day that a visit with a locked time takes; null without one. */
+/** The minutes of the day that the visit takes; null without a locked time. */
 create function private.locked_minutes(visit public.jobs) returns int4range
   language sql immutable set search_path = '' as $$
   select int4range(start, start + private.work_minutes(visit.duration_minutes))
@@ -28,7 +28,7 @@ create function private.locked_minutes(visit public.jobs) returns int4range
   where start is not null
 $$;
 
-/** Whether somebody of the head's crew has another locked visit at its time on the planned day. */
+/** Whether the head has a locked time, and its crew another such visit at that time on the planned day. */
 create function private.has_lock_clash(item public.frequency_change_items, head public.jobs) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
@@ -38,13 +38,13 @@ begin
       and array[coalesce(assigned_to, user_id), helper_id]
         && array[coalesce(head.assigned_to, head.user_id), head.helper_id]
       and private.locked_minutes(other) && private.locked_minutes(head)
-      -- Series that still wait for their turn, this one among them, are about to leave their days.
+      -- Ignore series that still wait, such as this one: they are about to leave their days.
       and not exists (select from public.frequency_change_items
         where change_id = item.change_id and status = 'waiting'
           and (head_job_id = other.id or head_job_id in (select id from private.visits_before(other.id)))));
 end $$;
 
-/** Gives one series its new date and frequency. Answers why not, or null. */
+/** Gives one series its new date and frequency. Returns null, or why it is refused. */
 create function private.change_series(change public.frequency_changes, item public.frequency_change_items)
   returns text
   language plpgsql set search_path = '' as $$
@@ -81,14 +81,14 @@ begin
 
   perform private.hold_versions(stays);
   perform private.restart_series(head, item.planned_date, change.target_frequency,
-    -- On another day it joins the end of the run, and what the client was told no longer holds.
+    -- On another day, the visit goes to the end of the run, and what the client was told no longer holds.
     case when stays then '{}' else json_build_object(
       'sort_order', (select coalesce(max(sort_order), 0) + 1 from public.jobs
         where user_id = head.user_id and scheduled_date = item.planned_date and not archived),
       'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end);
   perform private.hold_versions(false);
 
-  -- By the reason for which the series couldn't be put back if they change.
+  -- For each reason not to put the series back: the visits that must not change until then
   touched := jsonb_build_object('next_visit_changed', array[head.id],
     'future_visit_changed', array(select id from private.visits_after(head.id)),
     'old_visit_changed', array(select id from public.jobs where id in (select id from unnest(later)) and archived));
@@ -100,7 +100,7 @@ begin
   return null;
 end $$;
 
-/** Gives a changed series its old frequency and its old visits again. Answers why not, or null. */
+/** Gives a changed series its old frequency and its old visits again. Returns null, or why it is refused. */
 create function private.put_back_series(business uuid, item public.frequency_change_items) returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -113,7 +113,7 @@ begin
     (select key from jsonb_each(private.fingerprints_of(undo -> 'touched'))
       where value <> undo -> 'fingerprints' -> key order by key = 'next_visit_changed' desc limit 1),
     case
-      -- The series may have grown since, and those visits must be as plain as the others.
+      -- The series may have grown since. The new visits must have nothing of their own either.
       when private.frequency_block(json_populate_record(head, head.agreed), private.later_visits(head.id))
         <> 'series_ends' then 'future_visit_changed'
       when was.scheduled_date < private.today_of(business) then 'date_passed'
@@ -122,23 +122,23 @@ begin
     return refusal;
   end if;
 
-  -- With those that were deleted, which may follow other visits than they did.
+  -- Include the deleted visits, which may stand at another place in the series now.
   perform private.take_off_series(array(select id from private.visits_from(head.id) where id <> head.id), '-infinity');
   for was in select * from json_populate_recordset(null::public.jobs, item.undo_state -> 'visits') loop
     update public.jobs set archived = was.archived where id = was.id;
-    -- A corrected address reaches only the visits that are on the calendar.
+    -- Take the present address: visits off the calendar don't get corrections.
     perform private.put_visit(private.with_columns(was, head, '{location_address, lat, lng}'));
     delete from public.notices where user_id = business and kind = 'visit' and about = was.id::text;
   end loop;
   was := json_populate_record(head, item.undo_state -> 'visits' -> 0);
   if was.scheduled_date <> head.scheduled_date then
-    -- A client who was told the new day since doesn't know the old one any more.
+    -- If the client was told the new day since, the old confirmation no longer holds.
     update public.jobs set start_time = was.start_time, (confirmation_sent_at, email_status, resend_message_id) = (
         select was.confirmation_sent_at, was.email_status, was.resend_message_id
         where num_nonnulls(head.confirmation_sent_at, head.email_status) = 0)
       where id = head.id;
   end if;
-  -- From the visit before it, or a head that was the last booked visit would get another one.
+  -- Start at the visit before the head: a head that was the last booked visit would get another one otherwise.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));
   return null;
 end $$;

@@ -1,5 +1,5 @@
--- Starting, steering and ending a frequency change. The app moves it on while it shows the progress, and the
--- minute job does when nobody looks.
+-- Starting, pausing and ending a frequency change. While the app shows the progress, it asks for each step; otherwise a
+-- scheduled job does, every minute.
 
 /** The change, if the caller is owner or office of its business. */
 create function private.own_frequency_change(change_id uuid) returns public.frequency_changes
@@ -16,7 +16,7 @@ end $$;
 create function private.frequency_change_state(change uuid, is_busy boolean default false) returns jsonb
   language sql stable set search_path = '' as $$
   select to_jsonb(counts) || jsonb_build_object('change_id', id, 'status', status, 'busy', is_busy,
-    -- A pause waits for the step that is under way, so it is never answered as pending.
+    -- Always false: a pause is answered only after the step that is under way.
     'pausing', false,
     'paused_reason', paused_reason, 'crew_notice', crew_notice, 'target_frequency', target_frequency,
     'date_rule', date_rule)
@@ -31,7 +31,7 @@ create function private.frequency_change_state(change uuid, is_busy boolean defa
   where id = change
 $$;
 
-/** Ends the change and has the crew of the changed series told. */
+/** Ends the change. `run-frequency-changes` notifies the crew. */
 create function private.end_frequency_change(change public.frequency_changes) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -52,7 +52,7 @@ begin
   end if;
 end $$;
 
-/** Changes a few of the waiting series: few, as the business's other work on series waits meanwhile. */
+/** Changes up to ten of the waiting series. Not more, as the business's other changes of series wait meanwhile. */
 create function advance_frequency_change(p_change_id uuid) returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -100,7 +100,10 @@ end $$;
 revoke execute on function advance_frequency_change from public, anon, authenticated;
 grant execute on function advance_frequency_change to service_role;
 
-/** Sent again, it answers the same change. Answers no change for a request that makes no sense. */
+/**
+ * Starts a change and returns its id, or null. Called again, it returns the same. `refused`: the id is that of another
+ * request.
+ */
 create function start_frequency_change(p_request_id uuid, p_target text, p_rule text, p_items json) returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -162,8 +165,8 @@ begin
 end $$;
 
 /**
- * Sets a paused change running, with the caller's rights. The waiting series take the dates of `p_items`, and
- * those that it leaves out stay as they are. Without it, each is tried as it was planned.
+ * Resumes a paused change, now with the caller's rights. `p_items` has new dates for the waiting series; those that it
+ * lacks stay as they are. Without `p_items`, each is tried as it was planned.
  */
 create function resume_frequency_change(p_change_id uuid, p_items json default null) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -181,7 +184,7 @@ begin
       returning item.id)
     update public.frequency_change_items set status = 'not_changed', reason = 'left_by_owner'
       where change_id = p_change_id and status = 'waiting' and id not in (select id from planned);
-    -- With nothing left to wait for, the app wouldn't ask for another step.
+    -- Without a waiting series, the app won't ask for another step.
     if not exists (select from public.frequency_change_items where change_id = p_change_id and status = 'waiting') then
       perform private.end_frequency_change(private.own_frequency_change(p_change_id));
     end if;

@@ -1,4 +1,4 @@
--- A client's saved card or bank account. Setting it up again takes the row over.
+-- A client's saved card or bank account. A new setup overwrites the row.
 
 create table payment_authorities (
   id uuid primary key default gen_random_uuid(),
@@ -33,7 +33,7 @@ create policy "staff read" on payment_authorities for select
 create policy "staff pause and limit what is active" on payment_authorities for update
   using (merchant_id = any (array(select private.staff_of())) and mandate_status = 'active');
 
-/** Staff lower the limit and raise it again, but only a new setup allows more than the client agreed to. */
+/** Staff may lower the limit and raise it again, but not above the amount to which the client agreed. */
 create function private.keep_agreed_limit() returns trigger
   language plpgsql set search_path = '' as $$
 begin
@@ -41,13 +41,14 @@ begin
   new.max_amount := least(new.max_amount, round(new.agreed_cents / 100.0, 2));
   return new;
 end $$;
--- By their names, these two run after the trigger above, which puts forged columns back.
+-- By their names, these two run after `payment_authorities_accept_update`, which ignores forged columns.
 create trigger payment_authorities_staff_limit before update on payment_authorities
   for each row when (new.agreed_cents is not null) execute function private.keep_agreed_limit();
 
 /**
- * Staff resume only what staff have paused, or an edit of theirs: a client who withdrew has to set AutoPay up again, and
- * swapped cards come back with the swap's end. Staff who pause such a card too, as for an archived client, take it over.
+ * Staff can resume AutoPay if staff have paused it, or an edit of the client did. A client who withdrew has to set it
+ * up again. Cards that are being swapped resume when the swap ends, unless staff pause them too, as for an archived
+ * client.
  */
 create function private.keep_others_pause() returns trigger
   language plpgsql set search_path = '' as $$
@@ -67,8 +68,8 @@ create trigger payment_authorities_version before update on payment_authorities
   for each row execute function private.set_version();
 
 /**
- * Whose name and e-mail or phone both change may be somebody else, such as who has moved into the house, for whom the
- * saved card must not pay. Staff resume it if it is the same person after all, or invite the new one.
+ * Pauses AutoPay if a client's name and also their e-mail or phone change: the saved card must not pay for somebody
+ * else, such as the house's new owner. Staff resume it if it is the same person, or invite the new one.
  */
 create function private.pause_former_payer() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -102,8 +103,8 @@ create index on setup_links (client_id, created_at);
 select private.protect('setup_links');
 
 /**
- * A client has finished a setup page at `p_at`. A link works once, but may have been open in two tabs: what was saved
- * last counts. The late report of an older setup never replaces a newer one. `p_limit_cents` is what that page allowed.
+ * Saves the card or bank account that a client has entered on a setup page at `p_at`. The page may have been open in
+ * two tabs, and reports can be late: the latest setup counts. `p_limit_cents` is the limit that the page named.
  */
 create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text,
     p_mandate_id text, p_brand text, p_at timestamptz, p_limit_cents integer)
@@ -133,11 +134,11 @@ begin
       agreed_cents = excluded.agreed_cents;
   update public.clients
     set stripe_customer_id = p_customer_id,
-      -- A limit of their own that stayed below would go back onto the card with the next edit of the client.
+      -- If the client's own limit stayed lower, the next edit of the client would apply it to the card again.
       autopay_limit = case when autopay_limit is not null
         then greatest(autopay_limit, round(p_limit_cents / 100.0, 2)) end
     where id = link.client_id;
-  -- An invitation that still waits for the mail service would ask for what is done.
+  -- The client has just done what a waiting invitation asks for.
   delete from public.email_queue
     where client_id = link.client_id and kind = 'autopay' and status = 'pending' and tried_at is null;
 end $$;
@@ -146,8 +147,8 @@ revoke execute on function save_payment_authority from public, anon, authenticat
 grant execute on function save_payment_authority to service_role;
 
 /**
- * The visits that the client's series go on with, each with all lines of its series: extras that only every Nth visit has
- * may fall on the same one. A season is paid by its bills.
+ * The open visits of the client's series, each with all lines of its series: the extras of every Nth visit may fall on
+ * the same one. Seasons are left out, as bills pay them.
  */
 create function dearest_visits(p_client_id uuid) returns setof jobs
   language sql stable set search_path = '' as $$

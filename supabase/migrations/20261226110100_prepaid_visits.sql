@@ -2,7 +2,7 @@
 --
 -- Completing a job uses none by itself: crew can't reopen a prepaid job, so their mistaken "Done" would stay.
 
--- One for each paid item of an invoice that holds such visits
+-- One for each item with prepaid visits on a paid invoice
 create table prepaid_balances (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -25,7 +25,7 @@ create table prepaid_balances (
 create index on prepaid_balances (user_id, status);
 create index on prepaid_balances (client_id);
 
--- Which job took which of them
+-- Which job has used a visit of which balance
 create table prepaid_uses (
   user_id uuid not null references profiles on delete cascade deferrable,
   job_id uuid primary key,
@@ -54,8 +54,8 @@ create function private.has_own_draft(job public.jobs) returns boolean
 $$;
 
 /**
- * Pays a job from the oldest balance that covers it, if there is one. A draft that was saved for the job would ask its
- * client once more, so it becomes void. The caller holds the locks of both.
+ * Pays a job from the oldest balance that covers it, if there is one. A draft for the job becomes void, as it would ask
+ * the client to pay again. The caller has locked the job and its invoice.
  */
 create function private.use_prepaid_visit(job public.jobs) returns void
   language plpgsql set search_path = '' as $$
@@ -89,8 +89,8 @@ begin
 end $$;
 
 /**
- * Asked again for a job, it answers the same. Client, price and service count as the job has them: the
- * phone's copy, which the other arguments tell, may be an old one.
+ * Uses a prepaid visit for a job, if one covers it. Called again, it returns the same. The stored job's client, price
+ * and service count: the phone's may be old.
  */
 create function consume_prepaid_visit(p_user_id uuid, p_client_id uuid, p_job_id uuid,
     p_job_price_cents integer, p_service_type text)
@@ -100,7 +100,7 @@ declare
   job public.jobs;
 begin
   perform private.require(p_user_id = any (array(select private.staff_of())));
-  -- Before its job, as wherever an invoice is paid or sent
+  -- Lock the invoice before its job, as everywhere.
   perform from public.invoices
     where id = (select invoice_id from public.jobs where id = p_job_id and user_id = p_user_id) for no key update;
   select * into job from public.jobs where id = p_job_id and user_id = p_user_id for no key update;
@@ -115,8 +115,8 @@ begin
 end $$;
 
 /**
- * However a job stops being prepaid, the client has the visit again, unless its invoice has turned out unpaid. Seasons
- * count theirs the same way.
+ * When a job is no longer prepaid, the client gets the visit back, unless the invoice that paid for it turned out
+ * unpaid. Seasons count theirs the same way.
  */
 create function private.return_prepaid_visit() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -186,7 +186,7 @@ create trigger invoices_prepaid_open after update of status on invoices
   when (new.status = 'paid' and old.status <> 'paid' and new.client_id is not null and json_typeof(new.items) = 'array')
   execute function private.open_prepaid_balances();
 
-/** An invoice that turns out unpaid covers no further visits. Those that were used stay counted. */
+/** If an invoice turns out unpaid, its unused visits are gone. The used ones stay counted. */
 create function private.close_prepaid_balances() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

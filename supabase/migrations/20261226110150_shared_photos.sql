@@ -1,8 +1,8 @@
 /**
- * Where the photos lie that an invoice or a quote shows, newest first: its own, and those of the visits that it is for.
- * More work that was booked onto an invoice has no other, unless it had to get one of its own. A season's photos come
- * with its next bill, and those from after the last one with that. There are 20 at most: visits share more over a season
- * or a pack of prepaid visits, and may have done so before they were invoiced together.
+ * The paths of the photos that an invoice or a quote shows, newest first: its own, and those of its visits. A visit
+ * that was added to the invoice counts, unless it has got one of its own. A season's bill shows the photos since the
+ * bill before it, and the last bill also all later ones. At most 20 are shown, though seasons, packs and visits that
+ * were invoiced together may have more.
  */
 create function shared_photos(p_invoice_id uuid) returns setof text
   language sql stable set search_path = '' as $$

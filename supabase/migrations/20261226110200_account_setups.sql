@@ -1,9 +1,9 @@
--- Visits to the card processor's pages that an owner has begun, to set up the business's own account there. The id
--- comes back with the browser, which has no session, and works once. For the server alone.
+-- Setups of a business's own card account that an owner has begun on the card processor's pages. The browser returns
+-- without a session, but with the id, which works once. For the server alone.
 create table account_setups (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
-  -- "linked" comes after "linking": an account that its holder lets us use, for the owner who began to take.
+  -- "linked" follows "linking": the account's holder lets us use it, and the owner who began can now take it over.
   via text not null check (via in ('hosted', 'linking', 'linked')),
   stripe_account_id text check ((stripe_account_id is not null) = (via = 'linked')),
   -- Begun in the web app, to which no deep link leads back.

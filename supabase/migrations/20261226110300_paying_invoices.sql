@@ -1,6 +1,6 @@
--- How an invoice becomes paid. Each function locks the invoice first. Its visits follow it into "paid" by trigger.
+-- How an invoice becomes paid. Each function locks the invoice first. A trigger marks its visits as paid.
 
--- What runs at the card processor, or ran there
+-- Payments at the card processor, running or over
 create table card_payments (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -18,7 +18,7 @@ create table card_payments (
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
-  -- They did, as they marked the invoice paid. That holds while it is.
+  -- The owner has sorted it out by marking the invoice paid. Reset when that is reopened.
   is_sorted_out boolean not null default false,
   -- Its fee was lowered by a referral credit, which is used up if the money arrives.
   uses_credit boolean not null default false,
@@ -38,8 +38,8 @@ create trigger card_payments_version before update on card_payments
 select private.protect('card_payments');
 
 /**
- * Whether the last charge failed, since the client has set AutoPay up. Some fail before the bank is asked, and leave no
- * payment. The app reads it like a column.
+ * Whether the last charge since the client's AutoPay setup failed. Some fail before the bank is asked, and leave no
+ * payment. The app selects this like a column.
  */
 create function was_declined(authority payment_authorities) returns boolean
   language plpgsql stable security definer set search_path = '' as $$
@@ -59,7 +59,6 @@ begin
     where state = 'failed');
 end $$;
 
-/** Why no payment can be taken for an invoice, or null. */
 create function private.why_not_payable(invoice public.invoices) returns text
   language sql immutable set search_path = '' as $$
   select case
@@ -71,12 +70,12 @@ create function private.why_not_payable(invoice public.invoices) returns text
 $$;
 
 /**
- * What was paid. Until then what is owed: a card fee that is passed on is asked only of who pays online. The app and the
- * edge functions have the same rule in `_shared/invoices/amountAsked.ts`.
+ * What was paid or, until then, what is owed without the card fee: only clients who pay online are asked for that. The
+ * app and the edge functions have the same rule in `_shared/invoices/amountAsked.ts`.
  */
 create function private.amount_of(invoice public.invoices) returns numeric
   language sql immutable
-  -- Without a search path it becomes part of the query that calls it.
+  -- Without `set search_path`, the database can inline this function.
   return case
     when invoice.fees_passed and invoice.net_amount > 0 and invoice.net_amount < invoice.total_amount
       and invoice.status <> all (private.paid_invoice_statuses()) then invoice.net_amount
@@ -89,13 +88,14 @@ create function private.has_running_payment(invoice uuid) returns boolean
 $$;
 
 /**
- * For money that came by other means than the card processor. Answers why it was not marked, or null.
- * A payment that is open at the processor bars it: close that first, or the client could pay twice.
- * The fee becomes 0, which is also what lets the owner take the mark back.
- * `p_changes` are the columns that the payment changes, as a tip does. Without them no passed on card fee was received.
- * `p_received_cents` is what came in where less counts as payment in full, by which the deposit is known again.
- * `p_is_by_hand`: a member says so. They have then reckoned with what had come online for an earlier total, if the owner has
- * had the e-mail about it. So has a deposit that is short by it.
+ * Marks an invoice as paid by other means than the card processor. Returns null, or why it is refused.
+ * While a payment is open at the processor, it is refused: close that first, or the client could pay twice.
+ * The card fee becomes 0, which also lets the owner take the mark back.
+ * `p_changes` are the columns that the payment changes, as a tip does. Without them, the client has paid no card fee.
+ * `p_received_cents` is what was received, if less than the total counts as payment in full. It identifies the deposit
+ * later.
+ * `p_is_by_hand`: a member marked it. Then an unmatched online payment counts as sorted out, if the owner has had the
+ * e-mail about it. So it does if the deposit is short by that payment.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)
@@ -109,7 +109,7 @@ begin
   if private.why_not_payable(invoice) is not null then
     return private.why_not_payable(invoice);
   end if;
-  -- "processing" without anything at the processor is a charge that stalled.
+  -- An invoice that is "processing" without a payment at the processor has a stalled charge.
   if private.has_running_payment(invoice.id)
     or (invoice.status = 'processing' or invoice.processing_at is not null)
       and num_nonnulls(invoice.stripe_payment_intent_id, invoice.checkout_session_id) > 0 then
@@ -121,7 +121,7 @@ begin
     set status = 'paid', paid_at = coalesce(p_paid_at, now()), stripe_fee = 0,
       items = paid.items, total_amount = paid.total_amount, fees_passed = paid.fees_passed,
       gst_amount = paid.gst_amount, secondary_tax_amount = paid.secondary_tax_amount,
-      -- Where the fee was received, `net_amount` is the price of the work, by which the invoice is printed.
+      -- If the client paid the fee, `net_amount` is the price of the work, which the printed invoice shows.
       net_amount = case when paid.fees_passed then net_amount else paid.total_amount end,
       before_payment = (
         select json_object_agg(key, value) from (
@@ -140,7 +140,7 @@ begin
   return null;
 end $$;
 
-/** A payment that is taken back was a mistake, so the invoice asks for the same as before. */
+/** Taking back a payment by hand restores the amounts from before it, as the payment was a mistake. */
 create function private.restore_before_payment() returns trigger
   language plpgsql set search_path = '' as $$
 begin
@@ -153,7 +153,10 @@ create trigger invoices_unpaid before update of status on invoices
   for each row when (private.is_reopened(old.status, new.status))
   execute function private.restore_before_payment();
 
-/** The invoice and its visits wait for the bank. Without an intent it is not yet known whether the bank was asked. */
+/**
+ * Marks the invoice and its visits as waiting for the bank. Without `intent`, it isn't known yet whether the bank was
+ * asked.
+ */
 create function private.set_invoice_processing(invoice uuid, intent text) returns void
   language sql set search_path = '' as $$
   update public.invoices
@@ -165,7 +168,7 @@ create function private.set_invoice_processing(invoice uuid, intent text) return
     where invoice_id = invoice and payment_status in ('unpaid', 'invoiced', 'failed', 'processing');
 $$;
 
-/** The credits of its business that no other payment under way has for its fee */
+/** The business's referral credits, without those that other running payments use */
 create function free_referral_credits(p_invoice_id uuid) returns numeric
   language sql stable set search_path = '' as $$
   select referral_fee_credits - (
@@ -175,9 +178,10 @@ create function free_referral_credits(p_invoice_id uuid) returns numeric
 $$;
 
 /**
- * Claims an invoice for one payment, which the processor has prepared but can't collect yet. Answers why not,
- * or null. Only a charge locks the invoice against edits: a client may open a pay page and walk away.
- * `p_uses_credit`: a referral credit has lowered its fee. It is claimed here too, as others may begin at this moment.
+ * Reserves an invoice for one prepared payment. Returns null, or why it is refused. Only a charge locks the invoice
+ * against edits: a client may open a pay page and walk away.
+ * `p_uses_credit`: a referral credit has lowered the fee. It is reserved here too, as other payments may begin at this
+ * moment.
  */
 create function begin_card_payment(p_invoice_id uuid, p_intent_id text, p_via text, p_amount_cents integer,
     p_expires_at timestamptz default null, p_page_methods text[] default null, p_uses_credit boolean default false)
@@ -207,7 +211,7 @@ begin
   if p_uses_credit then
     perform from public.profiles where id = invoice.user_id for no key update;
     if public.free_referral_credits(invoice.id) <= 0 then
-      -- Another one was faster. This one can be prepared anew, with the full fee.
+      -- Another payment took the last credit. This one can be prepared anew, with the full fee.
       return 'checkout_active';
     end if;
   end if;
@@ -237,8 +241,8 @@ create function private.settle_invoice(invoice uuid, intent text, fee numeric) r
 $$;
 
 /**
- * The invoice doesn't wait for the bank any more: it has "failed", or is "sent" if the bank was never asked. A payment
- * intent or `processing_at` that stayed would bar it from being edited and sent.
+ * Ends the invoice's wait for the bank. `state` is "failed", or "sent" if the bank was never asked. A payment intent or
+ * `processing_at` that stayed would keep the invoice from being edited and sent.
  */
 create function private.end_invoice_processing(invoice uuid, state text) returns void
   language sql set search_path = '' as $$
@@ -253,8 +257,8 @@ create function private.end_invoice_processing(invoice uuid, state text) returns
 $$;
 
 /**
- * Notes what the processor says of a payment, and draws the consequence for its invoice. Reports come twice
- * and out of order, so a payment only moves forward. Answers the status that it has now.
+ * Stores the status that the processor reports for a payment, and updates its invoice. Reports come twice and out of
+ * order, so a payment never returns to an earlier status. Returns its present status.
  */
 create function record_card_payment(p_intent_id text, p_status text, p_payment_intent_id text default null,
     p_fee_cents integer default null, p_paid_with text default null)
@@ -305,8 +309,8 @@ begin
 end $$;
 
 /**
- * What the server has to look after: charges that got no answer, open pages and sheets that were
- * left or ask for what is no longer owed, and debits whose event may have been lost. Those come last: they take days.
+ * The payments to check at the processor: charges without an answer, pages and sheets that were left open or ask for a
+ * wrong amount, and bank debits whose event may have been lost. These come last, as they take days.
  */
 create function card_payments_to_check() returns setof card_payments
   language sql stable set search_path = '' as $$
@@ -316,7 +320,8 @@ create function card_payments_to_check() returns setof card_payments
   where (
       p.status = 'open' and case p.via
         when 'charge' then p.created_at < now() - interval '1 minute'
-        -- Elsewhere a client who is on the page already may finish: owners are told so when they switch payments off.
+        -- In other countries, a client who is already there may finish when the owner switches online payments off. The
+        -- owner is told so.
         else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
           or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
       or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
@@ -335,7 +340,7 @@ create function private.close_outdated_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if private.has_running_payment(new.id) then
-    -- What was tried in vain before has a new reason.
+    -- Forget earlier failures: there is a new reason to check.
     delete from public.setbacks
       where kind = 'card_payment' and subject in (select id from public.card_payments where invoice_id = new.id);
     perform private.call_function('check-card-payments');

@@ -21,7 +21,9 @@ select private.protect('invoice_refunds');
 create policy "staff read" on invoice_refunds for select to authenticated
   using (user_id = any (array(select private.staff_of())));
 
-/** The processor tells only the sum of the fee that it gave back. What is new in it goes to the newest refund. */
+/**
+ * The processor reports only the total of the fee that it has returned. What is new in it goes to the newest refund.
+ */
 create function private.share_fee_reversal(invoice uuid, total numeric) returns void
   language sql set search_path = '' as $$
   with succeeded as (select * from public.invoice_refunds where invoice_id = invoice and status = 'succeeded')
@@ -31,8 +33,8 @@ create function private.share_fee_reversal(invoice uuid, total numeric) returns 
 $$;
 
 /**
- * Notes all refunds of a payment as the processor listed them at `p_read_at`, and draws the consequence for its
- * invoice. `p_refunds` is [{ref, cents, status, at}]. A partial refund leaves the invoice paid.
+ * Stores all refunds of a payment as the processor listed them at `p_read_at`, and updates its invoice. `p_refunds` is
+ * [{ref, cents, status, at}]. A partial refund leaves the invoice paid.
  */
 create function record_card_refunds(p_payment_intent_id text, p_refunds json, p_fee_refunded_cents integer,
     p_is_disputed boolean, p_read_at timestamptz)
@@ -48,7 +50,7 @@ begin
   select * into invoice from public.invoices
     where id = (select invoice_id from public.card_payments where payment_intent_id = p_payment_intent_id)
     for no key update;
-  -- Of two lists that were read side by side, the older may arrive last.
+  -- If two lists are read at the same time, the older one may arrive last: ignore it.
   update public.card_payments set refunds_read_at = p_read_at
     where payment_intent_id = p_payment_intent_id and status = 'succeeded'
       and (refunds_read_at is null or refunds_read_at <= p_read_at)
@@ -64,7 +66,7 @@ begin
     into returned, promised
     from json_to_recordset(p_refunds) as refund (cents integer, status text);
 
-  -- Money that never paid the invoice was never income. Once all of it is back, the invoice can be paid again.
+  -- This payment didn't pay the invoice, so it was never income. Once all of it is back, the invoice can be paid again.
   if invoice.stripe_payment_intent_id is distinct from p_payment_intent_id then
     update public.card_payments set is_unmatched = returned < amount_cents where id = payment.id;
     return;
@@ -74,7 +76,7 @@ begin
     select invoice.user_id, invoice.id, ref, cents / 100.0, 0, status, coalesce(at, now())
     from json_to_recordset(p_refunds) as refund (ref text, cents integer, status text, at timestamptz)
     on conflict (provider_ref) do update set status = excluded.status;
-  -- A dispute that was lost can still be won later.
+  -- A lost dispute that is won later is missing in the list.
   update public.invoice_refunds set status = 'canceled'
     where invoice_id = invoice.id and provider_ref not in (select value ->> 'ref' from json_array_elements(p_refunds));
   perform private.share_fee_reversal(invoice.id, p_fee_refunded_cents / 100.0);
@@ -94,8 +96,8 @@ end $$;
 revoke execute on function record_card_refunds from public, anon, authenticated;
 grant execute on function record_card_refunds to service_role;
 
--- Which visits a partial refund was for is not known, so it leaves the balances. If a refund fails after all, the
--- invoice is paid again, which opens them.
+-- A partial refund leaves the balances open, as nobody knows for which visits it was. If a full refund fails after all,
+-- the invoice is paid again, which opens them.
 create trigger invoices_prepaid_refunded after update of refund_type on invoices
   for each row when (new.refund_type = 'full' and old.refund_type is distinct from 'full')
   execute function private.close_prepaid_balances();

@@ -64,7 +64,7 @@ begin
   perform private.refuse_unless(
     greatest(private.last_season_day(plan), first_visit.end_on_date) <= plan.start_date + 365,
     'seasonal_season_too_long');
-  -- An offer has the number of visits that the client accepted, whatever else would fit.
+  -- An accepted offer has its agreed number of visits, even if more would fit.
   perform private.refuse_unless(
     first_visit.end_on_date is null or plan.origin_quote_id is not null or plan.total_visits
       = greatest(first_visit.end_on_date - plan.start_date, 0) / private.frequency_days(plan.frequency) + 1,
@@ -81,7 +81,7 @@ begin
   return plan;
 end $$;
 
-/** The plan of an accepted offer, which waits for its first visit, if it is the one that is asked for. */
+/** The plan of an accepted offer that waits for its first visit. Throws if the booking isn't for this plan. */
 create function private.waiting_season(asked public.seasonal_plans) returns public.seasonal_plans
   language plpgsql set search_path = '' as $$
 declare
@@ -110,8 +110,8 @@ begin
 end $$;
 
 /**
- * Whether the client would pay twice: for a season of this service at this address over the same weeks, or
- * beside an accepted offer that can still be booked. Two such offers don't keep each other from being booked.
+ * Whether the client would pay twice: there is a season of this service at this address in the same weeks, or an
+ * accepted offer for one that can still be booked. Two such offers don't block each other.
  */
 create function private.overlaps_other_season(asked public.seasonal_plans, property uuid) returns boolean
   language sql stable set search_path = '' as $$
@@ -144,7 +144,7 @@ create function private.add_season(plan public.seasonal_plans) returns public.se
     returning *
 $$;
 
-/** Books all visits and answers the first. Of `visit` it takes only what a member may write. */
+/** Books all visits and returns the first one's id. From `visit` it takes only what a member may write. */
 create function private.add_season_visits(plan public.seasonal_plans, visit public.jobs) returns uuid
   language plpgsql set search_path = '' as $$
 declare
@@ -198,8 +198,8 @@ begin
 end $$;
 
 /**
- * The same request id gets the same answer, a refusal too: the phone has told its user by then that nothing was
- * booked. What would fail again is a refusal and never an error, as after an error the phone keeps the request
+ * Books a season. The same request id gets the same answer, even a refusal: by then, the phone has told its user that
+ * nothing was booked. What would fail again is refused and not thrown, as after an error the phone keeps the request
  * and books nothing else.
  */
 create function create_seasonal_booking(p_request_id uuid, p_booking json) returns json

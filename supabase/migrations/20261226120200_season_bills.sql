@@ -1,6 +1,9 @@
 -- A season from its offer's acceptance on: the plan that waits for its first visit, and the monthly bills.
 
-/** The plan that an offer describes in `quote_meta`; null unless its terms are complete, as `seasonalQuoteTerms` has it. */
+/**
+ * The plan that an offer describes in `quote_meta`; null if its terms aren't complete. `seasonalQuoteTerms` is the same
+ * rule.
+ */
 create function private.offered_season(quote public.invoices) returns public.seasonal_plans
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -21,7 +24,7 @@ begin
   end if;
   return null;
 exception when data_exception then
-  -- Members write the terms in any shape. The client can accept the quote all the same.
+  -- Members write the terms, so they may be invalid. The client can still accept the quote.
   return null;
 end $$;
 
@@ -60,14 +63,14 @@ create function seasons_to_bill() returns setof seasonal_plans
     and private.is_day_at(user_id) and private.may_try('season', id)
 $$;
 
-/** Adds the season's next bill, given as for `private.add_drafts`. Answers whether it still was the next. */
+/** Adds the season's next bill, given as for `private.add_drafts`. Returns false if it isn't due any more. */
 create function add_season_bill(p_draft json) returns boolean
   language plpgsql set search_path = '' as $$
 declare
   bill public.invoices := json_populate_record(null::public.invoices, p_draft);
   plan public.seasonal_plans;
 begin
-  -- Who ends the season holds it too, and settles what becomes of the bills that it has by then.
+  -- Ending a season takes this lock too, and decides about the bills that exist by then.
   perform private.lock_series(bill.user_id);
   select * into plan from public.seasonal_plans where id = bill.seasonal_plan_id for no key update;
   if (private.is_bill_due(plan) and bill.installment_number = plan.payments_made + 1) is not true then

@@ -1,6 +1,6 @@
 -- How a season ends before its last visit: the business ends it, or its client withdraws from the contract.
 
-/** A visit to come on which no money hangs. */
+/** Whether the visit is still to come, and neither billed nor paid. */
 create function private.is_removable(visit public.jobs) returns boolean
   language sql immutable set search_path = '' as $$
   select visit.status = 'pending' and visit.payment_status = any (private.unbilled_states())
@@ -40,7 +40,9 @@ begin
   return private.season_summary(plan);
 end $$;
 
-/** Lines of a visit at a share of their amounts, rounded from sum to sum, so that no cent gets lost between them. */
+/**
+ * The lines of a visit at a share of their amounts. It rounds running sums, not each line, so that no cent gets lost.
+ */
 create function private.share_of_lines(lines json, share numeric) returns json
   language sql immutable set search_path = '' as $$
   select json_agg(
@@ -58,8 +60,8 @@ create function private.share_of_lines(lines json, share numeric) returns json
 $$;
 
 /**
- * A season's price holds its tax. In the United States and Canada a single visit gets tax on top: this is the visit at
- * the price whose total comes nearest to the agreed one without exceeding it.
+ * The visit at its price outside a season. A season's price includes tax, but in the United States and Canada a single
+ * visit gets tax on top. So the price is lowered until the total doesn't exceed the agreed one.
  */
 create function private.as_single_visit(visit public.jobs) returns public.jobs
   language plpgsql stable set search_path = '' as $$
@@ -84,14 +86,15 @@ begin
 end $$;
 
 /**
- * No more bills go out, and the visits without invoice or payment come off the calendar. Work that is owed, though no
- * bill has asked for it, becomes single visits, which can be invoiced. The caller holds the business's `lock_series`.
+ * Ends the season's bills, and archives its visits without an invoice or payment. With `is_work_owed`, finished visits
+ * that no bill has asked for become single visits, which can be invoiced. The caller holds the business's
+ * `lock_series`.
  */
 create function private.end_season(plan_id uuid, is_work_owed boolean) returns void
   language sql set search_path = '' as $$
   update public.jobs visit
     set payment_status = 'unpaid', seasonal_plan_id = null, frequency = null, agreed = null, visit_number = null,
-      -- As in a season's bills, the card fee lies within the price.
+      -- As with a season's bills, the client pays no card fee on top.
       end_after_visits = null, end_on_date = null, pass_fees_to_client = false,
       (price, extra_items, unit_line_items) = (
         select price, extra_items, unit_line_items from private.as_single_visit(visit))
@@ -103,7 +106,10 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
     where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
 $$;
 
-/** Members end a season by deleting its quote. Visits to come that stayed could neither be completed nor billed. */
+/**
+ * Members can also end a season by deleting its quote. Its open visits go too: they could neither be completed nor
+ * billed.
+ */
 create function private.end_season_of_quote() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -118,7 +124,7 @@ create trigger seasonal_plans_cancelled after update of billing_status on season
 create trigger seasonal_plans_lock_series before update of billing_status on seasonal_plans
   for each statement execute function private.lock_own_series();
 
-/** Ends the season if it still is as `p_summary` says, which the member has read and confirmed. */
+/** Ends the season, unless it has changed since the member confirmed `p_summary`. */
 create function confirm_cancel_seasonal_plan(p_plan_id uuid, p_summary json) returns json
   language plpgsql security definer set search_path = '' as $$
 declare

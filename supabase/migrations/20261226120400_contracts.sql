@@ -23,7 +23,8 @@ create table contracts (
   send_count integer not null default 0,
   viewed_at timestamptz,
   signed_at timestamptz,
-  -- Where the business was then. The client's page tells the contract's days in it, also once the business has moved.
+  -- The business's time zone when the client signed. The client's page shows the contract's days in it, even after a
+  -- move.
   signed_zone text,
   signed_name text,
   signed_ip text,
@@ -38,7 +39,8 @@ create table contracts (
   updated_at timestamptz not null default now(),
   unique (id, user_id),
   check ((source = 'upload') = (document_path is not null)),
-  -- The contract's page shows whatever lies there. "BUSINESS/contracts/../../" would lead to any other document.
+  -- The contract's page shows whatever file is at this path. "BUSINESS/contracts/../../" would lead to any other
+  -- document.
   check (document_path ~ ('^' || user_id || '/contracts/[\w-]+\.pdf$')),
   constraint contracts_client_id_fkey
     foreign key (client_id, user_id) references clients (id, user_id) deferrable,
@@ -68,7 +70,7 @@ create policy "staff delete drafts" on contracts for delete
 create trigger contracts_version before update on contracts
   for each row execute function private.set_version();
 
--- The signed price has no card fee on top.
+-- Renew the drafts, as the signed price has no card fee on top.
 create trigger contracts_drafts_renewed after update of status on contracts
   for each row when (new.status = 'signed' and old.status <> 'signed')
   execute function private.renew_drafts('client_id', 'client_id');
@@ -104,7 +106,7 @@ create function private.is_called_off(invoice public.invoices) returns boolean
     cross join private.zone_of(contract.user_id) zone
     where contract.client_id = invoice.client_id and contract.cancelled_by = 'client'
       and case when season is null
-        -- Nothing tells which work such a contract is about.
+        -- Such a contract names no work, so its dates decide.
         then coalesce(invoice.service_date, invoice.issue_date)::text
           between least(contract.terms ->> 'startDate', (contract.signed_at at time zone zone)::date::text)
             and (contract.cancelled_at at time zone zone)::date::text
@@ -112,7 +114,7 @@ create function private.is_called_off(invoice public.invoices) returns boolean
           or exists (select from public.jobs where invoice_id = invoice.id and seasonal_plan_id = season) end)
 $$;
 
-/** What clients should have paid before this day. Who has to mend a refused charge is told elsewhere. */
+/** The invoices that clients should have paid before `p_day`. Refused charges are reported elsewhere. */
 create function overdue_invoices(p_business_id uuid, p_day date) returns setof invoices
   language sql stable set search_path = '' as $$
   select * from public.invoices invoice

@@ -1,7 +1,6 @@
 -- What the server says to clients for a business, and what they answer.
 -- A message stands in one table only: `sms_messages`, `client_messages` or `email_queue`.
 
--- Booking, invoice, reminder and contract e-mails to clients
 create table email_queue (
   id uuid primary key default gen_random_uuid(),
   merchant_id uuid not null references profiles on delete cascade deferrable,
@@ -17,12 +16,12 @@ create table email_queue (
   ),
   provider_message_id text,
   recipient text,
-  -- Tells that a mail is the same as an earlier one: see `claim_invoice_mail` and `queue_booking_mails`. Of a mail
-  -- about a contract it is the purpose, "invite" or "closed".
+  -- The same for a mail and its repeats: see `claim_invoice_mail` and `queue_booking_mails`. For a mail about a
+  -- contract, its purpose: "invite" or "closed".
   fingerprint text,
-  -- Of a booking notice: what its sender added to the visit's details, so that it can be worded again when it goes.
+  -- For a booking notice: what its sender added to the visit's details. The mail is written anew when it is sent.
   details json,
-  -- The time that was chosen, and when it goes
+  -- The chosen time, and the one from which the mail may go
   scheduled_for timestamptz,
   send_after timestamptz,
   -- When the minute job last took it
@@ -50,7 +49,7 @@ select private.protect('email_queue');
 create policy "staff read" on email_queue for select
   using (merchant_id = any (array(select private.staff_of())));
 
-/** The e-mails to a client, newest first. Row security would answer crew and strangers with an empty history. */
+/** The e-mails to a client, newest first. Throws for crew and strangers, who would get an empty history otherwise. */
 create function client_email_history(p_client uuid, p_limit integer) returns setof email_queue
   language plpgsql stable set search_path = '' as $$
 begin
@@ -73,20 +72,20 @@ create table sms_messages (
   kind text not null check (kind in ('invoice', 'on_my_way', 'reminder', 'reply', 'keyword')),
   template text,
   body text not null,
-  -- "scheduled" waits with us. "queued" is being handed to the SMS service, or was, without an answer.
+  -- "scheduled" waits here. "queued" was given to the SMS service, which hasn't answered.
   status text not null check (
     status in ('scheduled', 'queued', 'sent', 'delivered', 'undelivered', 'failed', 'received')
   ),
   twilio_sid text unique,
-  -- Our own word, such as "cancelled" and "expired", or the SMS service's number
+  -- Our own word, such as "cancelled" and "expired", or the number that the SMS service gave
   error_code text,
   idempotency_key text,
   -- The client's number, in international form
   phone text,
-  -- The arrival that was asked for, in words, and the visit's day at that moment: it holds for that day alone.
+  -- The arrival time that the sender gave, in words, and the day of the visit then: the time holds for that day alone.
   eta text,
   visit_date date,
-  -- What it cost. The month and the pack that paid get their shares back if it isn't sent.
+  -- The credits that it cost. If it isn't sent, the month and the pack that paid get theirs back.
   credits integer not null default 1,
   paid_with json,
   -- The time that was chosen. A text that is only held, for texting hours or for credits, has none.
@@ -96,7 +95,7 @@ create table sms_messages (
   -- When it was handed to the SMS service, whose report may come much later, or when a client wrote it.
   sent_at timestamptz,
   read_at timestamptz,
-  -- It failed when nobody was watching, so the bell tells of it.
+  -- Set if it failed when nobody was watching. The bell then shows it.
   surfaced_at timestamptz,
   created_at timestamptz not null default now(),
   unique (user_id, idempotency_key),
@@ -122,8 +121,8 @@ create index on sms_messages (user_id, created_at) where read_at is null and sur
 select private.protect('sms_messages');
 create policy "staff read" on sms_messages for select using (user_id = any (array(select private.staff_of())));
 
--- Messages in the business's own words. Clients can stop those by e-mail, except for "booking", which are about their visits:
--- see `unsubscribe_links`. Notices of a visit, an invoice or a contract stand in `email_queue`, and go on too.
+-- Messages in the business's own words. Clients can unsubscribe from these e-mails (see `unsubscribe_links`), except
+-- from "booking", which are about their visits. They still get the notices in `email_queue`.
 create table client_messages (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -135,7 +134,8 @@ create table client_messages (
   body text,
   delivery_status text not null,
   provider_message_id text,
-  -- Of an e-mail: its address, until when it waits as the business has sent too many, and when the minute job last took it
+  -- For an e-mail: its address, the time until which it waits if the business has sent too many, and when the minute
+  -- job last took it
   recipient text,
   send_after timestamptz,
   tried_at timestamptz,

@@ -7,7 +7,7 @@ create table mailbox_senders (
   status text not null default 'active' check (status in ('active', 'needs_reconnect')),
   keys text not null,
   last_used_at timestamptz,
-  -- When it last left open whether it had sent a mail
+  -- When the mailbox last didn't tell whether it had sent a mail
   doubted_at timestamptz,
   created_at timestamptz not null default now(),
   unique (user_id, kind)

@@ -1,11 +1,11 @@
 -- Each e-mail in a business's own words ends with a link that stops them, for that business alone.
 create table unsubscribe_links (
-  -- The token in the link. It has no end, as people come back to old mails.
+  -- The token in the link. It never expires, as people come back to old mails.
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
   -- In lower case. It names no client: they can be archived or get another address, and several can share one.
   email text not null,
-  -- Since when its reader wants no more of them
+  -- Since when the reader wants no more such mails
   stopped_at timestamptz,
   unique (user_id, email)
 );
@@ -17,7 +17,7 @@ create function private.unsubscribed_addresses(business uuid) returns setof text
   select email from public.unsubscribe_links where user_id = business and stopped_at is not null
 $$;
 
-/** The clients of a business who want no e-mails in its own words. The caller reads only their own. */
+/** Clients of a business who want no e-mails in its own words. Callers get only those that they may read. */
 create function unsubscribed_clients(p_business_id uuid) returns setof clients
   language sql stable set search_path = '' as $$
   select * from public.clients
@@ -25,13 +25,13 @@ create function unsubscribed_clients(p_business_id uuid) returns setof clients
     and lower(trim(email)) = any (array(select private.unsubscribed_addresses(p_business_id)))
 $$;
 
-/** What the reader of a link wants; also ends the mails that wait. */
+/** Stores whether the reader of a link wants such mails. If not, cancels those that wait. */
 create function set_unsubscribed(p_link_id uuid, p_is_unsubscribed boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
   link public.unsubscribe_links;
 begin
-  -- It locks the row, as `queue_own_words_mails` does: what that has queued is seen here.
+  -- Locks the link, as `queue_own_words_mails` does: mails that this has just queued are cancelled too.
   update public.unsubscribe_links set stopped_at = case when p_is_unsubscribed then coalesce(stopped_at, now()) end
     where id = p_link_id returning * into link;
   update public.client_messages set delivery_status = 'unsubscribed'

@@ -1,19 +1,19 @@
 -- E-mails that wait for the minute job: booking notices and receipts in `email_queue`, the business's own words in
 -- `client_messages`. The functions that queue them have checked that the caller is staff of `p_business_ids`.
 
-/** For so long the same mail to the same client counts as a repeat: a double tap, or a try after a lost answer. */
+/** Whether a mail is so recent that the same one would be a repeat: a double tap, or a try after a lost answer. */
 create function private.is_recent_mail(sent_at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
   select sent_at > now() - interval '5 minutes'
 $$;
 
-/** When a booking notice goes, and so the visit's `confirmation_sent_at` from then on. */
+/** When a booking notice is due, and so the visit's `confirmation_sent_at` from then on. */
 create function private.told_at(mail public.email_queue) returns timestamptz
   language sql immutable set search_path = '' as $$
   select coalesce(mail.send_after, mail.created_at)
 $$;
 
-/** The days that e-mails and texts have named for the visit. What is on its way counts as told, but isn't known yet. */
+/** The days that e-mails and texts have named for the visit. `is_known` is false while a message is on its way. */
 create function private.told_days(visit public.jobs)
   returns table (day date, asked_at timestamptz, told_at timestamptz, is_known boolean)
   language sql stable set search_path = '' as $$
@@ -35,8 +35,8 @@ $$;
 
 /**
  * The day on which the client expects the visit: the last one that we told them, or else the one by the rhythm of its
- * series. Null when that is not known, as after a move of the whole series. A notice can go as e-mail and as text: the one
- * must not take the other, asked for in the same minutes, for earlier news.
+ * series. Null when that is not known, as after a move of the whole series. The same notice can go as e-mail and as
+ * text, so one that was requested within the same minutes is no earlier news.
  */
 create function private.known_day(visit public.jobs, notice_asked_at timestamptz default now()) returns date
   language sql stable set search_path = '' as $$
@@ -47,13 +47,13 @@ create function private.known_day(visit public.jobs, notice_asked_at timestamptz
     order by told_at desc limit 1), nullif(visit.recurrence_anchor_date, visit.scheduled_date))
 $$;
 
-/** The same for a text that has waited. */
+/** `private.known_day` for a text that has waited. */
 create function known_day_of(p_job_id uuid, p_notice_asked_at timestamptz) returns date
   language sql stable set search_path = '' as $$
   select private.known_day(job, p_notice_asked_at) from public.jobs job where id = p_job_id
 $$;
 
-/** What booking notices are worded from, for those of the visits that can have one. Too many ids for a URL. */
+/** The facts for booking notices, for those of the visits that can have one. There can be too many for a URL. */
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_asked_at timestamptz default now()) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
@@ -73,7 +73,10 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
     and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
 $$;
 
-/** How many mails about visits a new business has queued beyond what it may send today, or `with_letters`, which go last. */
+/**
+ * How many mails about visits a new business has queued beyond what it may send today. `with_letters` counts letters
+ * too, which go last.
+ */
 create function private.beyond_today(business uuid, with_letters boolean default false) returns bigint
   language sql stable set search_path = '' as $$
   select greatest(0, - private.left_today(business, 'newcomer_mail') + (
@@ -87,10 +90,10 @@ create function private.beyond_today(business uuid, with_letters boolean default
 $$;
 
 /**
- * Queues worded notices: [{job_id, day, recipient, subject, body, details, send_after}]. Answers {queued, scheduled,
- * waiting, recent}; `queued` counts the scheduled ones too, and those that wait as a new business can't send more today.
- * A notice is left out as recent when it was asked for before: the visit's last one named the same day to the same
- * address, and waits for the same time, or has just gone.
+ * Queues booking notices: [{job_id, day, recipient, subject, body, details, send_after}]. Returns {queued, scheduled,
+ * waiting, recent}; `queued` counts the scheduled ones too, and those that wait as a new business can't send more
+ * today. `recent` are repeats, which are left out: the visit's last notice named the same day to the same address, and
+ * waits for the same time, or was just sent.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -125,8 +128,8 @@ begin
       continue;
     end if;
 
-    -- Only the last choice of a time holds, and a notice that goes now takes the place of one for later. One of a move also
-    -- takes the place of a text that would remind the client within the hour.
+    -- The new notice replaces a waiting one. If it announces a move now, it also replaces a text that would remind the
+    -- client within the hour.
     update public.sms_messages set status = 'failed', error_code = 'cancelled'
       where job_id = job.id and template = 'booking_confirmation' and status = 'scheduled'
         and mail.send_after is null and (mail.details ->> 'isReschedule')::boolean
@@ -152,7 +155,7 @@ begin
     'waiting', least(queued - scheduled, private.beyond_today(business)));
 end $$;
 
-/** Tells the visit what became of its notice, unless it was moved, had another mail since or has one waiting. */
+/** Stores in the visit whether its notice was sent, unless the visit was moved or has another notice by now. */
 create function private.note_booking_mail(mail public.email_queue, fate text) returns void
   language sql set search_path = '' as $$
   update public.jobs set email_status = fate, resend_message_id = mail.provider_message_id
@@ -160,8 +163,8 @@ create function private.note_booking_mail(mail public.email_queue, fate text) re
 $$;
 
 /**
- * For the bell, once somebody has told these clients by another road: the visits forget their notices that never arrived,
- * but not that the address failed.
+ * Removes these visits from the bell, once somebody has told their clients in another way. `email_status` still shows
+ * the failure.
  */
 create function put_lost_notices_aside(p_job_ids uuid[]) returns void
   language sql set search_path = '' as $$
@@ -191,8 +194,8 @@ create function private.booking_of(mail_id uuid) returns json
 $$;
 
 /**
- * Keeps the words in which a booking notice goes. The visit didn't count as told while its notice was for later, or
- * after a move, which clears its notice columns.
+ * Stores the final words of a booking notice, and marks the visit as told. It wasn't yet if the notice was scheduled
+ * for later, or if the visit was moved since.
  */
 create function reword_booking_mail(
   p_mail_id uuid, p_day date, p_recipient text, p_subject text, p_body text, p_details json
@@ -209,7 +212,7 @@ begin
       and (confirmation_sent_at is null or mail.send_after is not null);
 end $$;
 
-/** Takes back a booking notice that was never handed over, so that the visit doesn't count as told by it. */
+/** Removes a booking notice that was never sent, so that the visit doesn't count as told by it. */
 create function drop_booking_mail(p_mail_id uuid) returns void
   language sql set search_path = '' as $$
   with mail as (
@@ -224,11 +227,12 @@ create function drop_booking_mail(p_mail_id uuid) returns void
 $$;
 
 /**
- * Queues the message for those of the clients who want such mails, or have an open visit that it is about: once for an address
- * that several share, and for none who has had the very same words within 12 hours, as the caller may be trying again. The
- * next morning it can rain once more. All businesses share the reputation of our sending address, so one may send only so
- * many within 24 hours, and the others wait. Null when too many wait already. Words about visits are notices, which
- * `send-bulk-email` counts with the invoices: they wait behind no letter.
+ * Queues the message for those of the clients who want such mails, or have an open visit that it is about. An address
+ * that several share gets it once. The same words aren't repeated within 12 hours, as the caller may be trying again;
+ * the next morning it can rain once more.
+ * All businesses share our sending address, so each may send only so many letters within 24 hours, and the others wait.
+ * Returns null if too many wait already. Messages about visits don't wait behind letters: `send-bulk-email` counts them
+ * with the invoices.
  */
 create function queue_own_words_mails(
   p_business_ids uuid[], p_client_ids uuid[], p_message text, p_is_about_visits boolean default false) returns json
@@ -248,7 +252,7 @@ begin
         and send_after > now() + interval '10 days') then
     return null;
   end if;
-  -- Also locks the links that are there. A client who stops the mails at this moment is heard before or after.
+  -- Also locks the existing links, so that nobody who unsubscribes at this moment still gets the mail.
   insert into public.unsubscribe_links (user_id, email)
     select distinct user_id, lower(trim(email)) from public.clients
     where id = any (p_client_ids) and user_id = any (p_business_ids) and trim(email) <> ''
@@ -285,7 +289,7 @@ begin
   queued as (
     insert into public.client_messages (user_id, client_id, kind, channel, body, delivery_status, recipient, send_after)
       select user_id, id, case when p_is_about_visits then 'booking' else 'notice' end, 'email', p_message, 'queued', recipient,
-        -- A day after the mail that is so many before it, which may be one of these
+        -- One day after the mail that is `most_a_day` places before it, which may be one of these
         case when not p_is_about_visits then
           nullif(greatest(now(), latest[most_a_day - (place - 1) % most_a_day] + interval '1 day')
             + (place - 1) / most_a_day * interval '1 day', now())
@@ -312,8 +316,8 @@ begin
 end $$;
 
 /**
- * For money that came through the card processor. Its words are written when it goes. Nobody is waiting any more to hear
- * that a slow bank debit has settled: that counts as asked for an hour ago, and goes by day.
+ * Queues the receipt for a payment through the card processor. It is worded when it is sent. Nobody is waiting for that
+ * of a slow bank debit, so it counts as requested an hour ago, and goes by day.
  */
 create function private.queue_receipt(invoice public.invoices, has_taken_days boolean) returns void
   language sql set search_path = '' as $$
@@ -323,7 +327,7 @@ create function private.queue_receipt(invoice public.invoices, has_taken_days bo
     from public.clients where id = invoice.client_id and trim(concat(invoice_email, email)) <> ''
 $$;
 
-/** What `record_client_mail` does for a mail of `client_messages`. */
+/** The part of `record_client_mail` for mails in `client_messages`. */
 create function private.record_own_words_mail(mail_id uuid, message_id text, fate text, recipients text[]) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -343,9 +347,8 @@ begin
 end $$;
 
 /**
- * The mails whose turn has come. One without a known fate is tried again later. What the mail
- * service has kept waiting goes on in the morning. A pending mail about an invoice belongs to the call that sends it, and
- * is not listed.
+ * The mails to send now. If it isn't known whether a mail was sent, it is tried again later. What is more than an hour
+ * late goes by day. Pending mails about invoices are left out: the call that adds them sends them.
  */
 create function private.due_mails()
   returns table (id uuid, business_id uuid, is_own_words boolean, is_letter boolean, is_receipt boolean,
@@ -361,7 +364,7 @@ create function private.due_mails()
       select id, user_id, true, kind <> 'booking', false, coalesce(send_after, created_at), tried_at
         from public.client_messages
         where delivery_status = 'queued' and channel = 'email' and recipient is not null
-          -- It can wait for days, in which its client may have left.
+          -- A letter can wait for days, and its client may be archived by then.
           and (send_after is null or not exists (select from public.clients where id = client_id and archived))
     ) waiting
     where due_at <= now() and private.is_turn(due_at, tried_at, queue => 'mail')
@@ -376,7 +379,7 @@ create function private.due_mails()
   where may_mail and (is_day or private.is_just_asked(due_at))
 $$;
 
-/** Null puts a mail back as untried. */
+/** Marks a mail as tried at `p_at`; null for untried. */
 create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
   language sql set search_path = '' as $$
   update public.email_queue set tried_at = p_at where id = p_mail_id;
@@ -384,12 +387,10 @@ create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
 $$;
 
 /**
- * Takes the mails that have waited longest, so that no other run does: one of each business, whose mails go in order. One
- * that was tried in vain lets the others go first, as a run goes no further once its first mail fails.
- * A letter can go to all clients, so it lets the others go first. So do receipts, which come by the hundred when a day is
- * charged: a visit that has moved is more urgent.
- * The whole queue is read for them, so it pays to take many. `p_from_mailboxes`: only of businesses that send from a
- * mailbox of their own. `p_without`: not of these businesses.
+ * Reserves the mails that have waited longest for this run, one of each business. Notices come first, then receipts and
+ * letters, which can be hundreds. What has failed before comes last, as a run stops if its first mail fails.
+ * Each call reads the whole queue, so take many. `p_from_mailboxes`: only of businesses that send from a mailbox of
+ * their own. `p_without`: not of these businesses.
  */
 create function claim_queued_mails(p_most integer, p_from_mailboxes boolean default false, p_without uuid[] default '{}')
   returns json
@@ -404,12 +405,12 @@ begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
   for mail in select * from private.due_mails()
     order by tried_at is not null, is_letter, is_receipt, due_at loop
-    -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
-    -- be out of date by then, but not those of a new business that had to wait for their turn, as its owner was told; a
-    -- notice that was never tried is worded anew.
+    -- After a day, the mail service no longer recognises a repeated mail, so another try could send a second one.
+    -- Messages in own words may be outdated by then, unless they had to wait for the business's limit, as its owner was
+    -- told. Notices that were never tried are worded anew.
     is_over := mail.due_at < now() - interval '23 hours'
       and (mail.tried_at is not null or mail.is_own_words and not private.had_to_wait(mail.business_id));
-    -- An outage can leave more of them than one call has time for.
+    -- After an outage, there can be more of them than one call has time for.
     continue when is_over and ended = 300
       or not is_over and (mail.business_id = any (businesses) or p_from_mailboxes and not exists (
         select from public.mailbox_senders where user_id = mail.business_id and status = 'active'));
@@ -445,7 +446,7 @@ begin
         ) words);
       businesses := businesses || mail.business_id;
     exception when others then
-      -- It must not hold up those of all others.
+      -- One mail must not hold up all others.
       raise warning 'Mail % is set aside: %', mail.id, sqlerrm;
     end;
     exit when cardinality(claimed) = p_most;

@@ -1,7 +1,7 @@
--- How a text is paid for and goes out once. The SMS service takes no idempotency key, so a text is handed
--- to it only by whoever moved it from "scheduled" to "queued", and never again.
+-- How a text is paid for and goes out once. The SMS service takes no idempotency key. So only the call that changes a
+-- text from "scheduled" to "queued" gives it to the service, and only once.
 
--- The number from which a business's texts come. Only "approved" lets them go.
+-- The number from which a business's texts come. They are only sent while `step` is "approved".
 create table sms_senders (
   user_id uuid primary key references profiles on delete cascade deferrable,
   step text not null default 'not_started' check (
@@ -27,7 +27,7 @@ create table sms_credits (
   used integer not null default 0,
   -- Texts, where `used` counts credits: a long text takes several.
   sent integer not null default 0,
-  -- Whose allowance it is, as `private.mailbox_of` told with the first text: the owner's address can change.
+  -- The owner's mailbox at the first text, to which the allowance belongs: see `private.mailbox_of`.
   mailbox text,
   primary key (user_id, month)
 );
@@ -51,7 +51,7 @@ create index on sms_packs (user_id);
 create table sms_stops (
   phone text not null,
   sender text not null,
-  -- By a START. That is kept, as a STOP from before it may be looked up later.
+  -- The client has answered START since. The row is kept, as the STOP may be looked up later.
   is_over boolean not null default false,
   -- When the client wrote the newer of the two
   written_at timestamptz not null default now(),
@@ -67,7 +67,7 @@ create function private.has_stopped_texts(client clients) returns boolean
     where sender.user_id = client.user_id and not stop.is_over and stop.phone in ('+61' || right(digits, 9), '+1' || right(digits, 10)))
 $$;
 
-/** Those clients of a business. The caller reads only their own. */
+/** Clients of a business who have answered STOP. Callers get only those that they may read. */
 create function clients_without_texts(p_business_id uuid) returns setof clients
   language sql stable set search_path = '' as $$
   select * from public.clients client where user_id = p_business_id and private.has_stopped_texts(client)
@@ -97,8 +97,8 @@ create function private.sms_month(business uuid) returns text
 $$;
 
 /**
- * This month's credits. Before the month's first text they are the whole allowance, but for what a deleted business of the
- * same owner has used of it.
+ * This month's credits. Before the first text, that is the whole allowance, less what a deleted business of the same
+ * owner has used.
  */
 create function private.sms_credits_of(business uuid) returns sms_credits
   language plpgsql stable set search_path = '' as $$
@@ -127,15 +127,15 @@ create function private.sms_credits_left(business uuid) returns bigint
   from private.sms_credits_of(business)
 $$;
 
-/** How many of them may be used now: a new business texts no more a day than it mails. */
+/** How many credits may be used now: a new business has a daily limit for texts, as for mails. */
 create function private.sms_credits_free(business uuid) returns bigint
   language sql stable set search_path = '' as $$
   select least(private.sms_credits_left(business), private.left_today(business, 'newcomer_text'))
 $$;
 
 /**
- * {usage, packs} as the app reads them, but for the packs' last day. `waiting` are the texts that need more credits: those of
- * a new business may only wait for the next day.
+ * {usage, packs} as the app reads them, but for the packs' last day. `waiting` counts the texts that need more credits,
+ * not those of a new business that only wait for the next day.
  */
 create function sms_balance(p_business_id uuid) returns json
   language sql stable set search_path = '' as $$
@@ -158,8 +158,8 @@ create function private.lock_texts(business uuid) returns void
 $$;
 
 /**
- * Takes the credits from the month, then from the packs that expire first. Answers who paid what, or null when
- * there are too few.
+ * Takes the credits from the month, then from the packs that expire first. Returns what each has paid, or null if there
+ * are too few.
  */
 create function private.spend_sms_credits(business uuid, cost integer) returns json
   language plpgsql set search_path = '' as $$
@@ -212,9 +212,9 @@ create function private.was_reminded(business uuid, to_phone text, visit_day dat
 $$;
 
 /**
- * Pays for a waiting text, in its final words; a visit's are about `p_visit_date`. Answers whether the caller is the
- * one to send it. With too few credits it waits for more. A phone that several clients share is told once that we come
- * tomorrow.
+ * Stores the final words of a waiting text, which name `p_visit_date`, and pays for it. Returns whether the caller is
+ * to send it. With too few credits, the text waits for more. A phone that several clients share gets one "coming
+ * tomorrow".
  */
 create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer, p_visit_date date default null)
   returns boolean
@@ -247,10 +247,10 @@ begin
 end $$;
 
 /**
- * Notes a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Answers
- * {id, is_claimed} or {error}. A known idempotency key gets the earlier text's id.
- * An "on my way" and a "coming tomorrow" can't wait for credits. Nor can an invoice that a member texts: their own phone
- * can send it now.
+ * Adds a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Returns {id,
+ * is_claimed} or {error}. A known idempotency key gets the earlier text's id.
+ * An "on my way" and a "coming tomorrow" can't wait for credits. Nor can an invoice that a member texts: their own
+ * phone can send it now.
  */
 create function add_sms(p_text json) returns json
   language plpgsql set search_path = '' as $$
@@ -268,14 +268,14 @@ begin
     return json_build_object('id', text_id, 'is_claimed', false);
   end if;
 
-  -- Each minute's run reads all that wait, of all businesses. The largest has a month's visits reminded.
+  -- Each minute's run reads the waiting texts of all businesses. 10,000 are a month's reminders of the largest.
   if (select count(*) from (
       select from public.sms_messages where user_id = asked.user_id and status = 'scheduled' limit 10000) waiting) = 10000 then
     return json_build_object('error', 'allowance_used');
   end if;
 
-  -- The same thing, said under another key: by a second tap or a colleague. A day has one reminder, for all visits.
-  -- Only the newest text can be it, as a visit may have moved away and back between the two.
+  -- Look for the same text under another key, from a second tap or a colleague. All visits of a day share one reminder.
+  -- Only the newest text counts, as a visit may have moved away and back since an older one.
   select * into latest from public.sms_messages
     where client_id = asked.client_id and (template = asked.template or is_booking and template = any (booking))
       and (job_id = asked.job_id or invoice_id = asked.invoice_id or template = 'day_before')
@@ -299,13 +299,13 @@ begin
       then 'allowance_used' else 'day_limit' end);
   end if;
 
-  -- Who is told of a move now needs no e-mail that reminds them within the hour.
+  -- A client who is told of a move now needs no e-mail that reminds them within the hour.
   if asked.template = 'booking_reschedule' and asked.send_after is null then
     perform public.drop_booking_mail(id) from public.email_queue
       where job_id = asked.job_id and kind = 'booking' and status = 'pending' and tried_at is null
         and scheduled_for <= now() + interval '1 hour';
   end if;
-  -- Only the last word about a booking holds.
+  -- A new text about a booking replaces a waiting one.
   if is_booking then
     update public.sms_messages set status = 'failed', error_code = 'cancelled'
       where client_id = asked.client_id and job_id = asked.job_id and template = any (booking) and status = 'scheduled';
@@ -323,8 +323,9 @@ begin
 end $$;
 
 /**
- * An unsent invoice is sent as soon as its text is noted, and unsent again if that text is cancelled, refused or has to
- * wait for credits: its `last_sent_at` is then still the moment at which the text was noted, or went on after such a wait.
+ * Marks an unsent invoice as sent when its text is added, and as unsent again if that text is cancelled, refused or has
+ * to wait for credits. `last_sent_at` is then still the time at which the text was added, or continued after such a
+ * wait.
  */
 create function private.note_invoice_text() returns trigger
   language plpgsql set search_path = '' as $$
@@ -342,16 +343,15 @@ begin
 end $$;
 create trigger sms_messages_new_invoice after insert on sms_messages
   for each row when (new.template = 'invoice_send') execute function private.note_invoice_text();
--- Where a member waits for the text, their phone takes over from the service that refuses it, and the bell stays silent.
+-- A refused text without `surfaced_at` doesn't count: a member is waiting for it, and their phone sends it instead.
 create trigger sms_messages_invoice after update of status, send_after on sms_messages
   for each row when (new.template = 'invoice_send' and (old.status = 'scheduled'
     or old.status = 'queued' and new.status = 'failed' and new.error_code <> 'unconfirmed' and new.surfaced_at is not null))
   execute function private.note_invoice_text();
 
 /**
- * Notes what the SMS service says of a text that it took. Its answer and its events come in any order, or so late that
- * the text was given up. A reminder of an invoice counts once it has arrived: the next one that goes by itself may then be
- * left out.
+ * Stores what the SMS service reports of a text that it took. Its answer and its events come in any order, or after the
+ * text was given up. A reminder of an invoice counts once it has arrived: the next automatic one may then be left out.
  */
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
@@ -368,8 +368,8 @@ create function record_sms(p_id uuid, p_sid text, p_status text, p_error text de
 $$;
 
 /**
- * The SMS service turned a claimed text down or never took it, so it costs nothing. Without an error it is tried again,
- * unless a newer text about the booking has taken its place while the service was asked.
+ * Returns the credits of a claimed text that the SMS service refused or never got. Without `p_error` the text is tried
+ * again, unless a newer one about the booking has replaced it meanwhile.
  */
 create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
   language plpgsql set search_path = '' as $$
@@ -411,20 +411,19 @@ create function texts_in_doubt() returns table (id uuid, "from" text, "to" text,
   order by text.sent_at limit 50
 $$;
 
-/** What the number has still to send, at so many credits a minute, of the texts that were handed over. */
+/** The credits of the texts that the number has yet to send, if it sends `a_minute` credits a minute. */
 create function private.credits_under_way(a_minute numeric) returns numeric
   language sql stable set search_path = '' as $$
-  -- It has been busy since one of them was handed over, or has sent them all.
+  -- The number has never been idle since one of these texts: that one gives the highest value.
   select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
     select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
     where sent_at > now() - interval '1 hour' and direction = 'out') since
 $$;
 
 /**
- * Texts whose time has come, or that waited for credits which are there now: a new month's come at midnight. First each
- * business's first one. "Coming tomorrow" goes after the others, of which a whole region's are queued at once. The run
- * comes each minute and gets what the number can send in one. The others had better wait here, where they can still be
- * changed.
+ * The texts to send now: their time has come, or there are credits for them again. Each business's first text goes
+ * first, "Coming tomorrow" last. Returns no more than the number can send in a minute: texts that wait here can still
+ * be changed.
  */
 create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
@@ -449,13 +448,13 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
     ) kind
     where private.may_try('text', text.id)
   ) waiting
-  -- One that always fails is never the first, or it would look like an outage.
+  -- Texts that have failed come last: a run whose first text fails looks like an outage.
   order by was_tried, turn, is_reminder, (waiting.text).created_at
   -- Rounded, as the number may have a second's work left from the last run.
   limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))
 $$;
 
-/** Texts that wait for credits, but have nothing left to tell. Joined, all of a region's invoices would be read for them. */
+/** Texts that wait for credits, but have nothing left to tell. A join would read all invoices of the region. */
 create function private.pointless_texts() returns setof sms_messages
   language sql stable set search_path = '' as $$
   select * from public.sms_messages text
@@ -478,11 +477,11 @@ begin
   for text in
     select id, status, 'cancelled' as error from private.pointless_texts()
     union all
-    -- Within that time a text that waits for credits has met a new month's allowance.
+    -- By then, a text that waits for credits has had a new month's allowance.
     select id, status, 'expired' from public.sms_messages
       where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days'
     union all
-    -- The SMS service couldn't tell for a day whether it had taken it: the business has to hear of that.
+    -- For a day, the SMS service couldn't tell whether it had got the text. The business has to hear of that.
     select id, status, 'unconfirmed' from public.sms_messages
       where status = 'queued' and sent_at < now() - interval '1 day'
   loop
@@ -511,9 +510,9 @@ select cron.schedule('take-missed-replies', '8-59/10 * * * *', $$
 $$);
 
 /**
- * When a message goes whose visit has moved. One that became due by that waits for an hour, in which the move can be
- * undone or told in words of its own. What would go at night waits for the morning, or goes in the evening if the visit
- * begins before that. Without an agreed time it may be the day's first, but is no reason to disturb anybody at night.
+ * The new time for a message whose visit has moved. If it would be due at once, it waits for an hour, in which the move
+ * can be undone or announced. What would go at night waits for the morning, or goes in the evening if the visit begins
+ * before that. A visit without an agreed time may be the day's first, but that is no reason to write at night.
  */
 create function private.time_after_move(chosen timestamptz, visit public.jobs) returns timestamptz
   language plpgsql stable set search_path = '' as $$
@@ -538,8 +537,8 @@ begin
 end $$;
 
 /**
- * A message that is to go in the last two days before a visit reminds the client of it, so it goes along when the visit
- * moves. One about an earlier move must not wait any longer. Its words name the old day, and it gets new ones when it goes.
+ * Moves the messages that are due in the last two days before a visit with the visit, as they remind the client of it.
+ * Those about an earlier move keep their time. Their words name the old day, so they are written anew when they go.
  */
 create function private.move_reminders() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -13,7 +13,7 @@ create table time_entries (
 );
 create index on time_entries (business_id, scheduled_date);
 
-/** Also who was switched off: their hours stay. */
+/** Members who were switched off count too: their hours stay. */
 create function private.is_or_was_member(person uuid, business uuid) returns boolean
   language sql stable security definer set search_path = '' as $$
   select exists (select from public.business_members where user_id = person and business_id = business)
@@ -35,8 +35,7 @@ create policy "own are added" on time_entries for insert with check (
 );
 
 /**
- * The times of which crew may write their hours. A phone without a signal keeps them for days; what is older than this
- * was paid.
+ * The period for which crew may write their hours. A phone without a signal keeps them for days; older hours were paid.
  */
 create function private.hours_open() returns tstzrange
   language sql stable set search_path = '' as $$
@@ -44,8 +43,8 @@ create function private.hours_open() returns tstzrange
 $$;
 
 /**
- * Holds crew to shifts that can have been clocked, whichever way they write them. Phones go on after this refusal, with
- * the next day or the next change.
+ * Refuses shifts of crew that can't be real, however they are written. After this error, phones go on with the next day
+ * or change.
  */
 create function private.guard_shift() returns trigger
   language plpgsql set search_path = '' as $$
@@ -59,7 +58,7 @@ begin
   if current_user = 'authenticated' then
     new.source := 'crew';
   end if;
-  -- Today it would have no length, and tomorrow nobody could clock in.
+  -- The phone's date is ahead. The shift would have no length, and tomorrow the member couldn't clock in.
   if new.clock_in > upper(allowed) + interval '5 minutes' and new.scheduled_date > private.today_of(new.business_id) then
     raise exception 'hours_phone_date_ahead' using errcode = 'invalid_parameter_value';
   end if;
@@ -83,8 +82,8 @@ create trigger time_entries_guard before insert or update on time_entries
   for each row execute function private.guard_shift();
 
 /**
- * Ends the caller's shift of the day, also one that was ended automatically. Whoever asks again gets the
- * shift as it was ended first. An end that nobody looked at a clock for counts as automatic.
+ * Ends the caller's shift of the day, even if it was ended automatically. Called again, it returns the shift as it was
+ * ended first. With `p_is_guess`, the end counts as automatic.
  */
 create function crew_clock_out(p_day date, p_at timestamptz, p_is_guess boolean default false)
   returns setof time_entries
@@ -95,7 +94,7 @@ begin
   perform private.require(cardinality(own) > 0);
   begin
     update public.time_entries
-      -- A phone's clock may be behind the one that the shift began by.
+      -- This phone's clock may be behind the one that set the start.
       set clock_out = greatest(p_at, clock_in), auto_clock_out = p_is_guess
       where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
         and (clock_out is null or auto_clock_out);

@@ -1,6 +1,6 @@
 -- What crew make of the times of their jobs. On days without a shift these are their paid hours.
 
--- Times that staff have typed for somebody else's job. No phone of the crew moves them. A trigger writes it.
+-- Times that staff have typed for somebody else's job. No phone of the crew may change them. A trigger writes this.
 create table settled_job_times (
   job_id uuid primary key,
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -27,7 +27,7 @@ begin
     return new;
   end if;
   if new.user_id = any (array(select private.staff_of())) then
-    -- Who types hours is named in `edited_by`. Who completes a job, or taps its timer, doesn't look at them.
+    -- `edited_by` names the member who types hours. Completing a job or tapping its timer isn't that.
     if new.status = old.status and new.completed_at > new.started_at and new.assigned_to <> auth.uid()
       and new.edited_by = auth.uid() then
       insert into public.settled_job_times values (new.id, new.user_id, new.started_at, new.completed_at)

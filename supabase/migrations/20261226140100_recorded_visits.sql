@@ -1,6 +1,6 @@
 -- The stays at jobs that phones record, and what staff make of them.
 
--- A worker's stay at a job. `job_id` has no key: a refused row would stop the timer of the phone that sends it.
+-- A worker's stay at a job. `job_id` has no foreign key: a refused row would stop the timer of the phone that sends it.
 create table job_time_logs (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -19,7 +19,7 @@ create table job_time_logs (
   removed_at timestamptz,
   ignored boolean not null default false,
   correction_revision integer not null default 0,
-  -- The job's own timer no longer tells of it.
+  -- The stay is no longer part of the job's own timer.
   is_former boolean not null default false,
   unique (job_id, worker_id, arrived_at)
 );
@@ -40,8 +40,8 @@ create policy "own are changed" on job_time_logs for update using (
 );
 
 /**
- * Whether somebody can have been at work from `arrived` to `departed`, or be there still when that is null.
- * `ahead` is how fast the clock of the phone may be that says so.
+ * Whether somebody can have been at work from `arrived` to `departed`, or still be there if that is null. `ahead` is
+ * how fast the phone's clock may be.
  */
 create function private.is_stay(
   arrived timestamptz, departed timestamptz, ahead interval, longest interval default '12 hours'
@@ -67,21 +67,21 @@ create function private.is_job_of_others(job_id uuid) returns boolean
 $$;
 
 /**
- * The timer of a job that isn't done yet begins anew when the job is given to somebody else, is started again after a stop,
- * or is moved to another day. The hours that were worked on it until then stay with whoever did them.
+ * The timer of an open job begins anew when the job is given to somebody else, started again after a stop, or moved to
+ * another day. The hours until then are kept as stays of those who worked them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  -- Times that are typed replace the others, but a Done can bring a second stay.
+  -- Typed times replace the old ones, but a "Done" can bring those of a second stay.
   is_still_told boolean := coalesce(
     new.completed_at - new.started_at <= interval '12 hours' and (new.status = old.status or new.started_at < departed),
     new.started_at < departed and (new.scheduled_date = old.scheduled_date
       or new.scheduled_date <= (new.started_at at time zone private.zone_of(new.user_id))::date), false);
 begin
   if is_still_told then
-    -- A late Done knows when the work ended that seemed to go on until the job was moved or given away.
+    -- A late "Done" knows when the work really ended: it seemed to go on until the job was moved or given away.
     delete from public.job_time_logs
       where job_id = new.id and worker_id in (coalesce(new.assigned_to, new.user_id), new.helper_id)
         and arrived_at = new.started_at and is_former and source = 'manual' and corrected_at is null;
@@ -95,7 +95,7 @@ begin
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
     where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
       and (is_still_told and worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true
-    -- The worker's phone has seen it, and started the timer by it. Staff may have corrected the stop.
+    -- The worker's phone has recorded the stay too, and started the timer by it. Staff may have corrected the stop.
     on conflict (job_id, worker_id, arrived_at) do update
       set is_former = true,
         departed_at = coalesce(old.completed_at, case seen.source when 'auto' then seen.departed_at end, departed)
@@ -107,7 +107,7 @@ create trigger jobs_former_stays after update on jobs
     coalesce(old.started_at, new.started_at) is not null and old.status <> 'completed'
     and (new.assigned_to, new.helper_id, new.started_at, new.completed_at, new.scheduled_date)
       is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at, old.scheduled_date)
-    -- Else its times were taken back by hand.
+    -- If only the times changed, somebody has taken them back by hand.
     and (new.started_at is not null
       or (new.assigned_to, new.helper_id, new.status, new.scheduled_date)
         is distinct from (old.assigned_to, old.helper_id, old.status, old.scheduled_date))
@@ -115,8 +115,8 @@ create trigger jobs_former_stays after update on jobs
   execute function private.keep_former_stays();
 
 /**
- * Takes the start or the stop of a job that others have changed since the caller saw it at that version. It goes into the
- * job's timer if they are still to do the job that day. If not, their hours are kept beside it, and nothing is returned.
+ * Stores the caller's start or stop of a job that others have changed since `p_version`. If the caller is still to do
+ * the job that day, the times go into its timer. If not, they are kept as a stay, and no row is returned.
  */
 create function time_changed_job(p_job_id uuid, p_version timestamptz, p_started_at timestamptz,
     p_completed_at timestamptz)
@@ -151,8 +151,8 @@ begin
 end $$;
 
 /**
- * A phone sends its visits together, and again until all are taken. It knows the three refusals raised here, and
- * goes on without that visit; any other error keeps it from ever recording anything again.
+ * Phones send their visits together, and again until all are accepted. They know the three refusals raised here, and go
+ * on without that visit. After any other error, a phone never records anything again.
  */
 create function private.guard_visit() returns trigger
   language plpgsql set search_path = '' as $$
@@ -166,7 +166,7 @@ begin
   if tg_op = 'UPDATE' then
     known := old;
   else
-    -- By milliseconds, phones would take two such visits for one.
+    -- Phones would take two visits within one millisecond for the same.
     new.arrived_at := date_trunc('milliseconds', new.arrived_at);
     select * into known from public.job_time_logs
       where job_id = new.job_id and worker_id = new.worker_id and arrived_at = new.arrived_at;
@@ -229,7 +229,7 @@ begin
     limit least(p_limit, 200);
 end $$;
 
-/** The visit, also a removed one, held for the change that a member of its staff makes. */
+/** Returns the visit, even a removed one, and locks it. Throws unless the caller is staff there. */
 create function private.visit_held_by_staff(visit_id uuid) returns public.job_time_logs
   language plpgsql set search_path = '' as $$
 declare
@@ -255,7 +255,7 @@ begin
   end if;
 end $$;
 
-/** Without a revision, it doesn't matter which times the member saw before. */
+/** Corrects a visit's times. Throws if they have changed since `seen_revision`, if given. */
 create function private.correct_visit(correction_id uuid, visit_id uuid, seen_revision integer,
     arrived timestamptz, departed timestamptz, is_left_out boolean)
   returns void
@@ -300,7 +300,10 @@ create function save_job_time_visit(
   select private.correct_visit(p_request_id, p_visit_id, null, p_arrived_at, p_departed_at, false)
 $$;
 
-/** The same for the times as they were at that revision. An ignored visit counts in no sum, and may be open. */
+/**
+ * Like `save_job_time_visit`, but throws if the times have changed since. An ignored visit counts in no sum, and may be
+ * open.
+ */
 create function correct_job_time_visit(
   p_request_id uuid, p_visit_id uuid, p_expected_revision integer,
   p_arrived_at timestamptz, p_departed_at timestamptz, p_ignored boolean
@@ -310,7 +313,7 @@ create function correct_job_time_visit(
     p_departed_at, coalesce(p_ignored, false))
 $$;
 
-/** The row stays, or the phone that recorded the visit would bring it back. */
+/** Marks the visit as removed. Without a row, its phone would add it again. */
 create function remove_job_time_visit(p_visit_id uuid) returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -318,7 +321,7 @@ declare
 begin
   if visit.removed_at is null then
     perform private.keep_owners_times(visit);
-    -- An open visit means that somebody is at the job.
+    -- End it too, as an open visit means that somebody is at the job.
     update public.job_time_logs
       set removed_at = now(), departed_at = coalesce(departed_at, greatest(now(), arrived_at))
       where id = visit.id;

@@ -1,4 +1,4 @@
--- What follows from a visit for its job, and for the jobs next door.
+-- How a recorded visit completes its job, or is divided among neighbouring ones.
 
 create function private.metres_between(a point, b point) returns double precision
   language sql immutable strict set search_path = '' as $$
@@ -7,8 +7,8 @@ create function private.metres_between(a point, b point) returns double precisio
 $$;
 
 /**
- * Whether somebody has typed the times of the job that day. Where they equal those of a visit, the timer has set them,
- * and another field was edited.
+ * Whether somebody has typed the times of the job that day. If they equal those of a visit, the timer has set them, and
+ * `edited_by` is from another edit.
  */
 create function private.has_typed_times(job public.jobs, day date, left_at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -23,9 +23,8 @@ create function private.has_typed_times(job public.jobs, day date, left_at times
 $$;
 
 /**
- * Completes those of the caller's jobs that their visits leave no doubt about, with the times in the same places of
- * the lists. The phone has looked at that already, but crew can't read their colleagues' open jobs: one close by
- * may be what the visit was for.
+ * Completes those of the caller's jobs for which their visits leave no doubt. The lists have the same order. The phone
+ * has checked this already, but crew can't read their colleagues' open jobs: the visit may have been for one close by.
  */
 create function auto_complete_jobs(
   p_job_ids uuid[], p_started_ats timestamptz[], p_completed_ats timestamptz[], p_days date[]
@@ -44,7 +43,7 @@ begin
       and j.status in ('pending', 'completed')
   )
   update public.jobs j
-    -- Staff may have corrected a visit before it was over. The phone goes by its own times.
+    -- Staff may have corrected the visit before it was over. The phone only knows its own times.
     set status = 'completed', (started_at, completed_at) = (
       select coalesce(case when is_typed then j.started_at end, arrival.corrected_arrived_at, visited.started_at),
         coalesce(case when is_typed then j.completed_at end, departure.corrected_departed_at, visited.completed_at)
@@ -61,7 +60,7 @@ begin
         then visited.completed_at > visited.started_at
           and visited.completed_at < visited.started_at + interval '1 day' end
       and here.pin is not null
-      -- Whoever is at home is within the fence too.
+      -- Near home, the owner may just have been at home.
       and not exists (
         select from public.profiles
         where id = here.user_id and private.metres_between(here.pin, point(home_lng, home_lat)) <= 175
@@ -77,9 +76,9 @@ begin
 end $$;
 
 /**
- * Replaces an owner's stay by its shares among the neighbouring jobs that were done in it. The share that begins
- * with the stay takes its row; without one the stay is removed. So its phone can't bring it back, and a repeat finds
- * nothing to do.
+ * Divides an owner's stay among the neighbouring jobs that were done in it. A share that begins with the stay
+ * overwrites its row; without one, the stay is marked as removed. So its phone can't add it again, and a second call
+ * finds nothing to do.
  */
 create function apply_neighbour_split(p_visit_id uuid, p_shares json) returns void
   language plpgsql security definer set search_path = '' as $$

@@ -1,8 +1,9 @@
 -- The accounts of a business's members: their sign-in, their PIN, and what becomes of the work of those who leave
 
 /**
- * The business whose owner signs in with this address. Nobody knows one that Apple made up, so there the business's own
- * counts too. That was never confirmed, so several may name the same. For the server alone: it tells who has an account.
+ * The business whose owner signs in with this address. Owners don't know their relay address, so there the business's
+ * own counts too. That was never confirmed, so several can have the same. For the server alone: it tells who has an
+ * account.
  */
 create function businesses_of_login(p_email text) returns setof uuid
   language plpgsql stable security definer set search_path = '' as $$
@@ -34,7 +35,7 @@ begin
   update public.business_members set clock_pin_hash = p_hash where id = membership;
 end $$;
 
-/** Who is switched off loses the work to come, in the same step: else it could stay with somebody who can't sign in. */
+/** Unassigns the future jobs of a member who is switched off, in the same transaction: they can't sign in any more. */
 create function private.unassign_future_jobs() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -18,12 +18,13 @@ create table expenses (
   receipt_url text,
   -- Held for review: counted nowhere until a member accepts it.
   needs_review boolean,
-  -- The same for what may be one purchase: the parts of an e-mail, also when its files are forwarded again.
+  -- Equal for expenses that may be one purchase: the parts of an e-mail, also when its files are forwarded again.
   email_id text,
   created_at timestamptz not null default now()
 );
 create index on expenses (user_id, date_incurred);
--- An e-mail often has the same purchase as its text and as an attached invoice. The app looks for this name.
+-- An e-mail often has the same purchase in its text and in an attached invoice. Only one may count. The app looks for
+-- this name.
 create unique index expenses_one_counted_email_uniq on expenses (user_id, email_id) where needs_review is not true;
 
 select private.protect('expenses',

@@ -14,13 +14,13 @@ create policy "staff read" on expense_rules for select
 create policy "staff delete" on expense_rules for delete
   using (business_id = any (array(select private.staff_of())));
 
-/** A store's name, however it is typed or printed. Null without one. */
+/** A store's name in a form for comparing; null if it is empty. */
 create function private.vendor_key(vendor text) returns text
   language sql immutable set search_path = '' as $$
   select nullif(lower(trim(regexp_replace(left(vendor, 200), '\s+', ' ', 'g'))), '')
 $$;
 
-/** A business files what it buys at a store as its members last did. */
+/** Stores the category that a member gives to a purchase, for the next ones at that store. */
 create function private.learn_expense_rule() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -34,7 +34,7 @@ end $$;
 create trigger expenses_rule_of_new after insert on expenses for each row
   when (new.category_source = 'user' and new.category is not null and private.vendor_key(new.vendor) is not null)
   execute function private.learn_expense_rule();
--- Phones save whole rows, and save them again after a lost answer: only a change teaches.
+-- Phones save whole rows, and save them again after a lost answer: only a new category or store counts.
 create trigger expenses_rule_of_changed after update on expenses for each row
   when (new.category_source = 'user' and new.category is not null and private.vendor_key(new.vendor) is not null
     and (new.category, new.category_source, private.vendor_key(new.vendor))
@@ -58,7 +58,6 @@ create function private.usual_category(vendor_key text) returns text
   where starts_with(vendor_key || ' ', store || ' ')
 $$;
 
-/** The category that a purchase at the store most likely has. */
 create function suggest_expense_category(p_vendor text) returns table (category text, source text)
   language plpgsql stable set search_path = '' as $$
 #variable_conflict use_column

@@ -5,14 +5,13 @@ create table accountant_links (
   accountant_email text not null,
   accountant_name text,
   invited_at timestamptz not null default now(),
-  -- When the accountant was told
   mailed_at timestamptz,
   revoked_at timestamptz
 );
 create unique index on accountant_links (user_id, accountant_email) where revoked_at is null;
 create index on accountant_links (lower(trim(accountant_email))) where revoked_at is null;
 
--- The app reads without a filter: no other policy may show a row.
+-- The app reads this without a filter, so no other policy may show a row.
 select private.protect('accountant_links',
   added => '{id, user_id, accountant_email, accountant_name}',
   changed => '{revoked_at}');

@@ -10,7 +10,7 @@ create table site_keys (
   -- Of a link: where it leads
   page text check (page in ('portal', 'accountant')),
   language text,
-  -- Of the secret. A link has one from when its mail is first tried.
+  -- The secret's hash. A link gets one when its mail is first tried.
   hash text unique,
   -- Of a link: when it let its reader in
   opened_at timestamptz,
@@ -24,8 +24,8 @@ create index on site_keys (expires_at) where kind = 'link' and mailed_at is null
 select private.protect('site_keys');
 
 /**
- * Whether our site lets the client in, at one of their addresses. Who was archived still owes, and is reminded of it, or has
- * a season to end.
+ * Whether the client can sign in on our site with one of their addresses. An archived client can if they still owe
+ * something, or have a season to end.
  */
 create function has_portal(client clients) returns boolean
   language sql stable set search_path = '' as $$
@@ -62,9 +62,9 @@ create function businesses_at(p_email text, p_page text) returns setof profiles
 $$;
 
 /**
- * Counts a link, as `count_hit` does, for the first business behind the page that has room. All mails share the reputation of
- * our sending address, and anybody can make up clients: so each hour a new business has as many links as it may send mails in
- * a day, and any other one as many as the largest has clients.
+ * Counts a link, as `count_hit` does, for the first business behind the page that is below its limit. Anybody can make
+ * up clients, and all mails come from our address. So each hour, a new business has as many links as it may send mails
+ * in a day, any other as many as the largest has clients.
  */
 create function count_site_link(p_email text, p_page text) returns uuid
   language sql set search_path = '' as $$
@@ -74,9 +74,9 @@ create function count_site_link(p_email text, p_page text) returns uuid
 $$;
 
 /**
- * Has a link mailed to who may open the page. The caller is a stranger: whether anything was found must show in no answer,
- * nor in how long it takes. So a link is stored for everybody, and those that lead nowhere have expired. The others wait for
- * their mail for up to a day, and then open the page for half an hour.
+ * Has a link mailed to the address, if it may open the page. The caller is a stranger, and must not learn this from the
+ * answer, nor from how long it takes. So a link is stored for everybody, but has already expired if it leads nowhere.
+ * The others wait for their mail for up to a day, and then work for half an hour.
  */
 create function ask_site_link(p_email text, p_page text, p_language text) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -89,8 +89,8 @@ begin
 end $$;
 
 /**
- * The address of a link, whose browser keeps the session. Null for one that is old or used. On a weak line the answer may be
- * lost: for a minute the link opens its session again, unless that was ended.
+ * Opens a session by a link, and returns its address; null if the link is too old or was used. As the answer may get
+ * lost, the link opens the same session again for a minute, unless that was ended.
  */
 create function open_site_link(p_hash text, p_session_hash text, p_until timestamptz) returns text
   language plpgsql set search_path = '' as $$
@@ -127,8 +127,8 @@ create function private.books_of() returns setof uuid
 $$;
 
 /**
- * Those who weren't told yet. A business that has invited many waits until the next day, as all share our sending address.
- * `send-site-mails` counts them, also those that were deleted since.
+ * The invitations that weren't mailed yet. A business that has invited many waits until the next day, as all share our
+ * sending address. `send-site-mails` counts them, so that deleted ones count too.
  */
 create function invitations_to_mail(p_most_a_day integer) returns setof accountant_links
   language sql stable set search_path = '' as $$

@@ -1,14 +1,14 @@
 -- Clients read on our site what they owe and when somebody comes, and end or begin AutoPay there.
 
 /**
- * The client ends AutoPay. Answers whether it ran until now, or was paused by the business. The late report of a setup that
- * they had finished before doesn't undo this: `save_payment_authority` looks for newer ones. The processor's times are
- * whole seconds.
+ * Ends AutoPay for the client. Returns false if they had ended it before. By the new `used_at`,
+ * `save_payment_authority` ignores a late report of an earlier setup. It has whole seconds, as the processor's times
+ * do.
  */
 create function stop_autopay(p_client_id uuid) returns boolean
   language plpgsql set search_path = '' as $$
 begin
-  -- As there, so that neither overlooks the other.
+  -- Lock the client, as `save_payment_authority` does.
   perform from public.clients where id = p_client_id for no key update;
   update public.setup_links set used_at = date_trunc('second', now())
     where client_id = p_client_id and used_at < date_trunc('second', now());
@@ -18,11 +18,12 @@ begin
 end $$;
 
 /**
- * The clients whom the page at this address shows. It can stand at many, such as that of a landlord, or one that a business
- * gives to all without one. These must not hide what other businesses have.
+ * The clients whom our site shows to the reader at this address. Many can share it, such as a landlord's, or one that a
+ * business enters for all clients without an address. So each business's first client comes before all second ones.
  *
- * A business shows there once it has written to the address: else anybody could put a bill there under another's name. Some
- * write to their clients from their own phone. `p_opened` are the tokens of the links that were opened in the client's browser.
+ * A business is shown once it has written to the address: otherwise anybody could show a bill there under another's
+ * name. Some write from their own phone, so links that were opened in the client's browser count too: `p_opened` are
+ * their tokens.
  */
 create function portal_clients(p_email text, p_opened text[]) returns setof clients
   language sql set search_path = '' as $$
@@ -40,8 +41,8 @@ create function portal_clients(p_email text, p_opened text[]) returns setof clie
 $$;
 
 /**
- * Whether a client may know of it. One that waits to be sent, or could reach nobody, counts as "sent" already. One whose
- * charge has failed was perhaps sent to nobody, but the client's bank has told of it, and they can pay it here.
+ * Whether the client may know of the invoice. One that is "sent" may still wait to be sent, or have reached nobody. If
+ * its charge has failed, the client may know of it from their bank, and can pay it here.
  */
 create function private.is_with_client(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$
@@ -51,9 +52,9 @@ create function private.is_with_client(invoice public.invoices) returns boolean
 $$;
 
 /**
- * What each of these clients owes, the first due first, has paid, the newest first, and may still accept. With what they owe
- * stands an invoice that was cancelled as they paid it: the money is still to be sorted out. Many clients share what there is
- * room for of paid ones, as the page has little processor time.
+ * For each of these clients: what they owe, the first due first; what they have paid, the newest first; and the quotes
+ * that they can still accept. An invoice that was cancelled while they paid it counts as owed, as that is still to be
+ * sorted out. The more clients, the fewer paid invoices of each, for lack of processor time.
  */
 create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
   language sql stable set search_path = '' as $$
@@ -74,7 +75,7 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
         and private.is_with_client(invoices)
       order by created_at desc limit 20)
   ) document
-  -- Nobody can accept a season any more whose first day is over.
+  -- A season can't be accepted any more once its first day is over.
   where document.type <> 'quote' or document.quote_meta ->> 'type' is distinct from 'seasonal'
     or coalesce((private.offered_season(document)).start_date >= private.today_of(document.user_id), true)
 $$;
@@ -97,8 +98,8 @@ create function private.told_arrival(visit public.jobs) returns text
 $$;
 
 /**
- * The next visits of each of these clients, with what a booking notice would tell of them. Its texts are cut, as members can
- * write pages there: with thousands of these, a business would keep its clients from what the others tell them.
+ * The next visits of each of these clients, with what a booking notice would say. Long texts are cut: with thousands of
+ * them, one business could keep its clients from seeing what the others tell them.
  */
 create function visits_to_clients(p_client_ids uuid[])
   returns table (id uuid, client_id uuid, scheduled_date date, fixed_start_time text, told_arrival text,

@@ -1,7 +1,7 @@
 -- On our site accountants read the books of the businesses that have invited them. Their browser calls as `anon`, with the
 -- session of `site_keys` in one header and the business in another.
 
-/** Whose books the caller may open. A business without a name goes by its owner's, as in its mails. */
+/** The businesses whose books the caller may open. One without a name has its owner's, as in its mails. */
 create function books_to_read() returns table (id uuid, name text, country text, tzid text)
   language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -12,8 +12,8 @@ begin
 end $$;
 
 /**
- * The business whose books the caller has open. It refuses those who may not read them, or not any more: without rows, the
- * books would look empty.
+ * The business whose books the caller has open. Throws if they may not read them, or not any more: without rows, the
+ * books would only look empty.
  */
 create function private.open_books() returns uuid
   language plpgsql stable security definer set search_path = '' as $$
@@ -45,8 +45,8 @@ create policy "accountant" on invoices for select to anon
 grant select (id, user_id, invoice_id, amount, fee_reversal, refunded_at, status) on invoice_refunds to anon;
 create policy "accountant" on invoice_refunds for select to anon using (user_id = (select private.open_books()));
 
--- Visits that were paid, and of them what the income is made of. An invoice that was paid shows all of its visits, or it
--- would pass for one without any, which reports count by itself.
+-- Paid visits, with the columns from which the income is computed. A paid invoice shows all its visits, as reports
+-- count an invoice without visits by itself.
 grant select (
   id, user_id, client_id, invoice_id, service_type, price, completed_at, archived, payment_status, paid_at, paid_taxes,
   stripe_payment_intent_id, pass_fees_to_client
@@ -58,7 +58,7 @@ create policy "accountant" on jobs for select to anon using (
   )
 );
 
--- Those whom the rows above name
+-- Only the clients of the rows above
 grant select (id, user_id, name, pass_fees) on clients to anon;
 create policy "accountant" on clients for select to anon using (
   user_id = (select private.open_books()) and (

@@ -7,9 +7,9 @@ create table bas_lodgements (
   end_on date not null,
   basis text not null check (basis in ('cash', 'accrual')),
   lodged_by_kind text not null check (lodged_by_kind in ('owner', 'office', 'accountant')),
-  -- Nothing counts what is stored by somebody without an account.
+  -- `private.protect` only limits the texts that members write directly.
   note text check (length(note) <= 10000),
-  -- The figures of that moment
+  -- The figures when it was lodged
   labels json not null,
   lodged_at timestamptz not null default now(),
   unlodged_at timestamptz
@@ -19,8 +19,8 @@ create unique index on bas_lodgements (user_id, start_on, end_on, basis) where u
 select private.protect('bas_lodgements');
 
 /**
- * What a fully refunded invoice gave back beyond its recorded refunds. While one of those failed, that is only
- * known once the others come to the whole total.
+ * The part of a fully refunded invoice that its recorded refunds don't explain. If one of them has failed, that isn't
+ * known until the others add up to the total.
  */
 create function private.unrecorded_refund(invoice public.invoices) returns numeric
   language sql stable set search_path = '' as $$
@@ -31,17 +31,17 @@ create function private.unrecorded_refund(invoice public.invoices) returns numer
 $$;
 
 /**
- * The figures of a period, and the sales and purchases behind them. Without a basis it is that on which the period was
- * lodged, else the business's own.
- * On the cash basis the tax is that of the app's reports (`src/tax/summaries.ts`), but for invoices of which nobody
- * knows when they were paid: they count in no period.
+ * The figures of a period, and the sales and purchases behind them. Without `p_basis`, the basis is that on which the
+ * period was lodged, or else the business's own.
+ * On the cash basis the tax is that of the app's reports (`src/tax/summaries.ts`), except for invoices without a
+ * payment date: they count in no period.
  */
 create function bas_report(p_business uuid, p_start date, p_end date, p_basis text default null) returns json
   language plpgsql stable security definer set search_path = ''
   -- Planned for each call's own arguments, so that the other basis costs nothing.
   set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 declare
-  -- Of more sales, or purchases, none are listed.
+  -- If there are more sales or purchases, none are listed.
   most_lines constant integer := 5000;
   business public.profiles;
   is_registered boolean;
@@ -49,7 +49,7 @@ declare
   zone text := private.zone_of(p_business);
   first_moment timestamptz := p_start::timestamp at time zone zone;
   end_moment timestamptz := (p_end + 1)::timestamp at time zone zone;
-  -- Of a price that includes tax
+  -- The share of tax in a price that includes it
   tax_share numeric;
   figures record;
   exact json;
@@ -62,7 +62,7 @@ begin
       and (p_basis is null or basis = p_basis)
     order by lodged_at desc limit 1;
   is_cash := coalesce(p_basis, lodged.basis, business.gst_accounting_basis) = 'cash';
-  -- Who has given the registration up had it while invoices had tax, and owes the tax of those that are paid later.
+  -- A business that has given up its registration still owes the tax on earlier invoices that are paid later.
   is_registered := business.is_gst_registered or exists (
     select from public.invoices
     where user_id = p_business and type = 'invoice' and gst_amount > 0 and status not in ('draft', 'void')
@@ -219,7 +219,7 @@ begin
   into strict figures
   from invoiced, worked, refunded, bought;
 
-  -- In the order in which changes since the lodgement are read out. There are no exports.
+  -- The app lists changes since the lodgement in this order. G2 is 0, as there are no exports.
   exact := json_build_object('G1', figures.g1, '1A', figures.a1, '1B', figures.b1, 'net', figures.a1 - figures.b1,
     'G2', 0, 'G3', figures.g3, 'G10', figures.g10, 'G11', figures.g11);
   return json_build_object(
@@ -242,12 +242,12 @@ begin
     'purchases', figures.purchases);
 end $$;
 
-/** Keeps the period's figures, so that later changes show. A repeat changes nothing. */
+/** Stores the period's figures, so that later changes show. Called again, it changes nothing. */
 create function bas_mark_lodged(p_business uuid, p_start date, p_end date, p_basis text default null,
     p_note text default null)
   returns void
   language sql security definer set search_path = '' as $$
-  -- The report checks the caller.
+  -- `bas_report` checks the caller.
   insert into public.bas_lodgements (user_id, start_on, end_on, basis, lodged_by_kind, note, labels)
     select p_business, p_start, p_end, report -> 'period' ->> 'basis',
       case when auth.uid() = p_business then 'owner'

@@ -5,7 +5,7 @@ create table vehicles (
   user_id uuid not null references profiles on delete cascade deferrable,
   name text not null,
   plate text,
-  -- Drives in a crew member's own car are listed, but no deduction of the business.
+  -- Drives in a crew member's own car are listed, but the business can't deduct them.
   ownership text not null default 'business' check (ownership in ('business', 'crew_own')),
   placed_in_service date,
   is_default boolean not null default false,
@@ -55,7 +55,7 @@ create table mileage_trips (
   lookup_fetched_at timestamptz,
   lookup_data_date text,
 
-  -- What members made of it
+  -- Confirmed or edited by members
   confirmed_at timestamptz,
   confirmed_by uuid,
   ever_confirmed_at timestamptz,
@@ -103,7 +103,8 @@ create table mileage_settings (
   updated_at timestamptz not null default now()
 );
 
--- What the tax offices let a business deduct. One row of a country hides all rates that the app was built with.
+-- What the tax offices let a business deduct. If a country has a row here, the app ignores the rates that it was built
+-- with.
 create table mileage_rates (
   country text,
   from_date date,
@@ -151,7 +152,7 @@ create policy "crew read what they drove" on mileage_trips for select using (
 );
 create policy "staff add" on mileage_trips for insert with check (user_id = any (array(select private.staff_of())));
 create policy "staff change" on mileage_trips for update using (user_id = any (array(select private.staff_of())));
--- What somebody has vouched for stays on record, unless it is a built drive that its day no longer has.
+-- A trip that somebody has confirmed or edited stays, unless its jobs have changed since a phone built it.
 create policy "staff remove what nobody confirmed or edited" on mileage_trips for delete using (
   user_id = any (array(select private.staff_of()))
   and (ever_confirmed_at is null and not edited and edit_history is null

@@ -30,12 +30,12 @@ create function private.is_driven_by_hand(business uuid, driven_on date) returns
       lower(regexp_replace(trim(t.to_label), '\s+', ' ', 'g')) as end_label
   ) ends
   where t.user_id = business and t.trip_date = driven_on and t.source = 'manual' and t.driver_id = business
-    -- A visit without an address bears the client's name alone, a place picked by hand both.
+    -- The label of a visit without an address is only the client's name, that of a place picked by hand has both.
     and exists (select from places where starts_with(start_label || ', ', label || ', '))
     and exists (select from places where starts_with(end_label || ', ', label || ', '))
 $$;
 
-/** What `mileage_summary` answers on that day */
+/** The result of `mileage_summary` on the day `today` */
 create function private.mileage_figures(business uuid, first_day date, last_day date, today date) returns json
   language plpgsql stable set search_path = '' set jit = off as $$
 declare

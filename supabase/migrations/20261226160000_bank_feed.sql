@@ -1,10 +1,10 @@
 -- The bank accounts that a business has linked, their lines, and which invoice each line paid
 
--- Who the business is at the service that reads its bank
+-- The business's id at the service that reads its bank accounts
 create table bank_holders (
   user_id uuid primary key references profiles on delete cascade deferrable,
   holder_ref text not null unique,
-  -- Whose banks that service reads
+  -- The country whose banks that service reads
   country text not null check (country in ('AU', 'US'))
 );
 select private.protect('bank_holders');
@@ -69,11 +69,11 @@ create table bank_feed_transactions (
   match_reason text not null default 'none',
   invoice_ids uuid[] not null default '{}',
   rejected_invoice_ids uuid[] not null default '{}',
-  -- Null where a part of the invoice may still come
+  -- Null if the missing part of the invoice may still come
   difference_kind text check (difference_kind in ('bank_fee', 'discount', 'tip')),
   difference_cents bigint,
   matched_at timestamptz,
-  -- The owner has decided about it, so it is never matched by itself again.
+  -- The owner has decided about it, so it is never matched automatically again.
   no_auto boolean not null default false,
   seen boolean not null default false,
   -- What the match changed, and what an undo gives back
@@ -89,14 +89,14 @@ select private.protect('bank_feed_transactions');
 create policy "owner reads" on bank_feed_transactions for select
   using (user_id = any (array(select private.owner_of())));
 
--- Under which name a client's money comes in
+-- The names under which clients' payments arrive
 create table bank_payers (
   user_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
   payer_key text not null,
   -- Learned from an amount alone: good for a suggestion only.
   provisional boolean not null default false,
-  -- The line that taught it. Undoing its match forgets the payer.
+  -- The line from which the payer was learned. Undoing its match deletes the payer.
   transaction_id uuid,
   primary key (user_id, client_id, payer_key),
   constraint bank_payers_client_id_fkey

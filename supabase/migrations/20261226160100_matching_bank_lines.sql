@@ -1,4 +1,5 @@
--- How the lines of a bank account pay invoices. Whoever locks both takes the invoices first, by id, then the line.
+-- How the lines of a bank account pay invoices. Functions that lock both lock the invoices first, by id, and then the
+-- line.
 
 /** Is the line matched to the invoices that it names? */
 create function private.is_settled(line public.bank_feed_transactions) returns boolean
@@ -7,10 +8,10 @@ create function private.is_settled(line public.bank_feed_transactions) returns b
 $$;
 
 /**
- * Marks invoices paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is the invoice's
- * `updated_at` when the payment was worked out, and the rest is as `mark_invoice_paid` takes it. Answers [{id, status}],
- * what the invoices were before. One that waited to be sent was a "draft": once it is paid it doesn't go any more, so who
- * takes the payment back finds it among those to send. Raises an exception if one of them can't be paid.
+ * Marks invoices paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is the
+ * `updated_at` that the caller saw, and the rest is for `mark_invoice_paid`. Returns [{id, status}] with the invoices'
+ * status before. For an invoice that waited to be sent, that is "draft": once paid it isn't sent, so an undo puts it
+ * among those to send. Throws if one of them can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
@@ -43,8 +44,8 @@ begin
 end $$;
 
 /**
- * What the bank kept of a payment that counts in full. Without this expense the profit would be too high. Where more than
- * a fifth is missing there is none: that is no fee, but a part that may come later.
+ * Adds the part that the bank kept as an expense, if a payment counts in full: the profit would be too high otherwise.
+ * If more than a fifth is missing, that is no fee, but a part that may come later.
  */
 create function private.add_bank_fee(business uuid, received bigint, missing bigint, day date, description text)
   returns uuid
@@ -57,7 +58,7 @@ create function private.add_bank_fee(business uuid, received bigint, missing big
     returning id
 $$;
 
-/** For the length of the transaction, the line's business can't be deleted, and no statement records a deposit. */
+/** Until the transaction ends, the line's business can't be deleted, and no statement records a deposit. */
 create function private.hold_bank_lines(line uuid) returns void
   language sql set search_path = '' as $$
   select pg_advisory_xact_lock_shared(hashtextextended('bank lines of ' || user_id, 0))
@@ -65,9 +66,10 @@ create function private.hold_bank_lines(line uuid) returns void
 $$;
 
 /**
- * Lets a line pay invoices, as `private.receive_deposit` takes them, at noon of its day. `p_match` is {action, reason,
- * kind, difference_cents, fee_description, payer_key, payer_client, known_keys, is_other}. Where a statement has recorded
- * such a deposit, the line is refused, unless it `is_other`. Answers whether it did so now: sent again, it changes nothing.
+ * Lets a line pay invoices at noon of its day. `p_payments` is as for `private.receive_deposit`, and `p_match` is
+ * {action, reason, kind, difference_cents, fee_description, payer_key, payer_client, known_keys, is_other}. Throws if a
+ * statement has recorded such a deposit, unless the line `is_other`. Returns whether anything changed: called again, it
+ * does nothing.
  */
 create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -128,13 +130,13 @@ begin
   return true;
 end $$;
 
-/** The line pays nothing any more. What its match brought about goes too, but for the invoices. */
+/** Removes a line's match and what came of it, but leaves the invoices as they are. */
 create function private.release_bank_line(line public.bank_feed_transactions) returns void
   language sql set search_path = '' as $$
   delete from public.expenses where id = (line.undo_state ->> 'expense_id')::uuid and user_id = line.user_id;
   delete from public.bank_payers where transaction_id = line.id;
-  -- The payer may be remembered for the wrong client, and would pay that client's invoices again and again. From now on it
-  -- only suggests them, until the owner remembers it anew.
+  -- The payer may be stored for the wrong client, whose invoices would be paid again and again. From now on, these are
+  -- only suggested, until the owner confirms the payer anew.
   update public.bank_payers set provisional = true
     where user_id = line.user_id and line.match_reason = 'payer'
       and payer_key in (select json_array_elements_text(line.undo_state -> 'known_keys'));
@@ -144,7 +146,7 @@ create function private.release_bank_line(line public.bank_feed_transactions) re
     where id = line.id;
 $$;
 
-/** Takes a match back. Its invoices are as they were, unless something has happened to them since. */
+/** Undoes a match and restores its invoices. Throws if they have changed since. */
 create function undo_bank_line(p_line_id uuid) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -180,8 +182,8 @@ begin
 end $$;
 
 /**
- * An invoice that a line paid is reopened by hand. The line then waits for a match again, or the next import would
- * pay the invoice once more.
+ * When an invoice that a line paid is reopened by hand, the line loses its match: otherwise the next import would pay
+ * the invoice once more.
  */
 create function private.reopen_bank_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -206,15 +208,15 @@ create trigger invoices_bank_payment before update of status on invoices
   execute function private.reopen_bank_payment();
 
 /**
- * Keeps what a bank account shows: [{line_ref, description, amount_cents, currency, status, posted_on}]. Lines from
- * before `p_new_from` are history. Answers how many are new.
+ * Saves the lines of a bank account: [{line_ref, description, amount_cents, currency, status, posted_on}]. Lines from
+ * before `p_new_from` are history. Returns how many are new.
  */
 create function save_bank_lines(p_connection_id uuid, p_lines json, p_new_from date) returns integer
   language plpgsql set search_path = '' as $$
 declare
   added integer;
 begin
-  -- It may be disconnected at this moment, which deletes its lines.
+  -- The account may be disconnected at this moment, which deletes its lines.
   perform from public.bank_feed_connections where id = p_connection_id and status <> 'disconnected' for share;
   if not found then
     return 0;
@@ -240,7 +242,7 @@ begin
   return added;
 end $$;
 
-/** What the bank says now of accounts that are linked. One that was disconnected meanwhile stays so. */
+/** Updates linked accounts with what the bank reports. One that was disconnected meanwhile stays so. */
 create function update_bank_accounts(p_user_id uuid, p_accounts json) returns void
   language sql set search_path = '' as $$
   update public.bank_feed_connections known
@@ -251,7 +253,7 @@ create function update_bank_accounts(p_user_id uuid, p_accounts json) returns vo
     where known.user_id = p_user_id and known.account_ref = told.account_ref and known.status <> 'disconnected'
 $$;
 
-/** The account's lines go, and with them which of them paid what. The invoices stay paid. */
+/** Disconnects a bank account and deletes its lines with their matches. The invoices stay paid. */
 create function disconnect_bank(p_connection_id uuid) returns void
   language sql set search_path = '' as $$
   update public.bank_feed_connections
@@ -261,7 +263,7 @@ create function disconnect_bank(p_connection_id uuid) returns void
   delete from public.bank_feed_transactions where connection_id = p_connection_id;
 $$;
 
-/** The newest thoughts about lines that pay nothing yet: [{id, action, reason, invoice_ids}]. */
+/** Saves the newest suggestions for lines that pay nothing yet: [{id, action, reason, invoice_ids}]. */
 create function save_bank_verdicts(p_verdicts json) returns void
   language sql set search_path = '' as $$
   with verdicts as (
@@ -277,7 +279,9 @@ create function save_bank_verdicts(p_verdicts json) returns void
     where line.id = v.id and line.id in (select id from locked)
 $$;
 
-/** All that lines of these days can have to do with: what is open, was paid since, or is named by one of them. */
+/**
+ * The invoices that may concern the lines since `p_since`: open ones, those paid since, and those that a line names.
+ */
 create function invoices_for_bank(p_user_id uuid, p_since date) returns setof invoices
   language sql stable set search_path = '' as $$
   select * from public.invoices
@@ -312,8 +316,8 @@ create function get_bank_feed_attention() returns json
 $$;
 
 /**
- * Takes the next businesses whose accounts are to be read. Should that fail, it is their turn again later. Those to which
- * we have lost access are looked at each day, as the banks' service can be wrong about that.
+ * Reserves the next businesses whose accounts are to be read. If that fails, they come again an hour later. Accounts to
+ * which we have lost access are tried each day, as the banks' service can be wrong about that.
  */
 create function claim_bank_imports(p_most integer) returns setof bank_holders
   language sql set search_path = '' as $$

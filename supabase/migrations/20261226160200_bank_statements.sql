@@ -7,7 +7,7 @@ create table statement_proposals (
   member_id uuid not null,
   credit json not null,
   candidates json not null,
-  -- Of the bank feed, that look like this deposit. But they had paid an invoice by then, so they are others.
+  -- Lines of the bank feed that look like this deposit, but had already paid an invoice: they are other deposits.
   settled_lines uuid[] not null default '{}',
   expires_at timestamptz not null
 );
@@ -25,9 +25,9 @@ create table statement_credits (
   invoice_ids uuid[] not null default '{}',
   job_id uuid,
   client_id uuid,
-  -- A remittance advice told of it. The bank shows the money as a deposit of its own.
+  -- Known from a remittance advice. The bank shows the money as another deposit.
   is_advised boolean not null default false,
-  -- What recording it taught. That is forgotten when one of the invoices is reopened.
+  -- What recording it has added or changed. That is undone when one of the invoices is reopened.
   undo_state json,
   is_reopened boolean not null default false,
   primary key (user_id, fingerprint),
@@ -55,7 +55,7 @@ create table statement_answers (
 create index on statement_answers (client_id);
 select private.protect('statement_answers');
 
--- What a deposit was not for
+-- Suggestions that the owner has refused
 create table statement_refusals (
   user_id uuid not null references profiles on delete cascade deferrable,
   fingerprint text not null,
@@ -67,13 +67,16 @@ select private.protect('statement_refusals');
 -- How deposits that were found in a statement pay invoices and visits, or become income
 
 /**
- * Records a deposit at noon of its day, and answers whether it did so: each counts once. `p_credit` is its new row of
- * `statement_credits`, and `p_payments` are the invoices that it pays, as `private.receive_deposit` takes them. `p_match`
- * is {visit_cents, income, payer_key, invoice_cents, fee_description, other_lines, is_by_hand}: the visit's price, a draft
- * for `private.add_drafts`, under what to remember the payer, what an invoice asked for that was paid short, what to call
- * the bank's fee where less counts as payment in full, which lines of the bank feed are other deposits, and whether the
- * invoice or visit is marked as paid, and only gets its day. Where any other line may have paid an invoice with this one,
- * it is refused.
+ * Records a deposit at noon of its day. Returns false if it was recorded before. Throws if the bank feed may have paid
+ * an invoice with it. `p_credit` is its new row of `statement_credits`, and `p_payments` are the invoices that it pays,
+ * as for `private.receive_deposit`. `p_match` has
+ *   visit_cents: the visit's price
+ *   income: a draft for `private.add_drafts`
+ *   payer_key: the name by which to remember the payer
+ *   invoice_cents: the amount of an invoice that was paid short
+ *   fee_description: the text for the bank's fee, if less counts as payment in full
+ *   other_lines: the lines of the bank feed that are other deposits
+ *   is_by_hand: the invoice or visit is already marked as paid, and only gets its day
  */
 create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -157,8 +160,8 @@ begin
 end $$;
 
 /**
- * An invoice or a visit that a deposit paid is reopened by hand: the bank's fee, the visit's discount and what that payment
- * taught were mistakes. The deposit can pay something else once it pays none of its invoices any more.
+ * When an invoice or a visit that a deposit paid is reopened by hand, this undoes the bank's fee, the visit's discount
+ * and what was learned about the payer. Once the deposit pays none of its invoices any more, it can pay something else.
  */
 create function private.reopen_statement_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -190,9 +193,9 @@ create trigger jobs_reopened before update of payment_status on jobs
   execute function private.reopen_statement_payment();
 
 /**
- * Payments that were booked by hand, of an invoice or of a visit without one, and that no deposit explains yet. What a
- * remittance advice told of still comes as a deposit. So may the rest of a visit that was paid in part, which has no
- * `billed_on`.
+ * Payments of invoices, or of visits without one, that were booked by hand and that no deposit explains yet. Those from
+ * a remittance advice are among them, as the deposit still comes. So is the rest of a visit that was paid in part,
+ * without `billed_on`.
  */
 create function hand_payments(p_user_id uuid, p_since date)
   returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json,

@@ -1,6 +1,9 @@
 -- Settings with consequences, which only the owner may change
 
-/** Returns the country that the business now has. What was charged, taxed or printed for one stays with it. */
+/**
+ * Changes the business's country and returns it. Refused once it has an invoice, an expense, a tax setup or a card
+ * account: these belong to the old one.
+ */
 create function set_business_country(p_country text) returns text
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -21,7 +24,7 @@ begin
   update public.profiles
     set country = p_country, custom_tax_rate = null, secondary_tax_label = null, secondary_tax_rate = null
     where id = business.id;
-  -- As for a business that begins there: see `complete_quick_onboarding`.
+  -- As for a new business there: see `complete_quick_onboarding`.
   if 'GB' in (p_country, business.country) then
     update public.profiles set default_pass_fees = case when p_country = 'GB' then false end where id = business.id;
     update public.clients set pass_fees = case when p_country = 'GB' then false end
@@ -75,8 +78,8 @@ begin
 end $$;
 
 /**
- * Australian businesses can let clients pay from their bank only. Saved cards rest meanwhile, and the clients who
- * had set up one are answered, also when the call is repeated. Cards that were paused for another reason stay paused.
+ * Switches card payments off or on: Australian businesses can let clients pay from their bank only. Meanwhile, this
+ * pauses saved cards, and returns their clients, also when called again. Cards paused for another reason stay so.
  */
 create function set_card_payments_disabled(p_disabled boolean) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -103,7 +106,7 @@ begin
     select client_id from public.payment_authorities where merchant_id = business.id and paused_by = 'card_swap'));
 end $$;
 
-/** While they are off, nothing is charged and no invoice has a pay page. Saved cards stay as they are. */
+/** While online payments are off, nothing is charged and no invoice has a pay page. Saved cards stay as they are. */
 create function set_online_payments_disabled(p_disabled boolean) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -15,7 +15,6 @@ create policy "members report" on support_tickets for insert with check (
   user_id = (select auth.uid()) or user_id = any (array(select private.member_of()))
 );
 
-/** A member reports at most 100 times a day. */
 create function private.limit_tickets() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

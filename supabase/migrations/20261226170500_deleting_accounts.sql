@@ -10,7 +10,7 @@ create table deletion_answers (
 );
 select private.protect('deletion_answers');
 
--- What Apple gave for users who sign in with an account there. `token` is encrypted.
+-- The tokens of users who sign in with Apple, encrypted
 create table apple_sign_ins (
   user_id uuid primary key references auth.users on delete cascade,
   token text not null
@@ -18,7 +18,9 @@ create table apple_sign_ins (
 -- Without a policy only the server reaches it.
 select private.protect('apple_sign_ins');
 
-/** Whether the caller signs in with Apple, and we can't end that there: the app then says how they do it themselves. */
+/**
+ * Whether the caller signs in with Apple, and we can't disconnect that: the app then says how they do it themselves.
+ */
 create function apple_stays_connected() returns boolean
   language sql stable security definer set search_path = '' as $$
   select private.require(auth.uid() is not null);
@@ -26,7 +28,7 @@ create function apple_stays_connected() returns boolean
     and not exists (select from public.apple_sign_ins where user_id = auth.uid())
 $$;
 
--- What a deleted business has left outside the database, or a user without one who signed in with Apple.
+-- What a deleted business has left at other services, or a deleted user without a business at Apple.
 -- `clean-up-business` removes it, and then the row.
 create table deleted_businesses (
   id uuid primary key,
@@ -37,14 +39,14 @@ create table deleted_businesses (
   -- Its clients at the card processor, each with what they have saved for AutoPay
   card_customers json not null,
   card_account text,
-  -- Rows of `apple_sign_ins`, of all whose sign-ins went along
+  -- Rows of `apple_sign_ins`, for all whose sign-ins were deleted with it
   apple_sign_ins json not null,
   deleted_at timestamptz not null default now(),
   tried_at timestamptz
 );
 select private.protect('deleted_businesses');
 
-/** Whether money or mail of the business is under way: the reason in words that the app knows, or null. */
+/** Why the business can't be deleted now, in words that the app knows: money or mail is under way. Null if it can. */
 create function private.why_not_deletable(business uuid) returns text
   language sql stable set search_path = '' as $$
   select coalesce(
@@ -61,7 +63,7 @@ create function private.why_not_deletable(business uuid) returns text
         and not exists (select from public.bank_holders where user_id = business and country = 'US') limit 1))
 $$;
 
-/** Raises an error while the business can't go yet. From then on no payment can begin, until the transaction ends. */
+/** Throws if the business can't be deleted yet. If it can, no payment can begin until the transaction ends. */
 create function private.hold_for_deletion(business uuid) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -78,12 +80,12 @@ begin
 end $$;
 
 /**
- * Deletes the caller's sign-in and profile. An owner's business goes with them, and so do the sign-ins of its team,
- * but for those who also belong to another business: without one, people would count as new owners. Where the caller
- * is a member only, their hours and visits are the business's and stay, under the name of the membership, which is
+ * Deletes the caller's sign-in and profile. An owner's business is deleted too, with the sign-ins of its team: without
+ * a business, they would count as new owners. Members who also belong to another business keep theirs. If the caller is
+ * only a member, their hours and visits belong to the business and stay, under the name of the membership, which is
  * switched off.
  *
- * Sent again, it succeeds: the first answer may have been lost.
+ * Called again, it succeeds: the first answer may have been lost.
  */
 create function delete_user_account(p_reason text, p_details text) returns void
   language plpgsql security definer set search_path = ''
@@ -113,7 +115,7 @@ begin
       (select coalesce(json_agg(mailbox), '[]') from public.mailbox_senders mailbox where user_id = person),
       (select coalesce(json_agg(stripe_customer_id), '[]') from public.clients
         where user_id = person and stripe_customer_id is not null),
-      -- Two businesses can have linked the same one.
+      -- Two businesses can have linked the same account.
       (select stripe_account_id from public.profiles own where id = person
         and not exists (select from public.profiles where stripe_account_id = own.stripe_account_id and id <> person)),
       (select coalesce(json_agg(sign_in), '[]') from public.apple_sign_ins sign_in where user_id = any (leaving))
@@ -122,7 +124,7 @@ begin
     perform private.call_function('clean-up-business');
   end if;
 
-  -- Whoever signs up again goes on with what is left of the month's texts.
+  -- If the owner signs up again, the texts already used this month still count.
   insert into public.rate_hits (kind, subject, times)
     select 'former_texts', coalesce(mailbox, private.mailbox_of(person)) || month, used from public.sms_credits
     where user_id = person and month = private.sms_month(person);
@@ -143,7 +145,7 @@ begin
   update public.business_members set is_active = false where user_id = person;
 end $$;
 
-/** Takes the next deleted business to clean up after. Should that fail, it is its turn again in an hour. */
+/** Reserves the next deleted business for the clean-up. If that fails, it comes again an hour later. */
 create function claim_deleted_business() returns setof deleted_businesses
   language sql set search_path = '' as $$
   update public.deleted_businesses set tried_at = now()

@@ -11,11 +11,11 @@ import type { Verdict } from './stage';
 
 const READ_MS = 6000;
 
-/** Asks before a series is booked whose dearest visits AutoPay won't charge. */
+/** Asks before a series is booked if AutoPay won't charge its most expensive visits. */
 export async function checkAutopayLimit({ businessId, client, job }: Booking): Promise<Verdict> {
   if (!job.recurring_items) return 'go on';
   const peak = peakVisitPrice(job.recurring_items);
-  // Only a warning: no reason to hold the booking up.
+  // If the limit can't be read, the series is booked anyway.
   const limit = await fetchLimit(businessId, client.id).catch(() => null);
   if (limit === null || peak <= limit) return 'go on';
 

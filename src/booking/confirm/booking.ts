@@ -14,18 +14,18 @@ import { withNoteAddress } from '../moves';
 import { endConditionToFields } from '@/jobs/fields/endCondition';
 import type { BookingClient, Wizard, WizardState } from '../types';
 
-/** What the owner has confirmed. It is fixed at the tap: what is still loading can't change it half way. */
+/** What the owner has confirmed. It is copied at the tap, so what loads later doesn't change it. */
 export interface Booking {
   businessId: string;
   /** The member who confirmed it. */
   userId: string | null;
   client: BookingClient;
   date: string;
-  /** As the crew is told it. */
+  /** The service's name for the crew's notice. */
   serviceLabel: string;
-  /** The accepted quote that the job uses up. An offer of a season is linked by the server. */
+  /** The accepted quote that is booked. Null for a season's offer, which the server links. */
   quoteId: string | null;
-  /** For a new series: what the owner knows of one that the client has, and wants done. */
+  /** For a new series: what the wizard showed of the client's existing one, and the owner's choice. */
   series: {
     shown: WizardState['seriesCandidate'];
     state: WizardState['seriesCheck'];
@@ -119,7 +119,6 @@ function composeNotes(w: Wizard, bookedAddress: string | null): string | null {
   return [heading, notes].filter(Boolean).join('\n') || null;
 }
 
-/** The whole row, as it is inserted or queued. */
 export const jobRow = ({ job, quoteId }: Booking, id: string, sortOrder: number) => ({
   ...job,
   id,

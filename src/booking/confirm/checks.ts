@@ -12,7 +12,7 @@ import { type Booking, bookingFrom } from './booking';
 import { BookingError, requireCachedBusinessId } from './failures';
 import { stopWith, type Verdict } from './stage';
 
-/** The booking that was entered. Fails when it lacks something. */
+/** Returns "stop" while the day is loading. Throws if something is missing. */
 export function checkInput(w: Wizard): Booking | 'stop' {
   const { client, serviceName, dayReady, duration } = w.store.get();
   if (!client?.id) throw new BookingError(t('quickAdd.clientSelectionMissing'), 'missing_client');

@@ -50,7 +50,7 @@ export function offerEndOfDayOnly(w: Wizard, noticeKey: TextKey): 'stop' {
   return 'stop';
 }
 
-/** A read that is under way would overwrite what the owner is asked to review. */
+/** Cancels a read that is under way: it would overwrite what the owner is asked to review. */
 function replaceDay(w: Wizard, day: Partial<WizardState>): void {
   dropDayRead(w);
   w.store.set({ ...day, dayReady: true });

@@ -13,15 +13,15 @@ import type { Booking } from './booking';
 
 const FIRST_JOB_KEY = 'tavrel_first_job_created';
 
-/** Hands back to the caller; a site visit has a last page first. */
+/** Calls `onSuccess`. After a site visit the wizard shows its last page first. */
 function completeBooking(w: Wizard, day: string): void {
-  // Once the wizard is closed nobody can tap that page's Done.
+  // Once the wizard is closed, nobody can tap Done on that page.
   if (!siteVisitOf(w) || !w.isOpen()) return w.props.onSuccess();
   const when = [weekdayAndDate(day, getDateLocale()), seasonalBookingStartTime(w)].filter(Boolean).join(', ');
   w.store.set({ siteVisitDone: { when }, quoteStage: 'visit_done' });
 }
 
-/** Tells the caller of a new job at once, and then notes whether it is this phone's first. */
+/** Calls `onJobBooked`, then logs whether this is the phone's first job. */
 async function markFirstJobCreated(
   w: Wizard,
   offline: boolean,
@@ -41,7 +41,7 @@ async function markFirstJobCreated(
 
 export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved' | 'queued'): void {
   if (!w.props.jobToReschedule) {
-    // The caller hears nothing while a later opening is shown, but the owner should.
+    // `onJobBooked` does nothing if the wizard is open again, but the owner should know.
     if (how === 'saved' && !w.isOpen()) toastBookedFor(day);
     void markFirstJobCreated(w, how === 'queued', jobId, day);
   }

@@ -7,7 +7,7 @@ import { friendlyError } from '../outcomes';
 import { MissingSavedBookingError, SavedBookingFinalizationRefusedError } from '../records/orderReceipt';
 import type { WizardState } from '../types';
 
-/** A failure that is in the owner's words already. */
+/** A failure whose message can be shown to the owner. */
 export class BookingError extends Error {
   override name = 'BookingError';
   /** For the log. */
@@ -19,7 +19,7 @@ export class BookingError extends Error {
   }
 }
 
-/** In English, which is how `humanizeDbError` knows it. */
+/** In English, as `humanizeDbError` looks for that text. */
 export const noUser = () => new Error(tInEnglish('quickAdd.noUser'));
 
 export function requireCachedBusinessId(): string {
@@ -28,12 +28,12 @@ export function requireCachedBusinessId(): string {
   return businessId;
 }
 
-/** Somebody else may have signed in during any wait. */
+/** Call after each wait: somebody else may have signed in. */
 export function requireSameBusiness(businessId: string): void {
   if (getCachedBusinessId() !== businessId) throw noUser();
 }
 
-/** The write may have landed. A gateway's 502 says nothing of what the database has done. */
+/** Whether the write may have succeeded. After a gateway's 502, for instance, nobody knows. */
 export const isUnanswered = (failure: unknown): boolean =>
   isOfflineFailure(failure) || (failure instanceof DataError && (failure.status ?? 0) >= 500);
 
@@ -50,7 +50,7 @@ export function reasonCodeOf(failure: unknown): string {
   return text.includes('no user') ? 'no_user' : 'other';
 }
 
-/** A receipt that no retry will finish may be cleared. */
+/** Lets the owner clear a receipt that no retry can finish. */
 export function recoveryAfter(
   failure: unknown,
 ): Pick<WizardState, 'recoveryDismissable' | 'finalizationFailure'> {
@@ -66,11 +66,11 @@ const isInOwnersWords = (failure: unknown): failure is Error =>
   failure instanceof QuoteBookingRefusedError ||
   failure instanceof SavedBookingFinalizationRefusedError;
 
-/** For a booking that is saved, or may be: the words must not suggest to book it again. */
+/** The message for a booking that is saved, or may be. It must not suggest to book again. */
 export function unfinishedMessage(failure: unknown, { orderReceipt }: WizardState): string {
   if (isInOwnersWords(failure)) return failure.message;
   if (!isUnanswered(failure)) return humanizeDbError(failure);
-  // The usual words for this say that nothing was changed.
+  // The usual message for this failure says that nothing was changed.
   return t(orderReceipt ? 'quickAdd.jobOrderSavedNeedsRetry' : 'common.dbErrServerUnreachable');
 }
 

@@ -9,7 +9,7 @@ import type { Placement } from './placement';
 import { receiptFor, type BookingWritten } from './receipt';
 import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 
-/** The job is saved: its receipt is stored before anything else is waited for. */
+/** Finishes a saved job. Its receipt is stored first, in case this is interrupted. */
 export async function finishBooking(
   w: Wizard,
   booking: Booking,
@@ -28,7 +28,10 @@ export async function finishBooking(
   reportBooking(w, receipt.jobId, receipt.date, 'saved');
 }
 
-/** Only a repeat: the database has grown the series with its first visit. */
+/**
+ * Makes sure that the later visits are booked. The database has done so with the first one, so a failure is only
+ * logged.
+ */
 async function growSeries({ businessId, client, job }: Booking, id: string): Promise<void> {
   try {
     await generateNextJob(businessId, { id, clientId: client.id, frequency: job.frequency });

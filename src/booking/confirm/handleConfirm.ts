@@ -29,7 +29,7 @@ import { rescheduleVisit } from './reschedule';
 import { isSeason, writeSeason } from './seasonalRequest';
 import { checkSeries } from './seriesCheck';
 
-/** The wizard's one way to write: books what was entered, or finishes the booking whose receipt is held. */
+/** All that the wizard saves goes through here: a new booking, or the remaining steps of one that was interrupted. */
 export async function handleConfirm(w: Wizard): Promise<void> {
   const { store } = w;
   store.set({ stepMessage: null, bannerNotice: null });
@@ -89,6 +89,6 @@ function showFailure(w: Wizard, failure: unknown): void {
   const stepMessage =
     orderReceipt || pendingSeasonal ? unfinishedMessage(failure, state) : notSavedMessage(failure);
   w.store.set({ stepMessage, ...recoveryAfter(failure) });
-  // Who has closed the wizard meanwhile would take the job for booked.
+  // Without this, an owner who has closed the wizard would take the job for booked.
   if (!w.isOpen()) toastError(orderReceipt ? t('quickAdd.jobOrderSavedNeedsRetry') : stepMessage);
 }

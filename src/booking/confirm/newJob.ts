@@ -14,8 +14,8 @@ import type { BookingWritten } from './receipt';
 import { RECORD_MS } from './savedBooking';
 
 /**
- * Other work than was sent before gets an id of its own: the replay would take a row that has landed for it. The
- * draft has both before anything is sent.
+ * Gives the booking a new id if its service has changed since the last attempt: that attempt's job may be saved under
+ * the old one. The draft is saved before anything is sent.
  */
 export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promise<void> {
   const { sentService } = w.store.get();
@@ -24,7 +24,7 @@ export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promi
   await withTimeout(saveDraft(w), RECORD_MS).catch(() => {});
 }
 
-/** Inserts the job under the booking's own id. Without an answer it is queued, and the confirm ends there. */
+/** Inserts the job under the booking's id. If there is no answer, queues the job and returns "stop". */
 export async function writeNewJob(
   w: Wizard,
   booking: Booking,
@@ -52,13 +52,13 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
       const quoteLinked = landed.origin_quote_id === booking.quoteId;
       return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
     }
-    // The id came with a resumed draft that has since been made into another booking.
+    // Another booking has this id: both began with the same resumed draft.
     w.store.set({ bookingId: generateLocalUuid() });
     return insertOnce(w, booking, place);
   }
 }
 
-/** Answers whether the row names its quote. */
+/** Returns whether the row has its quote's id. */
 async function insertRow(booking: Booking, jobId: string, sortOrder: number): Promise<boolean> {
   const row = jobRow(booking, jobId, sortOrder);
   try {

@@ -1,11 +1,10 @@
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import type { WizardState } from '../types';
 
-/** Where the job goes in its day. */
 export interface Placement {
   /** The ids of the day's other jobs, in run order. */
   dayIds: string[];
-  /** How many of them come before it. */
+  /** How many of them come before the job. */
   position: number;
   sortOrder: number;
   /** The day could not be read: the job goes last, and the order stays as the server has it. */
@@ -22,7 +21,7 @@ export function placeIn({ dayJobs, existingJobs, selectedSlot, scheduleUnavailab
   return { dayIds, position, sortOrder, isUnchecked: scheduleUnavailable };
 }
 
-/** A slot counts the jobs of one member's run, but the day has one order for everybody's. */
+/** The job's index among all jobs of the day. `insertIndex` only counts the jobs of one member's run. */
 function positionInDay(dayIds: string[], runIds: string[], insertIndex: number): number {
   if (insertIndex >= runIds.length) return dayIds.length;
   const isFirst = insertIndex <= 0;

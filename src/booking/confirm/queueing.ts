@@ -13,13 +13,13 @@ import { reportBooking, tellCrew } from './ending';
 import { BookingError } from './failures';
 import type { Placement } from './placement';
 
-/** The backend can't take a job for a client that it doesn't have yet. */
+/** The backend refuses a job while its client still waits to be sent. */
 export async function isClientUnsynced({ client }: Booking): Promise<boolean> {
   const cached = await getCachedClients().catch(() => []);
   return cached.some(({ id, _dirty }) => id === client.id && _dirty);
 }
 
-/** Keeps the job on the phone: without a network, or online behind its client. */
+/** Queues the job on the phone: without a network, or while its client waits to be sent. */
 export async function queueBooking(
   w: Wizard,
   booking: Booking,
@@ -41,8 +41,8 @@ export async function queueBooking(
 }
 
 /**
- * The insert may have landed. It is queued under its id, so the replay finds it if it has. If the member has signed
- * out during the wait, it is sent at their next sign-in.
+ * Queues a job whose insert got no answer. It keeps its id, so the replay finds the row if it was saved. If the member
+ * has signed out meanwhile, it is sent at their next sign-in.
  */
 export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'stop'> {
   const { bookingId, bushNoteId } = w.store.get();

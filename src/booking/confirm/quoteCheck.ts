@@ -8,13 +8,13 @@ import { stopWith, type Verdict } from './stage';
 
 const STATUS_MS = 8000;
 
-/** A quote is booked once. */
+/** Stops if the quote is booked already. */
 export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): Promise<Verdict> {
   if (!quoteId) return 'go on';
   try {
     const { bookings, supported } = await fetchQuoteBookings(businessId, [quoteId]);
     const booked = bookings.get(quoteId);
-    // An earlier try of this very booking is no obstacle: the insert finds it.
+    // If an earlier attempt has saved this very booking, the insert finds it.
     if (booked && booked.jobId !== w.store.get().bookingId) {
       return stopWith(w, 'quickAdd.quoteAlreadyBooked', { date: dayAndMonth(booked.scheduledDate) });
     }
@@ -25,7 +25,7 @@ export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): P
   }
 }
 
-/** Where jobs can't name their quote, a booked quote is voided. */
+/** Where jobs can't name their quote, a booked quote is void. */
 async function isVoid(businessId: string, quoteId: string): Promise<boolean> {
   const quote = await dataOf(
     getClient().from('invoices').select('status').eq('id', quoteId).eq('user_id', businessId).maybeSingle(),

@@ -5,7 +5,7 @@ import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import { type Placement, plannedOrder } from './placement';
 
-/** What the write of a job, a season or a moved visit leaves to be finished. */
+/** What the write of a job, a season or a moved visit returns for the steps that follow. */
 export interface BookingWritten {
   jobId: string;
   quoteLinked?: boolean;
@@ -13,7 +13,7 @@ export interface BookingWritten {
   /** The day that a moved visit has left. */
   sourceDate?: string | null;
   reanchor?: ReanchorIntent | null;
-  /** An earlier try had saved the job already, on this day. */
+  /** The day on which an earlier attempt has already saved the job. */
   landedOn?: string;
 }
 

@@ -29,7 +29,7 @@ const storedReceipt = () => loadQuickAddOrderReceipt(people.owner.id);
 const landed = () => vi.waitFor(async () => expect(await phone.booked()).toHaveLength(1), 30_000);
 const savedEarlier = () => t('quickAdd.jobSavedEarlier', { date: localDay(phone.day) });
 
-/** The phone's store refuses to write these keys. Answers how to mend it. */
+/** Makes the phone's storage refuse these keys. Returns the function that repairs it. */
 function breakStorage(keyPart: string): () => void {
   const set = storage.set.bind(storage);
   const spy = vi
@@ -40,7 +40,7 @@ function breakStorage(keyPart: string): () => void {
   return () => spy.mockRestore();
 }
 
-/** A job is saved at the start of a day with one other, but not its order. */
+/** Saves a job at the start of a day with one other, but not the day's order. */
 async function cutOffBooking(bushNoteId: string | null = null) {
   const [other] = await phone.fillDay({ sort_order: 1 });
   const w = await phone.wizard({ bushNoteId });
@@ -50,7 +50,7 @@ async function cutOffBooking(bushNoteId: string | null = null) {
   return { w, other, jobId: w.store.get().bookingId };
 }
 
-/** Its job has landed, and all that the phone has kept of it is the draft. */
+/** The job was saved, but the phone has only kept its draft. */
 async function killedDuringInsert(state: Partial<WizardState> = {}) {
   const w = await phone.wizard({ draftEligible: true, ...state });
   backend.faults.next(INSERT, 'lost-answer');

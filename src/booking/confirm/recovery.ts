@@ -32,11 +32,11 @@ import {
 } from './savedBooking';
 import { dropRejectedRequest, submitSeasonalRequest } from './seasonalRequest';
 
-// The ways out of a booking that was cut off.
+// What the owner can do about an interrupted booking.
 
 const READ_MS = 8000;
 
-/** "Retry saved booking". Fails as `finishSavedBooking` does. */
+/** "Retry saved booking". Throws what `finishSavedBooking` throws. */
 export async function retrySavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   const isForOtherWork = isOpenedForOtherWork(w);
   await finishSavedBooking(w, receipt, requireCachedBusinessId());
@@ -45,7 +45,7 @@ export async function retrySavedBooking(w: Wizard, receipt: QuickAddOrderReceipt
   restartOpening(w);
 }
 
-/** "Check booking": sends the held request of a season again, and finishes what the server has made of it. */
+/** "Check booking": sends the stored request for a season again, and finishes the booking that the server returns. */
 export async function recoverSeasonalBooking(w: Wizard): Promise<void> {
   const { pendingSeasonal: pending, saving, recoveryLoad } = w.store.get();
   if (!pending || saving || recoveryLoad !== 'ready') return;
@@ -72,7 +72,7 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
   }
 
   const receipt = seasonReceipt(pending, answer.job_id);
-  // Should the rest fail, the time step takes over, and names the wizard's day.
+  // If a later step fails, the time step shows the wizard's day.
   w.store.set({ date: receipt.date });
   await rememberSavedBooking(w, receipt);
   await growSeason(pending, receipt.jobId).catch(() =>
@@ -96,7 +96,7 @@ function seasonReceipt(pending: PendingSeasonalBooking, jobId: string): QuickAdd
   };
 }
 
-/** Visits without a length would make their days look free. */
+/** Books the later visits, unless they have no length: their days would look free. */
 async function growSeason({ booking }: PendingSeasonalBooking, id: string): Promise<void> {
   const { p_user_id: businessId, p_client_id: clientId, p_frequency: frequency } = booking;
   const hasLength =
@@ -151,7 +151,7 @@ async function giveUp(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   w.props.onClose();
 }
 
-/** The offline note whose job still stands. That of a job which is gone has yet to be booked. */
+/** The offline note to remove. If its job is gone, the note stays, as it has yet to be booked. */
 async function bookedNoteOf(w: Wizard, { businessId, jobId, bushNoteId }: QuickAddOrderReceipt) {
   if (!bushNoteId || w.store.get().finalizationFailure !== 'refused') return null;
   return (await fetchJob(businessId, jobId)) ? bushNoteId : null;

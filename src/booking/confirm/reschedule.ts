@@ -22,9 +22,9 @@ import type { Placement } from './placement';
 
 export interface Rescheduled {
   jobId: string;
-  /** The day that it stood on. */
+  /** The visit's day before the move. */
   sourceDate: string | null;
-  /** The later visits have yet to take over its new time. */
+  /** Set if the later visits still have to get the new time. */
   reanchor?: ReanchorIntent;
 }
 
@@ -39,8 +39,8 @@ interface Change {
 }
 
 /**
- * Gives the visit that the wizard was opened for its new day or time; the caller then saves the day's order.
- * "stop": the owner turned back or has to enter something, or the change waits on the phone and the wizard has ended.
+ * Saves the visit's new day or time; the caller then saves the day's order. Returns "stop" if the owner has cancelled
+ * or has to enter something, or if the change is queued and the wizard has ended.
  */
 export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Rescheduled | 'stop'> {
   const state = w.store.get();
@@ -60,14 +60,14 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
     return 'stop';
   }
 
-  // Only what changes here, as in `openVisit`: another phone may have given the series something else since.
+  // Only the changed columns, as in `openVisit`: another phone may have changed the others.
   const placing = {
     scheduled_date: state.date,
     sort_order: place.sortOrder,
     ...(hasNewTime && lockUpdate(time)),
     start_time: time,
   };
-  // What is done stays done, and as it was recorded.
+  // A completed visit stays as it was recorded.
   const updates = job.status === 'completed' ? placing : { ...placing, ...openVisit(job, state, isForAll) };
   const change = { job, businessId, date: state.date, time, isForAll, updates };
   const saved = await (isNewDay ? moveToDay(change) : changeOnDay(change)).catch((failure: unknown) => {
@@ -85,14 +85,14 @@ function visitToMove({ props, store }: Wizard): Job {
   if (!job) throw new BookingError(t('quickAdd.saveJobFailed'));
   return {
     ...job,
-    // A visit that was booked without a network may have arrived since.
+    // A visit that was booked offline may have been sent since.
     status: job.status === 'pending_sync' ? 'pending' : job.status,
     clientId: job.clientId ?? store.get().client?.id ?? null,
     scheduled_date: job.scheduled_date?.split('T')[0] || null,
   };
 }
 
-/** `moveJob` would give it the new day without opening it again, and nobody would come. */
+/** Whether a move leaves the visit called off: it would get the new day, but nobody would come. */
 const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
   status === 'washed_out' || (status === 'skipped' && (!!invoice_id || isMoneyCommitted(payment_status)));
 
@@ -121,7 +121,7 @@ function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   };
 }
 
-/** Nothing while the owner leaves rhythm and end as they are: another phone may have ended the series since. */
+/** The series' rhythm and end, if the owner has changed them: another phone may have ended the series since. */
 function cadence(job: Job, { frequency, endCondition }: WizardState): JobUpdate {
   const stored = cadenceFieldsForVisitUpdate(job, job.frequency, endConditionFromJob(job));
   const chosen = cadenceFieldsForVisitUpdate(job, frequency, endCondition);
@@ -135,7 +135,7 @@ async function moveToDay({ job, businessId, date, isForAll, updates }: Change): 
   const moved = await withAuthRetry(() => moveJob({ job, toDate: date, updates, scope, businessId }));
   if (!moved.dateSaved) throw new BookingError(moved.refusedReason ?? t('phase3.bookingChanged'));
   if (moved.queuedOffline) return 'queued';
-  // A series that refused has said so already.
+  // If the series refused, a message has said so.
   const isSeriesSeenTo = moved.seriesReanchored || moved.seriesQueued || moved.seriesRefused;
   if (isForAll && !isSeriesSeenTo) longToast(t('quickAdd.futureVisitsUnchanged'));
   return {};
@@ -147,7 +147,7 @@ async function changeOnDay(change: Change): Promise<Saved> {
   if (isForAll && (await billingSeasonForJob(job))) return changeSeason(change);
 
   const reanchor = isForAll ? seriesIntent(change) : undefined;
-  // The owner's list may be older than what the crew has done on the visit.
+  // The crew may have worked on the visit since the owner's list was loaded.
   const moveGuard = {
     originalDate: job.scheduled_date ?? date,
     paymentStatus: job.payment_status,
@@ -184,7 +184,7 @@ function seriesIntent({ job, businessId, date, time, updates }: Change): Reancho
     frequency,
     newDate: date,
     originalDate: date,
-    // This visit may stand on another weekday than its series: a new time must not take the others there.
+    // This visit may be on another weekday than its series. A new time must not move the other visits to that weekday.
     keepsRhythm: frequency === job.frequency,
     inheritTemplate: true,
     changed: changedColumns(job, updates),

@@ -19,17 +19,17 @@ import { clearPendingSeasonalBooking } from '../records/pendingSeasonal';
 import type { Wizard } from '../types';
 import { BookingError, noUser, requireSameBusiness } from './failures';
 
-/** For reading, saving or clearing a record on the phone. */
+/** The timeout for reading, saving or clearing a record on the phone. */
 export const RECORD_MS = 5000;
 
-/** From here on a failure or a restart leads to finishing this booking, never to booking it again. */
+/** Once the receipt is stored, a failure or a restart leads to finishing this booking, never to booking it again. */
 export async function rememberSavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   requireSameBusiness(receipt.businessId);
   rememberOrderReceipt(w, receipt);
   await withTimeout(saveQuickAddOrderReceipt(receipt), RECORD_MS);
 }
 
-/** Does all that follows the job's write. Each step can be repeated, and the receipt goes last. */
+/** Runs all steps that follow the saving of the job. Each can be repeated, and the receipt is removed last. */
 export async function finishSavedBooking(
   w: Wizard,
   receipt: QuickAddOrderReceipt,
@@ -47,7 +47,7 @@ export async function finishSavedBooking(
   if (seasonalRequestId) await dropSeasonalRequest(w, businessId, seasonalRequestId);
   await withTimeout(clearQuickAddOrderReceipt(businessId, jobId), RECORD_MS);
   rememberOrderReceipt(w, null);
-  // The next opening would take a draft whose job exists for an unfinished booking.
+  // Otherwise the next opening would offer this draft as an unfinished booking.
   void clearDraftOfBooking(jobId);
 
   if (bushNoteId) await tellNoteBooked(w, bushNoteId);
@@ -62,7 +62,7 @@ async function letSeriesFollow(w: Wizard, { reanchor, ...rest }: QuickAddOrderRe
   await rememberSavedBooking(w, rest);
 }
 
-/** Never fails: the work counts, not the link. */
+/** Never throws: the job counts, not its link to the quote. */
 async function linkQuote({ businessId, jobId, quoteId, quoteLinked }: QuickAddOrderReceipt): Promise<void> {
   if (!quoteId || quoteLinked) return;
   try {
@@ -86,7 +86,7 @@ export async function tellNoteBooked(w: Wizard, noteId: string): Promise<void> {
   try {
     await w.props.onBushJobSaved?.(noteId);
   } catch {
-    // The note is gone, whatever the caller makes of it.
+    // The note is removed, even if the caller fails.
   }
 }
 

@@ -38,7 +38,7 @@ const Rejected = z.object({
 });
 const Booked = z.object({ job_id: z.string(), plan_id: z.string(), quote_linked: z.boolean().catch(false) });
 
-/** Can be repeated: the server answers a request that it knows as it did the first time. */
+/** Can be repeated: for a known request, the server returns its first answer again. */
 export async function submitSeasonalRequest({
   requestId,
   booking,
@@ -64,7 +64,7 @@ export const isSeason = (w: Wizard): boolean => {
   return seasonal && !!frequency && seasonVisitCount(w) > 0;
 };
 
-/** Has the server book the season. Where its answer gets lost, the request stays on the phone to be checked. */
+/** Books the season on the server. If no answer comes, the request stays on the phone, to be checked later. */
 export async function writeSeason(
   w: Wizard,
   booking: Booking,
@@ -96,7 +96,7 @@ export async function writeSeason(
   throw new BookingError(seasonalRejectionCopy(answer.reason));
 }
 
-/** Fails for a season that can't be billed. */
+/** Throws if the season can't be billed. */
 function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBooking {
   const { serviceName, billingDay } = w.store.get();
   const { businessId, client, date, job } = booking;

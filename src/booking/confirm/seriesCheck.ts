@@ -6,7 +6,9 @@ import type { Placement } from './placement';
 import { moveExistingSeries } from './seriesMove';
 import type { Verdict } from './stage';
 
-/** Looks once more for a series that the client has. A second one is booked only where the owner has asked for it. */
+/**
+ * Checks again whether the client already has this series. A second one is booked only if the owner has chosen that.
+ */
 export async function checkSeries(w: Wizard, { series }: Booking, place: Placement): Promise<Verdict> {
   if (!series) return 'go on';
   const { shown, choice } = series;

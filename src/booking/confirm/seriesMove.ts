@@ -20,8 +20,8 @@ import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 type Found = Pick<SeriesCheck, 'candidate' | 'offline'>;
 
 /**
- * Moves the series that the client already has to the chosen day, in place of booking a second one, and ends the
- * wizard. `found` is the confirm's own check; without it the visit must still be as it was shown.
+ * Moves the client's existing series to the chosen day, instead of booking a second one, and ends the wizard. `found`
+ * is the confirm's own check. Without it, the visit must still be as it was shown.
  */
 export async function moveExistingSeries(
   w: Wizard,
@@ -70,14 +70,14 @@ function objectionTo(visit: VisitRow, date: string, time: string | null): Partia
 }
 
 /**
- * The request that the later visits follow is kept first, as the move may arrive while its answer doesn't. Who
- * carries it out later drops it if the visit has not moved.
+ * Moves the series' next visit. The change of the later visits is queued before, as the move may be saved although its
+ * answer gets lost. It is dropped later if the visit hasn't moved.
  */
 async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<void> {
   const intentId = await queueReanchor(move.reanchor);
   const hasMoved = await updateIfMovable(visit, move).catch(async (failure: unknown) => {
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
-    // Kept anew: it may have been dropped while the move was still on its way.
+    // Queue it again: it may have been dropped while the move was still on its way.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
     throw failure;
   });
@@ -103,7 +103,7 @@ async function updateIfMovable(visit: VisitRow, { updates, reanchor }: SeriesDat
   return (await dataOf(update.select('id'))).length > 0;
 }
 
-/** Unless somebody has changed the visit since its move. */
+/** Moves the visit back, unless somebody has changed it since. */
 async function putBack(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
   const { scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id } = visit;
   const before = { scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id };
@@ -119,7 +119,7 @@ async function putBack(visit: VisitRow, { updates, reanchor }: SeriesDateMove): 
   return restored.length > 0;
 }
 
-/** Answers whether both days are in order. */
+/** Returns whether the order of both days is saved. */
 async function renumberDays(
   { businessId, jobId, newDate, originalDate }: ReanchorIntent,
   { dayIds, position }: Placement,

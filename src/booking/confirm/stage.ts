@@ -1,7 +1,7 @@
 import { t, type TextKey } from '@/i18n/messages';
 import type { Wizard } from '../types';
 
-/** What a stage of a confirm answers. One that stops has said why, or has finished the booking. */
+/** A stage's result. Before "stop", it has told the owner why, or has finished the booking. */
 export type Verdict = 'go on' | 'stop';
 
 /** Stops with a message inside the step. */

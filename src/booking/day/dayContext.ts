@@ -8,10 +8,10 @@ import { loadRoutePrefs } from '../opening/routePrefs';
 import type { Wizard } from '../types';
 import { dayFrom, slotsFor, uncheckedSlots } from './daySlots';
 
-/** The one read of each opening whose answer still counts. */
+/** Each opening's newest read. Answers of older ones are ignored. */
 const newestRead = new WeakMap<Wizard, symbol>();
 
-/** A read that is still under way then changes nothing. */
+/** Makes the wizard ignore a read that is still under way. */
 export const dropDayRead = (w: Wizard): void => void newestRead.delete(w);
 
 /** Reads the chosen day and builds its slots. It never fails: an unread day is booked unchecked. */

@@ -10,7 +10,6 @@ import { bookingLocation, businessZone, fixedStartTime, hasCrew, firstVisitMinut
 import type { Wizard, WizardState } from '../types';
 import { uncheckedQuickAddSlot } from './uncheckedSlot';
 
-/** What the wizard knows of the chosen day. */
 export type Day = Pick<WizardState, 'dayJobs' | 'existingJobs' | 'dayCapacityMinutes'>;
 
 type SlotChoice = Pick<WizardState, 'slotOptions' | 'selectedSlot' | 'suggestedSlotKey'>;

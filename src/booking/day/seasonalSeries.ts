@@ -2,7 +2,7 @@ import type { SeriesCheck } from '../rules/series';
 import type { Wizard } from '../types';
 import { checkExistingSeries, describeSeries } from './existingSeries';
 
-// A new season has its series checked at the review, where an existing one can't be moved.
+// For a new season, the check for an existing series runs at the review, where that series can't be moved.
 
 export function isAtSeasonReview(w: Wizard): boolean {
   const { step, frequency, client } = w.store.get();
@@ -34,7 +34,7 @@ export async function approveSeasonalSeries(w: Wizard): Promise<boolean> {
   const { step } = w.store.get();
   const check = await checkExistingSeries(w).catch(() => null);
   const state = w.store.get();
-  // Whoever has closed the wizard or gone back meanwhile no longer asks for it.
+  // The owner has closed the wizard or gone back meanwhile.
   if (!w.isOpen() || state.step !== step) return false;
   if (check?.state !== 'ready') {
     w.store.set({ seasonalSeriesCheck: 'unknown' });

@@ -5,7 +5,9 @@ const READ_MS = 8000;
 const MOST_VISITS = 200;
 const MOST_BALANCES = 50;
 
-/** A client's open recurring visits from today on, and their prepaid work. Null when there is too much to judge. */
+/**
+ * A client's open recurring visits from today on, and their prepaid work. Null if there are too many to read them all.
+ */
 export async function fetchSeriesRecords(businessId: string, clientId: string, today: string) {
   const ofClient = { user_id: businessId, client_id: clientId };
   const [visits, balances] = await Promise.all([

@@ -15,11 +15,11 @@ export function seriesGuardApplies(w: Wizard): boolean {
   return w.isOpen() && step === 'time' && !orderReceipt && isNewSeries && !!client?.id;
 }
 
-/** What was found and chosen holds only for the booking that it was asked for. */
+/** Call when the booking changes: the check and the choice were about the old one. */
 export const forgetSeries = (w: Wizard): void =>
   w.store.set({ seriesCheck: 'loading', seriesCandidate: null, seriesChoice: null });
 
-/** Tries until there is an answer. Offline, "unknown" is one: another try would say the same. */
+/** Repeats the check until there is an answer. Offline, "unknown" is final. */
 export async function runSeriesCheck(w: Wizard, isCurrent: () => boolean): Promise<void> {
   for (const wait of WAITS_BEFORE_TRIES_MS) {
     if (wait) await pause(wait);
@@ -33,7 +33,7 @@ export async function runSeriesCheck(w: Wizard, isCurrent: () => boolean): Promi
   w.store.set({ seriesCheck: 'unknown', seriesCandidate: null, seriesChoice: null });
 }
 
-/** For the time step; nothing once it is known that the client has no such series. */
+/** For the time step. Undefined once it is known that the client has no such series. */
 export function seriesGuardOf(w: Wizard): SeriesGuard | undefined {
   const { store } = w;
   const { seriesCheck: state, seriesCandidate, seriesChoice: choice, seasonal } = store.get();

@@ -6,15 +6,15 @@ import { dropDayRead, fetchDayContext, rebuildSlots } from './dayContext';
 import { slotInputs } from './daySlots';
 
 /**
- * Keeps the chosen day and its slots up to date. Inputs are compared by value: a needless read or rebuild would
- * take a slot that doesn't fit the day away from the owner who has just chosen it.
+ * Keeps the chosen day and its slots up to date. Inputs are compared by value: a needless rebuild would deselect a slot
+ * that the owner has chosen although it doesn't fit the day.
  */
 export function useDay(w: Wizard): void {
   const state = useWizardState(w);
   const { step, date, client, duration, assignedTo, dayStart } = state;
   const { dayReady, scheduleUnavailable, existingJobs, dayCapacityMinutes } = state;
 
-  // A receipt is no input: when it is let go, the booking's last screen still needs the slot.
+  // `orderReceipt` is no input: when it is cleared, the last screen still needs the slot.
   const read = JSON.stringify([
     date,
     client?.id,

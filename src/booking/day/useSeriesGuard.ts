@@ -28,7 +28,7 @@ export function useSeriesGuard(w: Wizard): SeriesGuard | undefined {
   return seriesGuardOf(w);
 }
 
-/** Runs while it applies, and from the start with other inputs. */
+/** Runs the check while it applies, and again when `inputs` change. */
 function useCheck(w: Wizard, check: Check, inputs: string): void {
   const applies = check.applies(w);
   useEffect(() => {

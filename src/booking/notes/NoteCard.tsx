@@ -7,7 +7,7 @@ import type { BushNote } from './journal';
 
 interface Props {
   note: BushNote;
-  /** Its booking waits to be sent, so it must not be booked again. */
+  /** The note's booking waits to be sent, so the note must not be booked again. */
   isQueued: boolean;
   isOnline: boolean;
   onConvert: () => void;

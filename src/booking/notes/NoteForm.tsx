@@ -12,7 +12,7 @@ import type { NoteTexts } from './useNotes';
 interface Props {
   /** Why the notes could not be read or changed. */
   failure: string;
-  /** Answers whether the note is stored; until it is, the texts stay. */
+  /** Returns whether the note is stored. If it isn't, the form keeps its texts. */
   onSave: (texts: NoteTexts) => Promise<boolean>;
 }
 

@@ -16,7 +16,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-/** The store says that it has written the notes, and hasn't. */
+/** The phone's storage reports that it has written the notes, but hasn't. */
 function loseWrites() {
   const { set } = storage;
   return vi.spyOn(storage, 'set').mockImplementation(async (key, text) => {

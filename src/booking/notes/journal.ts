@@ -6,7 +6,7 @@ import type { BushData } from '../types';
 // The notes stay on this phone: a list for each member of each business, newest first.
 
 const KEY_START = 'BUSH_JOURNAL_V4:';
-/** The one list that a phone had before, and who took it over. */
+/** The single list of older versions, and the member who has taken it over. */
 const OLDER_KEY = 'BUSH_JOURNAL_V3';
 const OLDER_OWNER_KEY = 'BUSH_JOURNAL_V3_MIGRATION_OWNER';
 
@@ -46,7 +46,7 @@ export function saveNote(
   });
 }
 
-/** Answers the notes that are left. */
+/** Returns the remaining notes. */
 export const deleteNote = (id: string): Promise<BushNote[]> =>
   withNotes(async (notes, owner) => {
     const left = notes.filter((note) => note.id !== id);
@@ -56,10 +56,8 @@ export const deleteNote = (id: string): Promise<BushNote[]> =>
 
 export const isUnbooked = ({ status }: Pick<BushNote, 'status'>): boolean => status !== 'converted';
 
-/** How many still wait to be booked. */
 export const countUnbooked = (notes: readonly BushNote[]): number => notes.filter(isUnbooked).length;
 
-/** What the wizard begins with. */
 export function noteToBookingSeed({ id, name, address, details, service_type }: BushNote): BushData {
   return { id, name, address, details, service_type };
 }
@@ -82,7 +80,7 @@ async function withNotes<T>(
   });
 }
 
-/** It goes to the first who reads notes on this phone, and is removed only once they have it. */
+/** Gives the older list to the first member who reads notes on this phone. It is removed once they have it. */
 async function takeOverOlderList(owner: string, read: typeof readList): Promise<void> {
   const heir = await storage.get(OLDER_OWNER_KEY);
   if (heir && heir !== owner) return;
@@ -110,7 +108,7 @@ async function readList(key: string): Promise<BushNote[]> {
   return notes;
 }
 
-/** A damaged list would keep every later note from being saved. It is put aside, as the change writes over it. */
+/** Sets a damaged list aside and begins a new one. Otherwise no note could be saved any more. */
 const readToChange = (key: string): Promise<BushNote[]> =>
   readList(key).catch(async (failure) => {
     if (!(failure instanceof SyntaxError)) throw failure;

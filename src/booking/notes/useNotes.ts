@@ -37,7 +37,7 @@ export function useNotes() {
     }, [reload]),
   );
 
-  /** Answers whether the change is stored. */
+  /** Returns whether the change is stored. */
   async function attempt(change: () => Promise<unknown>): Promise<boolean> {
     setSaveFailure('');
     try {

@@ -17,7 +17,7 @@ import type { Wizard } from '../types';
 import { fetchDayOfJob } from './openingData';
 
 /**
- * The stored draft with a receipt, if its job was written though nobody heard of it. When that can't be told the
+ * Returns the stored draft with a receipt if its job was saved, but the answer got lost. If that can't be checked, the
  * draft is offered as usual: it keeps the job's id, so confirming it again books nothing twice.
  */
 export async function findBookedDraft(): Promise<{ draft: QuickAddDraft; plan: DraftRestorePlan } | null> {
@@ -37,7 +37,7 @@ export async function findBookedDraft(): Promise<{ draft: QuickAddDraft; plan: D
     orderedIds: [jobId],
     preserveCurrentOrder: true,
     bushNoteId,
-    // The row was written with its link.
+    // The job's row was inserted with its quote's id.
     ...(draft.selectedQuoteId && { quoteId: draft.selectedQuoteId, quoteLinked: true }),
   };
   return { draft: { ...draft, date, orderReceipt }, plan };
@@ -76,7 +76,7 @@ function canOffer(w: Wizard): boolean {
   return w.isOpen() && recoveryLoad === 'ready' && !orderReceipt && !pendingSeasonal;
 }
 
-/** The app ended between queuing the job and closing the wizard. */
+/** Whether the draft's job is queued: the app ended before the wizard was closed. */
 const isQueued = async ({ bookingId }: QuickAddDraft): Promise<boolean> =>
   (await getQueue()).some(({ entityId, op }) => op === 'CREATE' && entityId === bookingId);
 

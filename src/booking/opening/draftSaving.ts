@@ -61,7 +61,10 @@ function wantsDraft(state: WizardState): boolean {
 const isQuoteSaved = ({ createdQuote, siteVisit, quoteStage }: WizardState): boolean =>
   !!createdQuote || !!siteVisit || quoteStage === 'done';
 
-/** Saves the draft at each change of what it holds, and removes that of a finished job. Answers how to stop. */
+/**
+ * Saves the draft when its entries change, and removes it once its job is finished. Returns the function that stops
+ * this.
+ */
 export function autosaveDraft(w: Wizard): () => void {
   let saved = '';
   let held = w.store.get().orderReceipt;
@@ -77,8 +80,8 @@ export function autosaveDraft(w: Wizard): () => void {
 }
 
 /**
- * A draft outlives the closing when its job is saved but not finished, or when it hasn't been offered yet. While a
- * save is running it is all that tells of the job's id, so that is waited for.
+ * Keeps the draft if its job is saved but not finished, or if it hasn't been offered yet. Waits for a running save
+ * first: until then, only the draft has the job's id.
  */
 export async function dropDraftOnClose(w: Wizard): Promise<void> {
   const { draftEligible, draftOfferPending, recoveryLoad, orderReceipt: held } = w.store.get();

@@ -6,8 +6,8 @@ import type { QuoteToBook, Wizard, WizardState } from '../types';
 import { fetchPreferredDay, fetchService } from './openingData';
 
 /**
- * Where the wizard opens, for the modes in which that depends on the team or the price list. Nothing is shown until
- * it is known, so no step jumps away under the user's thumb. Never fails.
+ * The step at which the wizard opens, if that depends on the team or the price list. No step is shown before, so that
+ * none changes under the user's thumb. Never fails.
  */
 export async function findFirstStep(w: Wizard, crewLoaded: Promise<void>): Promise<Partial<WizardState>> {
   const { jobToReschedule, initialClient, initialQuote } = w.props;
@@ -30,7 +30,7 @@ async function quotedService({ seasonalTerms, items }: QuoteToBook) {
   return businessId && name ? fetchService(businessId, name).catch(() => null) : null;
 }
 
-/** A visit doesn't know the day that its client prefers, and the best days are scored by it. */
+/** Reads which day the client of a rescheduled visit prefers: the best days are scored by it. */
 export async function loadPreferredDay(w: Wizard): Promise<void> {
   const clientId = w.props.jobToReschedule && w.store.get().client?.id;
   const day = clientId ? await fetchPreferredDay(clientId).catch(() => null) : null;

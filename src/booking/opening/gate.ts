@@ -18,7 +18,9 @@ const CLEAR_MS = 5000;
 /** What an earlier booking has left unfinished on this phone. */
 type Leftovers = NonNullable<WizardState['leftovers']>;
 
-/** Lets the steps be shown once it is known what is left over. False when it isn't, or no longer matters. */
+/**
+ * Shows the steps once the phone's records of earlier bookings are read. Returns false on failure or after a closing.
+ */
 export async function openStepsWhenReady(
   w: Wizard,
   firstStep: Promise<Partial<WizardState>>,
@@ -29,7 +31,7 @@ export async function openStepsWhenReady(
     await savesEnded();
     const stored = await readLeftovers(w.props);
     const { draftEligible, draftOfferPending } = w.store.get();
-    // Also where no draft is offered: this opening's own would take its place, and the job's id were lost.
+    // Also if the draft won't be offered: this opening's draft would replace it, and the job's id would be lost.
     const isClear = !stored.orderReceipt && !stored.pendingSeasonal;
     const booked = isClear && draftEligible ? await findBookedDraft() : null;
     const found = booked ? { ...stored, orderReceipt: booked.draft.orderReceipt ?? null } : stored;
@@ -66,7 +68,7 @@ async function readLeftovers({
   return { orderReceipt, pendingSeasonal };
 }
 
-/** Asks first, and leaves a record that can be read. Answers whether it was done. */
+/** Asks, then removes the records that can't be read. Returns whether they were removed. */
 export async function clearUnreadableRecords(): Promise<boolean> {
   const isAgreed = await confirmDialog({
     title: t('quickAdd.recoveryDismissTitle'),

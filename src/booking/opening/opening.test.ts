@@ -547,7 +547,7 @@ describe("a client's usual service", () => {
     typed.store.set({ client: wes });
     typed.store.set({ duration: '15' });
 
-    // The proposal that is asked for once the others are answered comes last.
+    // The read for the proposal comes last, after the answers to the others.
     await expect
       .poll(() => backend.faults.requests(JOBS).filter(({ status }) => status), { timeout: 10_000 })
       .toHaveLength(10);

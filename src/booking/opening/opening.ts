@@ -9,7 +9,7 @@ import { prefilled } from './prefill';
 import { loadRoutePrefs } from './routePrefs';
 import { proposeUsualServices } from './usualService';
 
-/** One start of an opening. It starts anew once an earlier booking, which it found unfinished, is out of the way. */
+/** One start of an opening. It starts again after an earlier, unfinished booking has been dealt with. */
 interface Run {
   isCurrent: () => boolean;
   stop: () => void;
@@ -18,7 +18,7 @@ interface Run {
 
 const runs = new WeakMap<Wizard, Run>();
 
-/** Takes a fresh wizard to its first step, and keeps its draft from then on. Done when nothing more is asked. */
+/** Brings a new wizard to its first step, and saves its draft from then on. Resolves when no question is open. */
 export async function startOpening(w: Wizard): Promise<void> {
   stopOpening(w);
   w.store.set({ recoveryLoad: 'loading', ...prefilled(w.props) });
@@ -45,7 +45,7 @@ async function enter(w: Wizard, run: Run): Promise<void> {
   if (hasPassed && w.store.get().draftOfferPending) await offerDraftRestore(w);
 }
 
-/** "Retry" when the phone's records couldn't be read. If it fails too, `recoveryDismissable` offers the way out. */
+/** The "Retry" button after the phone's records couldn't be read. If that fails too, the owner may clear them. */
 export async function retryRecoveryLoad(w: Wizard): Promise<void> {
   const run = runs.get(w);
   if (!run || w.store.get().recoveryLoad !== 'error') return;
@@ -59,8 +59,8 @@ export async function clearUnreadableRecovery(w: Wizard): Promise<void> {
 }
 
 /**
- * Whether the booking that was found at the opening is another than the one that the wizard was opened for. Then
- * finishing it must not pass for this one's success: `restartOpening` follows.
+ * Whether the wizard was opened for other work than the unfinished booking that it has found. Finishing that booking
+ * must not report success to the caller: `restartOpening` leads to the new work.
  */
 export function isOpenedForOtherWork(w: Wizard): boolean {
   const { orderReceipt, pendingSeasonal } = w.store.get().leftovers ?? {};
@@ -83,7 +83,7 @@ const hasPreset = (props: QuickAddProps): boolean =>
     props.startAsQuote
   );
 
-// What was read for the business and the preset client still holds, and nobody would read it again.
+// What was loaded for the business and the preset client. A restart keeps it, as nothing would load it again.
 const KEPT = [
   'saving',
   'presets',
@@ -97,7 +97,7 @@ const KEPT = [
   'quoteValidity',
 ] as const;
 
-/** It may be called from within a save: the steps are back once that has ended. */
+/** May be called during a save: the steps appear once that has ended. */
 export function restartOpening(w: Wizard): void {
   if (!w.isOpen()) return;
   const state = w.store.get();

@@ -11,7 +11,7 @@ export const fetchPreferredDay = async (clientId: string): Promise<number | null
     )
   )?.preferred_day_of_week ?? null;
 
-/** How often the client is to be visited, as long as no series of theirs is booked. */
+/** How often the client wants to be visited. Null once they have a series. */
 export async function fetchOwnFrequencyDays(clientId: string): Promise<number | null> {
   const client = await dataOf(
     getClient()
@@ -65,7 +65,7 @@ export const fetchDayOfJob = async (businessId: string, jobId: string): Promise<
     )
   )?.scheduled_date ?? null;
 
-/** Site visits for quotes say nothing of a client's work. */
+/** Site visits for quotes say nothing about a client's usual work. */
 const visitsOf = <Columns extends string>(businessId: string, clientId: string, columns: Columns) =>
   getClient()
     .from('jobs')

@@ -12,7 +12,7 @@ import type { QuickAddProps, QuoteToBook, WizardState } from '../types';
 
 type Filling = Partial<WizardState>;
 
-/** What the wizard's mode says of the booking before anything is read or entered. */
+/** The state that follows from the wizard's mode, before anything is read or entered. */
 export function prefilled(props: QuickAddProps): Filling {
   const { jobToReschedule, extraForInvoice, initialQuote, initialClient, bushData } = props;
   const { seasonalMode, startAsQuote } = props;

@@ -13,7 +13,7 @@ export interface RoutePrefs {
 
 const reads = new WeakMap<Wizard, Promise<RoutePrefs>>();
 
-/** All callers of an opening share one read; only after a failed one it is tried again. Never fails. */
+/** Reads the settings once for each opening, and again only after a failure. Never fails. */
 export function loadRoutePrefs(w: Wizard): Promise<RoutePrefs> {
   const read =
     reads.get(w) ??

@@ -3,7 +3,7 @@ import type { Wizard } from '../types';
 import { dropDraftOnClose } from './draftSaving';
 import { startOpening, stopOpening } from './opening';
 
-/** For a view that is mounted while the wizard is shown. One that goes without being closed leaves its draft. */
+/** For a view that is mounted while the wizard is open. If it is unmounted without a closing, the draft stays. */
 export function useOpening(w: Wizard): void {
   useEffect(() => {
     void startOpening(w);

@@ -11,7 +11,7 @@ type Work = Pick<WizardState, 'serviceName' | 'lines' | 'duration'>;
 
 const NO_WORK: Work = { serviceName: '', lines: [], duration: '' };
 
-/** Fills in what each chosen client always has done, unless something was typed first. Answers how to stop. */
+/** Fills in the chosen client's usual work, unless something was typed first. Returns the function that stops this. */
 export function proposeUsualServices(w: Wizard): () => void {
   let askedFor: string | null = null;
   let proposed: { clientId: string; work: Work } | null = null;
@@ -38,7 +38,7 @@ export function proposeUsualServices(w: Wizard): () => void {
   return w.store.subscribe(follow);
 }
 
-/** Null where the mode says what the work is. */
+/** Null if the wizard was opened for known work. */
 function clientToAskFor(w: Wizard): string | null {
   const { jobToReschedule, initialQuote, initialLines, extraForInvoice, seasonalMode, bushData } = w.props;
   const { client, isQuote } = w.store.get();
@@ -51,7 +51,7 @@ const isUnchanged = (w: Wizard, { serviceName, lines, duration }: Work): boolean
   return now.serviceName === serviceName && now.lines === lines && now.duration === duration;
 };
 
-/** Answers what it has filled in, if anything. */
+/** Returns what was filled in, or null. */
 async function propose(w: Wizard, clientId: string): Promise<Work | null> {
   const usual = await readUsualService(clientId);
   const { serviceName, duration, lines } = w.store.get();

@@ -20,13 +20,13 @@ const LABELS: Partial<Record<DeliveryMode, TextKey>> = {
   charge: 'invoiceWizard.deliveryChargeAutopayTitle',
 };
 
-/** Empty for what doesn't reach the client. */
+/** Empty for a mode that doesn't reach the client. */
 export function channelLabel(channel: DeliveryMode): string {
   const key = LABELS[channel];
   return key ? t(key) : '';
 }
 
-/** Where it goes, or what it does. */
+/** The recipient's number or address, or what a charge does. */
 export function channelDetail(channel: ClientChannel, { clientPhone, clientEmail }: Contacts): string {
   switch (channel) {
     case 'sms':

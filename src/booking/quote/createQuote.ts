@@ -18,24 +18,23 @@ import { offersSeason, seasonOffer } from './seasonOffer';
 
 export type QuoteWithParties = SavedQuote & QuoteParties;
 
-/** What the owner reads while waiting. */
 export const showStatus = ({ store }: Wizard, key: TextKey): void => store.set({ quoteStatusText: t(key) });
 
-/** In the banner; a wizard that was closed meanwhile has none to be seen. */
+/** Shows the failure in the banner, or as a toast if the wizard was closed meanwhile. */
 export function showFailure(w: Wizard, failure: unknown, fallbackKey: TextKey): void {
   const message = humanizeDbError(failure, t(fallbackKey));
   if (w.isOpen()) w.store.set({ bannerNotice: message });
   else toastError(message);
 }
 
-/** The draft for a site visit, which the client doesn't get yet. */
+/** Saves the draft for a site visit. The client doesn't get it yet. */
 export async function saveQuoteForVisit(w: Wizard, clientId: string): Promise<SavedQuote> {
   return createQuoteRow(w, await loadParties(w, clientId), null);
 }
 
 /**
- * Saves the quote that the client is to get, as a draft. The one that was saved for a site visit only gets its validity.
- * Null when the user goes back from a question that comes first.
+ * Saves the quote as a draft, before it is sent. One that was saved for a site visit only gets its validity. Returns
+ * null if the owner goes back from a question.
  */
 export async function saveQuote(
   w: Wizard,
@@ -80,7 +79,7 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
     client_email_snapshot: client.invoice_email || client.email || null,
     invoice_note: notes.trim() || null,
     ...offer,
-    // Once it is accepted, its work would else be booked at the client's main address, and its length asked again.
+    // Without these, the accepted quote would be booked at the client's main address, and its length asked again.
     ...((place || minutes) && {
       quote_meta: {
         ...offer.quote_meta,
@@ -92,7 +91,7 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
   showStatus(w, 'quickAdd.savingQuote');
   const quote = await saveDraft(draft, validity);
 
-  // Nothing that is picked up later may write over this quote.
+  // A draft that is resumed later must not overwrite this quote.
   w.store.set({ newQuoteId: generateLocalUuid() });
   void clearDraftOfBooking(bookingId);
   return quote;

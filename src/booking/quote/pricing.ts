@@ -12,7 +12,7 @@ export interface TaxParties {
   client: Partial<Pick<Tables['clients']['Row'], 'gst_free' | 'custom_tax_rate'>>;
 }
 
-/** The money columns of a quote. Whether the price holds its tax follows the country, unless it is said. */
+/** The money columns of a quote. Without `includesTax`, the country decides whether the price includes tax. */
 export function quoteAmounts(price: number, { profile, client }: TaxParties, includesTax?: boolean) {
   const { total, gst, subtotal, secondaryTax, secondaryTaxLabel } = computeWizardFinancials({
     items: [{ price }],

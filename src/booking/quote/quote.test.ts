@@ -39,7 +39,7 @@ const linesOf = (price: number, name = 'Deck wash') => [serviceToLine({ name, pr
 let opened: string[];
 
 beforeEach(async () => {
-  // Truncating would wait for what an earlier quote's e-mail still reads, and that for it.
+  // `truncate` could deadlock with what still reads an earlier quote's e-mail.
   for (const table of ['email_queue', 'invoices', 'clients']) await sql(`delete from ${table}`);
   await backend.insert('clients', [uma, lee]);
   await backend.insert('invoices', [anInvoice({ invoice_number: 1202 })]);

@@ -39,7 +39,7 @@ export async function loadQuoteParties(businessId: string, clientId: string): Pr
   return { profile, client };
 }
 
-/** Can be repeated with the same id. A backend that knows no validity takes the draft without. */
+/** Can be repeated with the same id. If the backend has no columns for the validity, it is left out. */
 export async function saveDraft(draft: Draft, validity: QuoteValidity | null): Promise<SavedQuote> {
   try {
     return await writeDraft({ ...draft, valid_until: null, valid_days: null, ...validity });
@@ -53,7 +53,7 @@ async function writeDraft(draft: Draft): Promise<SavedQuote> {
   try {
     return await withAuthRetry(() => withInvoiceNumber(draft.user_id, (number) => insert(draft, number)));
   } catch (failure) {
-    // An earlier try may have landed without its answer.
+    // An earlier attempt may have saved the draft, though its answer got lost.
     const isKnown = isDuplicateKey(failure);
     const landed = isKnown && (await writeOverLanded(draft));
     if (!landed) throw failure;
@@ -68,7 +68,7 @@ async function insert(draft: Draft, invoiceNumber: number): Promise<SavedQuote> 
   return { id, invoiceNumber, shareToken };
 }
 
-/** The draft keeps its number, so none is skipped. */
+/** Overwrites the draft, which keeps its number, so none is skipped. */
 async function writeOverLanded(draft: Draft): Promise<SavedQuote | null> {
   const write = invoices().update(draft).eq('id', draft.id).eq('status', 'draft');
   const landed = await dataOf(write.select('invoice_number, share_token').maybeSingle());
@@ -85,7 +85,7 @@ export async function saveValidity(businessId: string, id: string, validity: Quo
   }
 }
 
-/** False for one that was withdrawn or accepted meanwhile, which stays as it is. */
+/** Returns false, and changes nothing, if the quote was withdrawn or accepted meanwhile. */
 export async function markSentByText(id: string): Promise<boolean> {
   const mark = { status: 'sent', sent_via: 'sms', last_sent_at: new Date().toISOString() } as const;
   const write = invoices().update(mark).eq('id', id).in('status', ['draft', 'sent']).is('accepted_at', null);
@@ -96,7 +96,7 @@ export async function markSent(id: string, via: string): Promise<void> {
   await dataOf(invoices().update({ status: 'sent', sent_via: via }).eq('id', id));
 }
 
-/** For how many days the business's quotes usually stand. */
+/** For how many days the business's quotes are usually valid. */
 export async function fetchUsualValidDays(businessId: string): Promise<number | null> {
   const read = getClient().from('profiles').select('default_quote_valid_days').eq('id', businessId).single();
   return (await dataOf(read)).default_quote_valid_days;

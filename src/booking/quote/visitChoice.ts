@@ -46,7 +46,7 @@ async function saveForVisit(w: Wizard, clientId: string): Promise<SavedQuote | n
   }
 }
 
-/** On to the delivery step, or to the caller who takes drafts over. Never fails. */
+/** Opens the delivery step, or hands the draft to `onQuoteDraftReady`. Never fails. */
 export async function sendQuoteNow(w: Wizard): Promise<void> {
   w.store.set({ bannerNotice: null, siteVisit: null });
   const { lines, createdQuote } = w.store.get();

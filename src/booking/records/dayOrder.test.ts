@@ -34,7 +34,7 @@ async function aDay(jobs: (number | null | Partial<Row<'jobs'>>)[]) {
     date,
     ids,
     places: () => Promise.all(ids.map(async (id) => (await phone.read(id)).sort_order)),
-    /** `planned` counts the jobs as they were given. */
+    /** `planned`: the indexes of these jobs, in the planned order. */
     finish: (planned: number[], fields: Partial<QuickAddOrderReceipt> = {}) =>
       applyQuickAddBookingOrder(
         { businessId, date, jobId: ids.at(-1)!, orderedIds: planned.map((index) => ids[index]!), ...fields },

@@ -7,7 +7,7 @@ import {
   type QuickAddOrderReceipt,
 } from './orderReceipt';
 
-/** The order that the day is to have: the planned one, unless the other jobs are no longer as planned. */
+/** The order to save: the planned one, unless the day's other jobs have changed since. */
 function reconcileBookingOrder(
   { jobId, orderedIds, seriesIds, preserveCurrentOrder }: QuickAddOrderReceipt,
   dayIds: string[],
@@ -39,7 +39,7 @@ export async function applyQuickAddBookingOrder(
 
 const without = (jobId: string, ids: string[]): string[] => ids.filter((id) => id !== jobId);
 
-/** Fails when another business is signed in, before or after. */
+/** Throws if another business is signed in, before or after the read. */
 export async function readDayIds(businessId: string, date: string): Promise<string[]> {
   requireSignedIn(businessId);
   const jobs = await fetchDayOrder(businessId, date);

@@ -4,7 +4,7 @@ import { storage } from '@/platform/storage';
 
 interface Kind<Value> {
   isOf: (businessId: string, stored: unknown) => stored is Value;
-  /** What a read fails with when something else is stored. */
+  /** The error that a read throws if something else is stored. */
   invalid: () => Error;
 }
 
@@ -22,7 +22,7 @@ export const deviceRecord =
 function slotAt<Value>(key: string, businessId: string, { isOf, invalid }: Kind<Value>) {
   const remove = () => storage.remove(key);
 
-  /** Fails only when the phone's store does; what is wrong with the record is a part of the answer. */
+  /** Throws only if the phone's storage fails. What is wrong with the record itself is returned as `flaw`. */
   async function look(): Promise<{ value?: Value; flaw?: unknown }> {
     const text = await storage.get(key);
     if (text === null) return {};

@@ -39,7 +39,7 @@ export interface QuickAddDraft extends OlderPrices {
   date?: string;
   manualTimeEnabled?: boolean;
   manualTimeText?: string;
-  /** The job is written already. */
+  /** Set if the job is already saved. */
   orderReceipt?: QuickAddOrderReceipt | null;
   bushNoteId?: string | null;
 }
@@ -57,7 +57,7 @@ const PREFIX = '@tavrel_quickadd_draft_';
 const LIFE_MS = 2 * 60 * 60_000;
 const CLOCK_SLACK_MS = 60_000;
 
-/** In the order of the calls, or the save of a last keystroke could land after the removal. */
+/** Runs tasks in the order of the calls, or the save of a last keystroke could follow the removal. */
 async function withOwnKey<T>(task: (key: string) => Promise<T>): Promise<T> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('Not signed in');
@@ -77,7 +77,7 @@ export const loadQuickAddDraft = (): Promise<QuickAddDraft | null> =>
     return null;
   }).catch(() => null);
 
-/** Only the strict form tells of a failure. */
+/** Throws only if `strict`. */
 export async function clearQuickAddDraft(strict = false): Promise<void> {
   try {
     await withOwnKey((key) => storage.remove(key));

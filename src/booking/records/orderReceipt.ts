@@ -4,8 +4,8 @@ import { DB_FREQUENCIES } from '@/jobs/frequencies';
 import type { ReanchorIntent } from '@/jobs/types';
 import { deviceRecord } from './deviceRecord';
 
-// A booking takes two writes: the job, then its day's order. Between them a receipt is kept on the phone, so
-// that whatever cuts in leads to the second write and never to the first one again.
+// A booking takes two writes: the job, then its day's order. Between them the phone stores a receipt, so that after an
+// interruption only the second write is repeated.
 
 export interface QuickAddOrderReceipt {
   businessId: string;
@@ -13,9 +13,11 @@ export interface QuickAddOrderReceipt {
   date: string;
   /** The day's run with the job at its chosen place. */
   orderedIds: string[];
-  /** Those of them that are visits of the moved job's series: they may leave the day as the series follows. */
+  /**
+   * The visits in `orderedIds` that belong to the moved job's series. They may leave the day when the series is moved.
+   */
   seriesIds?: string[] | null;
-  /** The day that a moved job has left, whose order is closed up. */
+  /** The day that a moved job has left. The gap in its order is closed. */
   sourceDate?: string | null;
   quoteId?: string | null;
   /** The job's row names the quote already. */
@@ -25,7 +27,7 @@ export interface QuickAddOrderReceipt {
   bushNoteId?: string | null;
   /** The day's order wasn't checked, and stays as the backend has it. */
   preserveCurrentOrder?: boolean | null;
-  /** Still to run, before the order is saved. */
+  /** The later visits' change, to be made before the order is saved. */
   reanchor?: ReanchorIntent | null;
 }
 
@@ -107,7 +109,7 @@ export async function saveQuickAddOrderReceipt(receipt: QuickAddOrderReceipt): P
   });
 }
 
-/** With a job's id only that job's receipt goes: another one, also an unreadable one, is still needed. */
+/** With a `jobId`, removes only that job's receipt. Another one, even if unreadable, is still needed. */
 export const clearQuickAddOrderReceipt = (businessId: string, jobId?: string): Promise<void> =>
   withReceipt(businessId, async ({ look, remove }) => {
     if (jobId === undefined || (await look()).value?.jobId === jobId) await remove();

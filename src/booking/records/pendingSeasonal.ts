@@ -2,10 +2,10 @@ import { z } from 'zod';
 import type { ExtraItem, UnitLineItem } from '@/invoicing/lines/jobLines';
 import { deviceRecord } from './deviceRecord';
 
-// A season's request is kept on the phone before it is sent. If its answer is lost it goes again under the
-// same id, and the backend answers as before without booking a second season.
+// The phone stores the request for a season before it is sent. If the answer is lost, the same request is sent again:
+// the backend then returns its first answer, and books no second season.
 
-/** Stands in a planned order for the job that has no id yet. */
+/** Stands for the new job in a planned order, as it has no id yet. */
 export const NEW_JOB_PLACEHOLDER = 'NEW_JOB_PLACEHOLDER';
 
 export interface PendingSeasonalBooking {
@@ -81,7 +81,7 @@ export async function savePendingSeasonalBooking(
   businessId: string,
   record: PendingSeasonalBooking,
 ): Promise<void> {
-  // One that can't be read back would stop all booking on this phone.
+  // A record that can't be read back would block all booking on this phone.
   if (!isOf(businessId, record)) throw invalid();
   await withPending(businessId, async ({ read, write }) => {
     const stored = await read();
@@ -90,7 +90,7 @@ export async function savePendingSeasonalBooking(
   });
 }
 
-/** Another request stays. */
+/** Doesn't remove another request. */
 export const clearPendingSeasonalBooking = (businessId: string, requestId: string): Promise<void> =>
   withPending(businessId, async ({ read, remove }) => {
     if ((await read())?.requestId === requestId) await remove();

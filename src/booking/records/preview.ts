@@ -14,12 +14,12 @@ const JOB_FIELDS = [
   'completed_at',
 ] as const;
 
-/** Today's run goes on from now, so a place before an appointment gets later while the user reads. */
+/** How far a start may move while the user reads: today's run is planned from the present time. */
 const READING_MINUTES = 10;
 
 type DayJob = Partial<Pick<WorkloadJob, (typeof JOB_FIELDS)[number]>>;
 
-/** Whether the day, as read again just before a booking, is no longer the one that the user chose a place in. */
+/** Whether the day has changed since the user chose a place in it. It is read again just before the booking. */
 export function bookingPreviewChanged(
   shownJobs: readonly DayJob[],
   freshJobs: readonly DayJob[],

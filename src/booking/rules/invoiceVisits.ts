@@ -72,8 +72,8 @@ export function chooseInvoiceVisit<Row extends VisitRow>(
 const AFTER_ALL_TIMES = '99:99';
 
 /**
- * Of a client's visits from today on. The next one is of this service, and can be rescheduled. It is at this address:
- * null is the client's own, and without one any counts.
+ * The client's next visit of this service that can be rescheduled. `rows` are those from today on. `propertyId`: null
+ * is the client's own address, undefined any.
  */
 export function resolveFutureVisit<Row extends VisitRow>(
   rows: readonly Row[],

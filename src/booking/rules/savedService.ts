@@ -6,7 +6,7 @@ import type { UserService } from '@/jobs/fields/services';
 import { isGuideMode } from '../store';
 import type { Wizard, WizardState } from '../types';
 
-/** Takes over what else the price list knows of a service, once its step has set name, length and line. */
+/** Copies the remaining fields of a service from the price list. Its step has already set name, length and line. */
 export function onServiceSelected({ store, props }: Wizard, service: UserService): void {
   const { frequency, clientFrequency, notes, serviceNotes } = store.get();
   const defaultFrequency = normalizeFrequency(service.default_frequency);
@@ -17,7 +17,7 @@ export function onServiceSelected({ store, props }: Wizard, service: UserService
     isOneOff: staysOneOff || service.is_one_off,
     ...(!frequency && !staysOneOff && { frequency: clientFrequency ?? defaultFrequency }),
     ...workOfTemplate(service),
-    // The client would read on their invoice what another service is.
+    // Replace another service's description: the client reads it on the invoice.
     ...((!notes || notes === serviceNotes) && { notes: breakdown, serviceNotes: breakdown }),
   });
 }

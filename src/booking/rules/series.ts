@@ -13,7 +13,7 @@ import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 export interface SeriesCandidate {
   /** The next visit of the series. */
   visit: VisitRow;
-  /** "prepaid": any money hangs on it. "local": the phone has a change of it that isn't sent yet. */
+  /** "prepaid": the visit is billed or prepaid. "local": the phone has a change of it that isn't sent yet. */
   reason: 'seasonal' | 'prepaid' | 'local' | 'ordinary';
   movable: boolean;
 }
@@ -21,7 +21,7 @@ export interface SeriesCandidate {
 export interface SeriesCheck {
   candidate: SeriesCandidate | null;
   state: 'ready' | 'unknown';
-  /** Answered from the phone's copy. */
+  /** The answer comes from the phone's copy. */
   offline?: boolean;
 }
 
@@ -50,7 +50,6 @@ export interface SeriesWork {
   propertyId: string | null;
 }
 
-/** The client's series of this work at this address. */
 export function findExistingSeries(
   rows: readonly VisitRow[],
   { service, propertyId }: SeriesWork,
@@ -77,7 +76,7 @@ export function findExistingSeries(
   return { visit, reason: 'ordinary', movable: true };
 }
 
-/** The client was told another day, if anything. */
+/** The client was told the old day, if any. */
 export const CLIENT_NOT_TOLD = { confirmation_sent_at: null, email_status: null, resend_message_id: null };
 
 export interface SeriesDateMove {
@@ -85,7 +84,7 @@ export interface SeriesDateMove {
   reanchor: ReanchorIntent;
 }
 
-/** What moves a series, by its next visit, to another day. Fails with a text for the user. */
+/** The changes that move a series, from its next visit on. Throws a message for the user. */
 export function buildSeriesDateMove(
   visit: VisitRow,
   businessId: string,

@@ -65,7 +65,7 @@ function manualTimeOf(w: Wizard): ManualTime {
     onToggle: () => toggleManualTime(w),
     onChange: (manualTimeText) => editUnlessLocked(w, { manualTimeText, stepMessage: null }),
     error: manualTimeError(w),
-    // Every confirm holds a receipt for a moment.
+    // Every save holds a receipt for a moment: that needs no notice.
     notice: orderReceipt && !saving ? t('quickAdd.jobOrderSavedNeedsRetry') : unchecked,
     ...(w.props.jobToReschedule && { label: t('lockJobs.lockAtTime'), hint: t('lockJobs.sheetHint') }),
   };

@@ -21,7 +21,7 @@ import { ReviewScreen, SeasonEndScreen } from './seasonScreens';
 import { TimeScreen } from './TimeScreen';
 import { ClientScreen, FrequencyScreen, ServiceScreen } from './workScreens';
 
-// A screen joins a step, which knows nothing of the wizard, to the wizard's state and moves.
+// A screen connects a step to the wizard's state and moves. The step itself knows nothing of the wizard.
 const SCREENS: Record<WizardStep | QuoteStage, ComponentType<{ w: Wizard }>> = {
   client: ClientScreen,
   service: ServiceScreen,
@@ -38,7 +38,7 @@ const SCREENS: Record<WizardStep | QuoteStage, ComponentType<{ w: Wizard }>> = {
   done: QuoteDoneScreen,
 };
 
-/** What an earlier booking has left unfinished comes before any step. */
+/** An unfinished earlier booking is shown before any step. */
 export function WizardContent({ w }: { w: Wizard }) {
   useLanguage();
   const { recoveryLoad, pendingSeasonal, orderReceipt, step, isQuote } = useWizardState(w);

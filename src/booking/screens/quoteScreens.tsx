@@ -21,7 +21,7 @@ export function VisitChoiceScreen({ w }: { w: Wizard }) {
       busy={siteVisitBusy}
       onBookVisit={() => startSiteVisit(w)}
       onSendNow={() => sendQuoteNow(w)}
-      // What is changed after the draft is saved would not be in the quote.
+      // Later changes would not be in the draft that is saved.
       onBack={createdQuote ? undefined : () => w.store.set({ quoteStage: null, step: 'service' })}
     />
   );

@@ -25,7 +25,7 @@ export function RecoveryUnavailable({ w }: { w: Wizard }) {
   );
 }
 
-/** A season was asked for, and its answer hasn't come. */
+/** The request for a season was sent, but there was no answer. */
 export function SeasonalRecovery({ w, pending }: { w: Wizard; pending: PendingSeasonalBooking }) {
   const { saving, stepMessage } = useWizardState(w);
   return (

@@ -78,7 +78,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
 
 function NotesFields({ w }: { w: Wizard }) {
   const { notes, clientNote, loadedClientNote, client } = useWizardState(w);
-  // Typed over a note that isn't read yet, it would replace one that nobody has seen.
+  // Not before it is loaded: the new text would replace a note that nobody has seen.
   const canEditClientNote = isStaff() && loadedClientNote !== null;
   return (
     <JobNotesFields

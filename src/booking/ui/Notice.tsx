@@ -14,7 +14,7 @@ interface Props {
   children?: ReactNode;
 }
 
-/** Stands in place of a step, and tells how things are. */
+/** A message that is shown instead of a step. */
 export function Notice({ kind, title, text, error, children }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -22,7 +22,7 @@ export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode })
   const state = useWizardState(w);
   const { client, step, bannerNotice, scheduleUnavailable } = state;
   const { extraForInvoice } = w.props;
-  // An earlier booking that has to be finished first isn't this client's, nor for this invoice.
+  // While another booking has to be finished first, the client and the invoice of the new work are hidden.
   const showsSteps = !shownQuoteStage(w) && !isOpenedForOtherWork(w);
   const unchecked = scheduleUnavailable ? t('quickAdd.scheduleUnavailableWarning') : null;
 

@@ -13,7 +13,7 @@ const IDS_LOOKED_UP = 200;
 /** A visit that has been open for longer was forgotten. */
 const OPEN_VISIT_MS = 12 * 3_600_000;
 
-/** The jobs at which somebody has arrived and not left. None on a failure: `started_at` still tells of most. */
+/** Jobs where somebody has arrived and not left. Empty if the read fails: `started_at` still shows most of them. */
 export async function loadOpenVisits(businessId: string, ids: readonly string[]): Promise<Set<string>> {
   if (!ids.length) return new Set();
   const visits = await dataOf(
@@ -71,7 +71,7 @@ export interface MemberDay {
   scheduledDate: string;
 }
 
-/** Without a helper it takes the helpers off. Returns how many jobs changed. */
+/** Sets the helper of these jobs; null removes their helpers. Returns how many jobs changed. */
 export async function saveRunHelper(
   run: MemberDay,
   jobIds: string[],

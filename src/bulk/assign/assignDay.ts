@@ -11,7 +11,7 @@ const DIRECTORY_MS = 8000;
 
 export type KnownJobWindow = Pick<ListedJob, 'id' | 'calculated_window'>;
 
-/** The seeds as they stand now: those that were done, moved or deleted meanwhile are left out. */
+/** The seeds' jobs as the backend has them now, without those that were done, moved or deleted meanwhile. */
 export async function loadAssignDay(date: string, seeds: readonly KnownJobWindow[]) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error(t('rain.stillWakingUp'));
@@ -19,7 +19,7 @@ export async function loadAssignDay(date: string, seeds: readonly KnownJobWindow
   await sendWaitingTaps([...windows.keys()]);
   const [rows, directory] = await Promise.all([
     loadJobsByIds(businessId, [...windows.keys()]),
-    // The caller's names stand in for it.
+    // Without a directory, the caller's names are shown.
     loadTeamDirectory(businessId, { timeoutMs: DIRECTORY_MS }).catch(() => null),
   ]);
   const jobs: ListedJob[] = listableJobs(rows, date).map((job) => ({

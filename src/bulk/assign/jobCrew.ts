@@ -22,7 +22,7 @@ export const reversed = <Change extends CrewChange>(change: Change): Change => (
   to: change.from,
 });
 
-/** On such a job the helper is never changed alone. The main worker may be. */
+/** On a job in one of these states, the helper can't be changed alone. The main worker can. */
 const HELPER_SKIP_PAY = SETTLED_OR_SETTLING_STATES;
 
 export const keepsHelper = (job: { payment_status?: PaymentStatus }): boolean =>

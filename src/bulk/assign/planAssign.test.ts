@@ -21,7 +21,7 @@ const plan = (action: AssignAction, id: string | null, jobs: Job[]) =>
   planAssign(action, jobs, { id, name: id ?? '' }, (name) => name, new Set(['arrived']));
 
 const started = { started_at: '2025-01-06T08:00:00Z' };
-/** Before it was moved to its present day. */
+/** The timer was started before the job was moved to its present day. */
 const startedOnFriday = { started_at: '2025-01-03T08:00:00Z' };
 const paid = { payment_status: 'prepaid' } as const;
 

@@ -6,7 +6,6 @@ import type { AssignAction, AssignChange, AssignPlan, JobCrew, Worker } from './
 type Verdict = 'already' | { reason: string } | { to: JobCrew };
 type NameOf = (userId: string) => string;
 
-/** What one action would do to these jobs. */
 export function planAssign(
   action: AssignAction,
   jobs: readonly Job[],
@@ -34,7 +33,7 @@ export function planAssign(
   return plan;
 }
 
-/** Nothing while the action lacks its person. */
+/** Null while no person is chosen for an action that needs one. */
 function ruleOf(action: AssignAction, person: Worker | null, nameOf: NameOf, onSite?: ReadonlySet<string>) {
   if (action === 'removeHelper') return removeHelper;
   if (action === 'give') return person && ((job: Job) => give(job, person.id, onSite));

@@ -24,13 +24,13 @@ export const jobsWithChangeableHelper = (
     (job) => job.status === 'pending' && (job.assigned_to || businessId) === ownerId && !keepsHelper(job),
   );
 
-/** Those that get this helper; for null, those that lose theirs. */
+/** The jobs that would get this helper, or lose theirs if `helperId` is null. */
 export const jobsToChange = (run: readonly DayJob[], helperId: string | null, replaces: boolean): DayJob[] =>
   run.filter(({ helper_id }) => (helper_id ? helper_id !== helperId && (replaces || !helperId) : !!helperId));
 
 interface HelperChange extends MemberDay {
   run: readonly DayJob[];
-  /** With the id null the helpers come off, and the name is the one to report. */
+  /** If the id is null, helpers are removed, and `name` is the removed helper's. */
   helper: Worker;
   replaces: boolean;
   isOffline: boolean;

@@ -21,11 +21,11 @@ export interface Worker {
 
 export interface AssignPerson extends Worker {
   color: string | null;
-  /** The owner's own entry, when the owner is looking. */
+  /** True for the owner, if the owner is signed in. */
   me: boolean;
 }
 
-/** With the time that the day's run expects for it. */
+/** A job with the times that it has in the day's run. */
 export type ListedJob = Job & { calculated_window?: string | null };
 
 /** A job that stays as it is. `name` is its client's. */
@@ -42,12 +42,12 @@ export interface AssignChange extends CrewChange {
 export interface AssignPlan {
   changes: AssignChange[];
   skipped: AssignSkip[];
-  /** Jobs that are set as asked already. */
+  /** Jobs that already are as the action would make them. */
   already: number;
   helperDropped: number;
   helperPromoted: number;
   helperKept: number;
-  /** Visits whose series keeps its crew. */
+  /** Changed visits that repeat. Their later visits keep their crew. */
   repeatKeep: number;
 }
 

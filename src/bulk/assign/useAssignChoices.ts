@@ -7,7 +7,7 @@ export type AssignStep = 0 | 1 | 2 | 3;
 
 interface Choices {
   step: AssignStep;
-  /** How far the step chips lead. */
+  /** The last step that the chips can open. */
   furthest: number;
   /** Null until the user changes the opening ticks. */
   ticks: ReadonlySet<string> | null;
@@ -33,7 +33,6 @@ const atStep = (choices: Choices, step: AssignStep): Choices => ({
 /** After a change the review has to be reached again. */
 const unreviewed = (choices: Choices): Choices => ({ ...choices, furthest: Math.min(choices.furthest, 1) });
 
-/** What the user has ticked and chosen, and the step they are on. */
 export function useAssignChoices(jobs: readonly ListedJob[], fromWorker?: Worker) {
   const [{ ticks, ...choices }, setChoices] = useState(START);
   const ticked = ticks ?? openingTicks(jobs, fromWorker?.id);

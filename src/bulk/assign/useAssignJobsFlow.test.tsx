@@ -10,7 +10,7 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 const { owner, crew } = people;
 
-/** To be opened from the crew member, who leads both jobs and has the owner's help on the first. */
+/** Options that open the flow for the crew member, who leads both jobs. The owner helps on the first. */
 async function aDay() {
   const seeds = [
     await phone.job({ assigned_to: crew.id, helper_id: owner.id }),

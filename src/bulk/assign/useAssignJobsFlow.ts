@@ -18,7 +18,7 @@ interface Options {
   visible: boolean;
   date: string;
   seeds: readonly KnownJobWindow[];
-  /** The caller is reading them. */
+  /** The caller is still loading `seeds`. */
   isReading?: boolean;
   /** Whose jobs are ticked at the start. */
   fromWorker?: Worker;
@@ -26,7 +26,7 @@ interface Options {
   ownerId: string;
   fallbackNames: ReadonlyMap<string, string>;
   fallbackCrewIds: Iterable<string>;
-  /** At least one job has changed, by a confirm or an undo. */
+  /** Called after a confirm or an undo that changed at least one job. */
   onSuccess: () => void;
 }
 

@@ -15,7 +15,7 @@ import type { AssignAction, AssignOutcome, AssignPlan, AssignPushContext, Assign
 interface Run {
   error: string | null;
   outcome: AssignOutcome | null;
-  /** The notices that the confirm has sent. */
+  /** How many notices the confirm has sent. */
   pushCount: number;
   undoError: string | null;
   undoResult: AssignUndoResult | null;
@@ -27,12 +27,12 @@ interface Options {
   action: AssignAction;
   plan: AssignPlan;
   context: AssignPushContext;
-  /** The result is ready to show. */
+  /** Called when the result is ready to show. */
   onDone: () => void;
   onSuccess: () => void;
 }
 
-/** Returns why the task didn't run to its end, in words, or null. */
+/** Runs the task. Returns null, or a text for the user if it failed. */
 async function attempt(step: string, task: (businessId: string) => Promise<void>): Promise<string | null> {
   try {
     if (!(await isOnline())) return t('assignJobs.needsInternet');

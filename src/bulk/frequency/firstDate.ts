@@ -22,9 +22,9 @@ export function firstDate(
   if (rule === 'keep' || !current || !step || current === step || series.next_date <= today) return kept;
 
   const next = dayNumber(series.next_date);
-  // After today, and after a visit that was called off: nobody is to come on its day, or before it.
+  // The first possible day: after today, and after the last visit that was called off, as nobody is to come until then.
   const earliest = Math.max(dayNumber(today), dayNumber(series.last_off_date ?? today)) + 1;
-  // In whole weeks a series keeps its weekday, which is a day off only if the owner left it there.
+  // A series that repeats in whole weeks keeps its weekday, even a day off: the owner has left it there.
   const onWorkingDay = (day: number) =>
     isWeeks(step) || step === 1 ? day : nearestWorkingDay(day, earliest, schedules);
   if (!series.last_done_date) {
@@ -61,7 +61,10 @@ function nearestWorkingDay(
   return days.find((date) => date >= earliest && !isOff(date)) ?? day;
 }
 
-/** The first date, then those that lie whole weeks nearer to the booked one, for less than one interval. */
+/**
+ * The dates to choose from: the first one, then each week from there towards the booked date, for less than one
+ * interval.
+ */
 export function dateOptions(series: FrequencyChangeCandidate, first: FirstDate, target: string): string[] {
   const options = [first.date];
   const step = intervalDays(target);

@@ -23,7 +23,7 @@ export const TARGETS_PRIMARY = [
 ];
 export const TARGETS_MORE = ['Quarterly', '6 Months'];
 
-/** The days between two visits. Older names such as "Monthly" have none: the book sends today's names. */
+/** The days between two visits. Null for old names such as "Monthly", which the server doesn't send here. */
 export const intervalDays = (name: string | null | undefined): number | null =>
   INTERVALS.get(name ?? '') ?? null;
 
@@ -34,7 +34,7 @@ export function mostCommon<T>(values: readonly T[]): T | undefined {
   return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
 }
 
-/** For the series of the last change it offers the way back. */
+/** For series of the last change, suggests the frequency that they had before. */
 export function suggestTarget(
   selected: readonly FrequencyChangeCandidate[],
   fromLastChange: boolean,

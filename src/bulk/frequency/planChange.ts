@@ -19,7 +19,7 @@ import { lockedStart, Workload, type Visit } from './workload';
 const PLAN_WINDOW_DAYS = 56;
 const DEFAULT_STEP_DAYS = 14;
 const RECHECK_PASSES = 5;
-// Both in minutes of the fullest day.
+// Costs are in minutes of work on the fullest day.
 const COST_OF_OVERFLOW_MINUTE = 100;
 const COST_OF_WEEK_AWAY = 30;
 
@@ -40,7 +40,7 @@ const byClient = (a: Pick<Choice, 'candidate'>, b: Pick<Choice, 'candidate'>) =>
 const leastChoiceFirst = (a: Choice, b: Choice) =>
   a.options.length - b.options.length || compareTexts(a.first.date, b.first.date) || byClient(a, b);
 
-/** Gives each selected series its next date under the new frequency. `picks` are the owner's, by head job id. */
+/** Gives each selected series its next date under the new frequency. `picks` are the owner's dates, by head job id. */
 export function planChange(
   book: FrequencyChangeBook,
   selected: readonly FrequencyChangeCandidate[],
@@ -87,7 +87,7 @@ export function planChange(
     }
   }
 
-  // A series that was left as booked brings its locked times back, where others may stand by now.
+  // A series that is left as booked takes its locked times again, and may push out others that were placed there.
   for (let pass = 0; pass < RECHECK_PASSES; pass++) {
     for (const late of [...placed].filter(({ visits }) => after.clashes(visits))) {
       placed.delete(late);

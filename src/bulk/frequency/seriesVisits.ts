@@ -16,7 +16,6 @@ export function minutesAt(series: FrequencyChangeCandidate, k: number): number {
   return resolveTemplateAt(template, (series.visit_number ?? 1) + k).duration_minutes;
 }
 
-/** The items that come on some visits only. */
 export const nthItems = (series: FrequencyChangeCandidate): { label: string; every: number }[] =>
   (parseTemplate(series.recurring_items)?.items ?? [])
     .filter((item) => item.every_n_visits > 1)

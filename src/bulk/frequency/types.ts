@@ -80,7 +80,7 @@ export interface FrequencyChangePlanItem {
   options: string[];
   people: string[];
   basis: DateBasis;
-  /** Its planned visits inside the window. */
+  /** The days of its planned visits in the next 8 weeks. */
   dates: string[];
 }
 

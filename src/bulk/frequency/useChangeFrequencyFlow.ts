@@ -13,7 +13,6 @@ export interface ChangeFrequencyOptions extends FlowHost {
 
 export type ChangeFrequencyFlowState = ReturnType<typeof useChangeFrequencyFlow>;
 
-/** The values and actions of the sheet that gives many series a new frequency. */
 export function useChangeFrequencyFlow({ visible, ...host }: ChangeFrequencyOptions) {
   const store = useStoreOfOpening(visible);
   const values = useSyncExternalStore(store.subscribe, store.get);

@@ -38,7 +38,7 @@ export class Workload {
     }
   }
 
-  /** Takes the same objects that were added. */
+  /** Pass the same objects that were added. */
   remove(visits: readonly Visit[]): void {
     for (const visit of visits) {
       for (const person of visit.people) {

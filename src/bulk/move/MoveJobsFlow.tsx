@@ -20,7 +20,7 @@ interface Props extends Omit<MoveJobsOptions, 'seeds' | 'ownerId'> {
   /** By member id. */
   crewNames: Readonly<Record<string, string>>;
   onClose: () => void;
-  /** Takes over the moved visits, to tell their clients. Without it that isn't offered. */
+  /** Called with the moved visits, to tell their clients. If missing, the sheet doesn't offer that. */
   onNotify?: (visits: MovedVisitNotice[]) => void;
 }
 

@@ -44,7 +44,7 @@ export async function prepareBestSpots(
   { days, noRoom }: BestSpotsPlan,
 ): Promise<MovePlan> {
   const dates = days.map(({ date }) => date);
-  // A day's own jobs matter only to one with a fixed time.
+  // The day's own jobs matter only if one with a fixed time comes there.
   const pendingReads = days.map(async ({ date, jobs }) =>
     jobs.some((job) => job.fixed_start_time) ? loadPendingOn(businessId, date) : [],
   );

@@ -28,7 +28,7 @@ export async function executeMoves(
       outcome.left.push(leftJob(job, t('phaseM1.unknownState')));
     }
   }
-  // Only now: one that followed at once could take visits along that are still to move.
+  // Only after all moves: a series that is rebuilt earlier could take along visits that are still to move.
   await rebuildSeries(businessId, series, outcome, onProgress);
   return outcome;
 }

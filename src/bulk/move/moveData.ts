@@ -10,7 +10,7 @@ export const READ_MS = 15_000;
 /** More would make the request's address too long. */
 const IDS_A_READ = 100;
 
-/** All that a card shows: a moved job goes into the phone's copy as it was read here. */
+/** All columns that a card shows, as the phone's copy gets a moved job as it was read here. */
 const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
 const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
   ...formatJobFromDB(row),
@@ -63,7 +63,7 @@ export async function loadDayMax(businessId: string, days: string[]): Promise<Ma
   return highest;
 }
 
-/** The day of the next visit in the series of each of these, by their ids. */
+/** By job id, the day of the next visit in the job's series. */
 export async function loadNextVisitDays(businessId: string, ids: string[]): Promise<Map<string, string>> {
   const rows = await readByIds(ids, (piece) =>
     dataOf(

@@ -24,7 +24,7 @@ function fixedSpan(job: Job): { start: number; end: number } | null {
   return start === null ? null : { start, end: start + jobMinutes(job.duration_minutes) };
 }
 
-/** A text for the user when the job's fixed time overlaps that of another job which its people have on the day. */
+/** A text for the user if the job's fixed time overlaps that of another job of the same people on that day. */
 function fixedClash(job: Job, others: readonly Job[], day: string, ownerId: string): string | null {
   const span = fixedSpan(job);
   if (!span) return null;
@@ -71,7 +71,9 @@ export const planPickDay = (
   every: boolean,
 ): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, ownerId, every);
 
-/** The jobs that come to a day on which their client has a visit already, which doesn't move on with its series. */
+/**
+ * Jobs that come to a day on which their client already has a visit. If the job's series follows, that visit moves on.
+ */
 export const doubledOn = (moves: readonly PlannedMove[], pending: readonly Job[]): Job[] =>
   moves
     .filter(({ scope }) => scope === 'this_one')

@@ -21,7 +21,7 @@ export const isReanchorable = (job: Pick<Job, 'frequency' | 'clientId'>): boolea
 
 type Work = Crewed & { duration_minutes?: number | null };
 
-/** Who of those that do the `coming` jobs has more than `maxMinutes` of work then, with what is `there` already. */
+/** The people on the `coming` jobs who would have more than `maxMinutes` of work, with the jobs already `there`. */
 export const overbookedBy = (
   coming: readonly Work[],
   there: readonly Work[],
@@ -47,7 +47,7 @@ const placeOf = ({ id, scheduled_date, sort_order }: Placed): BulkMove => ({
   sort_order: sort_order ?? 0,
 });
 
-/** Two days trade their jobs. Each side lands after all that its new day had. */
+/** Swaps the jobs of two days. They go after the highest `sort_order` of their new day. */
 export function buildSwap(
   jobs: Placed[],
   targetJobs: Placed[],

@@ -19,9 +19,9 @@ const TRAVEL_MINUTES = 10;
 const UNKNOWN_KM = 50;
 const EMPTY_DAY_KM = 10;
 const PREFERRED_DAY_KM = -20;
-/** So soon before or after a client's other visit there is hardly any work. */
+/** The fewest days between two visits to a client. Any sooner, there is hardly any work. */
 const DAYS_APART = 3;
-/** For each day that lacks. No place is as far, so such a day is taken only where no other has room. */
+/** Added for each day missing to `DAYS_APART`. As it exceeds any distance, all other days with room come first. */
 const TOO_CLOSE_KM = 50_000;
 
 interface Stop extends MaybePlaced, Crewed {
@@ -40,7 +40,7 @@ interface RainPlanDay<Placed = RainJob> {
   date: string;
   /** "Mon", in every language. */
   dayName: string;
-  /** Everybody has as many. */
+  /** The working minutes of each person. */
   dayMinutes: number;
   jobsToMove: Placed[];
   existingJobsRaw: Stop[];
@@ -130,7 +130,7 @@ function scoreOf(job: RainJob, day: RainPlanDay, home: MapPoint, ownerId: string
   return (nearestKm === Infinity ? UNKNOWN_KM : nearestKm + calculateOrvaneBonus(nearestKm)) + preference;
 }
 
-/** How many days are missing between that day and the client's visits at the same place that aren't `moved`. */
+/** How many days are missing to `DAYS_APART` from the client's nearest visit at the same place that isn't `moved`. */
 function daysLacking(
   job: RainJob,
   day: RainPlanDay,

@@ -8,7 +8,7 @@ import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 import { loadVisitStates, type VisitState } from './moveData';
 import type { MovedVisit, MoveOutcome, MoveRunOptions } from './types';
 
-/** The server takes one series of a business after the other; this spares the ways there and back. */
+/** The server rebuilds a business's series one by one. Several calls at once only save the network's delay. */
 const AT_ONCE = 5;
 
 export interface SeriesMove {
@@ -44,7 +44,7 @@ export async function rebuildSeries(
     ({ job, intent, dueOn }) =>
       !intent || !all.some((other) => other.intent && other.dueOn > dueOn && isSameWork(other.job, job)),
   );
-  // All are kept first: the app may be killed while one of them is rebuilt.
+  // All are queued first: the app may be killed while one of them is rebuilt.
   for (const { intent } of following) if (intent) await queueReanchor(intent).catch(() => {});
   await sendChangesOfSeries(...following.map(({ visit }) => visit.id));
   let done = 0;

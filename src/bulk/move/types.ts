@@ -32,14 +32,13 @@ export interface MovePlan {
   left: LeftJob[];
 }
 
-/** A job that moved. */
 export interface MovedVisit {
   id: string;
   name: string;
   clientId: string | null;
   fromDate: string;
   fromSort: number;
-  /** What the client was told of that day. */
+  /** What the client was told of `fromDate`. */
   told: Pick<Row<'jobs'>, 'confirmation_sent_at' | 'email_status'>;
   toDate: string;
   toSort: number;
@@ -70,9 +69,9 @@ export interface MovedVisitNotice {
 
 export interface MoveRunOptions {
   businessId: string;
-  /** Never told as crew. */
+  /** The owner gets no crew notice. */
   ownerId: string;
-  /** Hears how many of the repeating series have followed. */
+  /** Called with how many of the repeating series have followed. */
   onProgress?: (done: number, total: number) => void;
 }
 
@@ -83,7 +82,6 @@ export interface MoveUndoResult {
 
 export type WorkdaySchedule = Pick<Row<'user_schedules'>, 'day_of_week' | 'max_minutes' | 'is_active'>;
 
-/** When the business works, and for how long. */
 export interface WorkdayCapacity {
   /** The business's time zone, else the phone's. */
   zone: string;

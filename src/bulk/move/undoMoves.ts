@@ -9,13 +9,13 @@ import { writeMoves } from './writeMoves';
 /** Puts the visits back, but for those that somebody has changed since. Throws when none could be put back. */
 export async function undoMoves(businessId: string, moved: readonly MovedVisit[]): Promise<MoveUndoResult> {
   const ids = moved.map(({ id }) => id);
-  // The jobs are read as changes that still wait on the phone leave them.
+  // Sends changes that wait on the phone first, so that the jobs are read with them.
   await sendQueueFor(ids);
   const jobs = new Map((await loadJobsByIds(businessId, ids)).map((job) => [job.id, job]));
   const moves = moved.flatMap((visit) => {
     const job = jobs.get(visit.id);
     if (!job || !isAsMoved(job, visit)) return [];
-    // The visit has the fate of its old day's notice again, unless the client was sent one of the new day since.
+    // Restores the state of the old day's notice, unless the client was told of the new day since.
     const told = job.confirmation_sent_at ? undefined : visit.told;
     return { job, toDate: visit.fromDate, sortOrder: visit.fromSort, told };
   });

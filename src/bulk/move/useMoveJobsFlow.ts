@@ -10,10 +10,9 @@ import type { MoveChoice } from './types';
 
 export type MoveJobsFlowState = ReturnType<typeof useMoveJobsFlow>;
 
-/** What the move sheet shows, and what its taps do. */
 export function useMoveJobsFlow(given: MoveJobsOptions) {
   const { visible, date } = given;
-  // The caller may show another day by the time a move ends, and reloads that one.
+  // By the end of a move the caller may show another day. The latest `onSuccess` reloads that one.
   const options = { ...given, onSuccess: useStableCallback(given.onSuccess) };
   const [opening, setOpening] = useState(() => newOpening(date));
   const [wasVisible, setWasVisible] = useState(visible);
@@ -46,7 +45,6 @@ export function useMoveJobsFlow(given: MoveJobsOptions) {
     setEvery: (every: boolean) => opening.set({ every, whereError: null, moveError: null }),
     proceedToMove: () => proceedToMove(opening),
     confirm: () => opening.alone(() => confirmMove(opening, options)),
-    /** Returns whether every visit went back. */
     undo: async () => !!(await opening.alone(() => undoMove(opening, options))),
   };
 }

@@ -27,7 +27,7 @@ export async function loadCapacity(businessId: string): Promise<WorkdayCapacity>
   };
 }
 
-/** With every weekday off, it is the day 8 days on. */
+/** If every weekday is off, returns the day 8 days later. */
 function nextWorkingDay(day: string, capacity: Pick<WorkdayCapacity, 'isDayInactive'>): string {
   let daysOn = 1;
   while (daysOn < 8 && capacity.isDayInactive(getBusinessDateOffset(day, daysOn))) daysOn += 1;

@@ -23,30 +23,30 @@ import {
 const REGION_KEY = '@tavrel_region_config';
 
 const sharedOptions = {
-  // Without a network, the client's own retries would make each read take 7 s. The road retries.
+  // With the client's own retries, each read without a network would take 7 s. `road.ts` retries instead.
   db: { retry: false },
   global: { fetch: fetchForSession },
 };
 
-/** The client is wrong about the end of a session in two ways. */
+/** Corrects two mistakes of the client about the end of a session. */
 async function fetchForSession(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const response = await instrumentedFetch(input, init);
   const url = input instanceof Request ? input.url : String(input);
   const asksForUser = init?.method === 'GET' && url.endsWith('/auth/v1/user');
   const asksForSession = asksForUser || url.includes('/auth/v1/token?grant_type=refresh_token');
-  // It gives the session up for any refusal that doesn't sound like a server in trouble.
+  // The client drops the session after any refusal but a server error, so a temporary one becomes a 503.
   if (asksForSession && !response.ok && (await isPassing(response)))
     return new Response(null, { status: 503 });
   if (!response.ok || !/\/auth\/v1\/(token|signup|verify)\b/.test(url)) return response;
-  // It holds the end against the phone's clock. Where that is an hour off, the backend's time would make it refresh
-  // before each request, or only when all have long been refused. Without it, it goes by how long the session lasts.
+  // The client compares `expires_at` with the phone's clock. If that is an hour off, it refreshes before each request,
+  // or too late. Without `expires_at` it goes by how long the session lasts.
   const { expires_at: _, ...answer } = await response.json();
   return new Response(JSON.stringify(answer), response);
 }
 
 /**
- * Whether a refusal says nothing about the session. What stands in front of the sign-in service names no code. The
- * service itself may be asked too often, or by two tabs at once.
+ * Whether a refusal is only temporary. It then comes from a proxy, which names no code, or the sign-in service was
+ * asked too often, or by two tabs at once.
  */
 async function isPassing(response: Response): Promise<boolean> {
   const body: unknown = await response
@@ -57,12 +57,12 @@ async function isPassing(response: Response): Promise<boolean> {
   return typeof code !== 'string' || ['over_request_rate_limit', 'conflict'].includes(code);
 }
 
-/** The phone's session as one client sees it, until it is taken from that client. */
+/** One client's access to the stored session, until `take` ends it. */
 function sessionSlot() {
   let isTaken = false;
   /**
-   * What a full phone could not store, and what lies there instead, unless that can't be read either. The backend takes
-   * each refresh token only once.
+   * Values that a full phone could not store, and what is stored in their place. They must not get lost: the backend
+   * accepts each refresh token only once.
    */
   const unstored = new Map<string, { text: string; instead?: string | null }>();
   const readIfPossible = (key: string) => storage.get(key).catch(() => undefined);
@@ -74,7 +74,7 @@ function sessionSlot() {
       if (!newest) return storage.get(key);
       const stored = await readIfPossible(key);
       const hasChanged = stored !== undefined && newest.instead !== undefined && stored !== newest.instead;
-      // Somebody has signed in or out since.
+      // A changed value means that somebody has signed in or out since.
       return hasChanged ? stored : newest.text;
     },
     async setItem(key: string, text: string) {
@@ -109,7 +109,7 @@ function buildLiveClient({ url, anonKey }: RegionConfig): BackendClient {
   });
 }
 
-/** A client for one sign-in, to be dropped afterwards. The session it gets goes to `adoptRegionalSession`. */
+/** A client for a single sign-in. Pass its session to `adoptRegionalSession`. */
 export function buildRegionalClient(
   { url, anonKey }: RegionConfig,
   { pkce }: { pkce?: boolean } = {},
@@ -172,21 +172,21 @@ export async function setRegionConfig(config: RegionConfig): Promise<void> {
   setRegionConfigInForce(config);
 }
 
-/** A new live client for the region in force. The old one may finish what it began. */
+/** Replaces the live client by one for the present region. The old one may finish its requests. */
 export function reinitClient(): void {
   const config = getRegionConfig();
   if (!config) return;
   const old = findBackendClient();
   const next = buildLiveClient(config);
-  // A client that still starts would begin to refresh once it has done so.
+  // Stop only after `initialize`, which would start the refreshing again.
   const stopped = old?.auth.initialize().then(() => old.auth.stopAutoRefresh());
   stopped?.catch(() => {});
   replaceBackendClient(next, config.region);
 }
 
 /**
- * Ends the session on this phone without a network. The client may be trying to do so for half a minute more, and
- * would then end the session of whoever has signed in since.
+ * Ends the session on this phone without a network. The old client may go on trying for half a minute. It is replaced,
+ * or it would then end the session of somebody who has signed in since.
  */
 export async function forgetSession(): Promise<void> {
   const old = findBackendClient();
@@ -198,7 +198,7 @@ export async function forgetSession(): Promise<void> {
   await findBackendClient()?.auth.signOut({ scope: 'local' });
 }
 
-/** Answers whether anything changed. */
+/** Returns whether anything changed. */
 export async function switchClientToRegion(config: RegionConfig): Promise<boolean> {
   const current = getRegionConfig();
   const isLive =
@@ -213,7 +213,7 @@ export async function switchClientToRegion(config: RegionConfig): Promise<boolea
 export async function adoptRegionalSession(config: RegionConfig, session: Session): Promise<void> {
   const sameRegionClient = getClientRegion() === config.region ? findBackendClient() : undefined;
   try {
-    // Or it would go on refreshing the session that is replaced here.
+    // Otherwise the old client goes on refreshing the session that is replaced here.
     await sameRegionClient?.auth.stopAutoRefresh();
     await keep(sessionKeyOf(config.url), session);
     if (!(await switchClientToRegion(config))) reinitClient();

@@ -1,6 +1,6 @@
 import type { Region } from './state';
 
-/** The device's country: of its locale when that names one, else by its time zone. */
+/** The device's country, by its locale or else by its time zone. */
 export function guessDeviceCountry(
   localeRegion: string | null | undefined,
   zone: string | null | undefined,
@@ -12,6 +12,6 @@ export function guessDeviceCountry(
   return zone?.startsWith('Europe/') ? 'GB' : 'US';
 }
 
-/** Whether the device stays where it is, though the account is recorded elsewhere. */
+/** Whether a device in the US stays with the US region, though the account is recorded elsewhere. */
 export const keepUsDeviceOnUs = (deviceRegion: string | null | undefined, current: Region): boolean =>
   deviceRegion?.toUpperCase() === 'US' && current === 'US';

@@ -3,7 +3,7 @@ import { getClient, getRegionalUrl } from './state';
 
 const SESSION_MS = 8000;
 
-/** Of the signed-in member, for `callFunctionDirectly`. Fails with `signedOut` when there is none. */
+/** The signed-in member's token, for `callFunctionDirectly`. Throws `signedOut` if nobody is signed in. */
 export async function readAccessToken(signedOut = new Error('Not signed in')): Promise<string> {
   const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
   if (data.session) return data.session.access_token;

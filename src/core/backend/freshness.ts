@@ -1,14 +1,14 @@
 import { pause } from '../net';
 
-// At a start, several things ask for the same rows within seconds. This tells them when the first answer will do,
-// and what can wait when the first screen has its answers.
+// At a start, several parts of the app ask for the same rows within seconds. This file tells them when an earlier
+// answer is fresh enough, and lets less urgent loads wait.
 
 const FRESH_MS = 30_000;
 
 /**
- * What is sent by POST or PATCH although it changes nothing that home or the bell show: what a start or its first taps
- * send, and what can take minutes to answer. A start writes the phone's language to `profiles`; screens that change more
- * of a profile reload by themselves.
+ * Requests by POST or PATCH that change nothing on home or in the bell. Only those are listed that run at a start or
+ * soon after, or for minutes. `profiles` is among them, as each start writes the phone's language there; screens that
+ * change more of a profile reload by themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
@@ -19,8 +19,8 @@ const HARMLESS = new RegExp(
 let doubts = 0;
 
 /**
- * Call it as a load begins. The function that it returns tells whether that load can stand in for another: it began
- * moments ago, and since then this phone has written nothing and none of its reads has failed.
+ * Call when a load begins. Returns a function that tells whether the load is still fresh: it began moments ago, and
+ * since then this phone has written nothing and no read has failed.
  */
 export function trackFreshness(): () => boolean {
   const [beganAt, doubtsThen] = [Date.now(), doubts];
@@ -40,21 +40,21 @@ async function waitWhile(isBusy: () => boolean): Promise<void> {
   }
 }
 
-/** Done once no request is under way: on a slow line, each holds up those after it. */
+/** Resolves when no request is running: on a slow line, each one delays the next. */
 export async function whenNoRequestRuns(): Promise<void> {
-  await pause(LOOK_EVERY_MS); // what appears together with the caller asks first
+  await pause(LOOK_EVERY_MS); // components that mount with the caller send their requests first
   await waitWhile(() => underWay > 0);
 }
 
-/** Done once what this phone writes has been answered: until then a load can miss the last tap. */
+/** Resolves when all writes of this phone are answered: until then, a load can miss the last tap. */
 export const whenWritesAnswered = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
 
-/** For the request road. Returns what to call when the request has ended. */
+/** For `road.ts`. Call the returned function when the request has ended. */
 export function noteRequest(method: string, target: string, url: string): (isOk: boolean) => void {
   const isTable = url.includes('/rest/v1/');
   const isData = isTable || url.includes('/functions/v1/');
   const isWrite = isData && method !== 'GET' && method !== 'HEAD' && !HARMLESS.test(target);
-  // At both ends: a load that begins while a write is under way may not see it.
+  // Counted at the write's start and end, as a load that begins in between may not see it.
   if (isWrite) doubts += 1;
   underWay += 1;
   writesUnderWay += Number(isWrite);

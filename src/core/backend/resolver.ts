@@ -28,11 +28,11 @@ async function ask(path: string, init?: RequestInit): Promise<Lookup> {
 const configOf = (answer: Lookup) => (answer.status === 'mapped' ? answer.config : null);
 const normalized = (email: string) => email.trim().toLowerCase();
 
-/** "unknown" when no account has this address; "unavailable" when that can't be told now. */
+/** "unknown": no account has this address. "unavailable": the resolver can't tell now. */
 export const lookupRegion = (email: string): Promise<Lookup> =>
   ask(`/resolve?email=${encodeURIComponent(normalized(email))}`);
 
-/** Null when the address is unknown, and when that can't be told now. */
+/** Null if the address is unknown, or if the resolver can't tell now. */
 export const resolveRegion = async (email: string) => configOf(await lookupRegion(email));
 
 /** Records the region of a new account; an address that has one keeps it. Null when that failed. */
@@ -45,7 +45,7 @@ export async function registerRegion(email: string, country: string): Promise<Re
   return configOf(answer);
 }
 
-/** As the resolver has it now, if that is the project that this build knows. Null where the build has none. */
+/** The region's project, from the resolver if it names the same one as this build. Null if the build has none. */
 export async function resolveRegionByCode(code: string): Promise<RegionConfig | null> {
   const bundled = getBundledRegionConfig(code.toUpperCase());
   if (!bundled) return null;
@@ -53,15 +53,14 @@ export async function resolveRegionByCode(code: string): Promise<RegionConfig | 
   return config?.region === bundled.region && config.url === bundled.url ? config : bundled;
 }
 
-/** The region in which a new account is made. */
 export function signupRegionForDevice(country: string, registered?: RegionConfig | null): RegionConfig {
   if (country.toUpperCase() === 'US' && registered?.region !== 'US') return bundledConfig('US');
   return registered ?? bundledConfig(regionForCountry(country));
 }
 
 /**
- * The regions to try at a sign-in, in order. `resolved` tells whether the address is known to have its account
- * there. Raises `RegionUnavailableError` when it isn't and the build has no project in the US.
+ * The regions to try at a sign-in, in order. `resolved`: whether the address is known to have its account there. Throws
+ * `RegionUnavailableError` if it isn't, and the build has no project in the US.
  */
 export async function getAuthRegionCandidates(
   email: string,
@@ -78,7 +77,7 @@ export async function getAuthRegionCandidates(
     return { configs: home ? [config, home] : [config], resolved: true };
   }
 
-  // A region that is down ends the sign-in. The Australian one takes the resolver along, so it comes last.
+  // A region that is down ends the sign-in. Australia comes last: if it is down, so is the resolver.
   const everywhere = await Promise.all(['US', 'UK', 'AU'].map((code) => resolveRegionByCode(code)));
   const configs = everywhere.filter((found) => found !== null);
   if (configs[0]?.region !== 'US') throw new RegionUnavailableError();

@@ -45,7 +45,7 @@ beforeEach(() => {
   };
 });
 
-/** Each request fails `ms` after it was sent, unless it is given up before. Answers when they were sent. */
+/** Makes each request fail after `ms`, unless the app gives it up before. Returns when the requests were sent. */
 function failAfter(ms: number): number[] {
   vi.useFakeTimers();
   const begin = Date.now();

@@ -6,7 +6,7 @@ import { getAppState, onAppStateChange } from '@/platform/appState';
 import { noteRequest } from './freshness';
 import { bundledConfig, getClientRevision, getRegionConfig, REGIONS } from './state';
 
-// The road that every request of a backend client takes.
+// Every request of a backend client goes through this file.
 
 const RETRY_WITHIN_MS = 8000;
 const RETRY_PAUSE_MS = 500;
@@ -22,7 +22,7 @@ const LIMITS: [part: string, ms: number][] = [
 const LONG_BANK_FEED_MS = 95_000;
 const USUAL_LIMIT_MS = 15_000;
 
-/** These carry the diagnostics: noting them would make new ones without end. */
+/** These receive the diagnostics. Noting requests to them would cause new ones without end. */
 const QUIET = new Set(['log-events', 'slack-notify', 'process-failure-alerts']);
 
 /** Functions that are there for callers without a session too. */
@@ -39,7 +39,7 @@ const abortedHere = new WeakSet<object>();
 
 let recoveryKick: (() => void) | undefined;
 
-/** What starts the session's recovery, while there is a session to recover. */
+/** Sets the function that starts the session's recovery. Undefined removes it. */
 export function setSessionRecoveryKick(kick?: () => void): void {
   recoveryKick = kick;
 }
@@ -48,7 +48,7 @@ export function kickSessionRecovery(): void {
   try {
     recoveryKick?.();
   } catch {
-    // The request has its own failure to tell.
+    // The request's own failure is thrown by the caller.
   }
 }
 
@@ -96,7 +96,9 @@ function limitFor(url: string, body: unknown): number {
 
 const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
 
-/** A phone tells in its own language that an answer broke off, which nobody would take for a lost signal. */
+/**
+ * Phones report an answer that broke off in their own language. The English words let `isOfflineFailure` recognise it.
+ */
 function namingBreaks(response: Response): Response {
   const read = response.text.bind(response);
   response.text = () =>
@@ -120,9 +122,9 @@ async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promi
 }
 
 /**
- * While its session can't be read, the client falls back to the anonymous key. The database would answer a
- * signed-in user's request with no rows, and the screens would show an empty business. The storage would say that
- * this photo is never allowed.
+ * Whether a signed-in user's request would go out with the anonymous key: the client uses that while it can't read the
+ * session. The database would return no rows, and the screens would show an empty business. The storage would refuse a
+ * photo for good.
  */
 function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
   if (!['/rest/v1/', '/functions/v1/', '/storage/v1/'].some((path) => url.includes(path))) return false;
@@ -131,7 +133,7 @@ function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
   if (!getCachedUserId() || !anonKey) return false;
   try {
     const bearer = new Headers(init?.headers).get('Authorization');
-    // Keys of the newer kind don't go to functions as a bearer.
+    // Anonymous keys of the newer kind aren't sent to functions as a bearer.
     return bearer === null || bearer === `Bearer ${anonKey}`;
   } catch {
     return false;
@@ -153,7 +155,7 @@ function shouldRetryRead(
 ): boolean {
   if ((method !== 'GET' && method !== 'HEAD') || !url.includes('/rest/v1/')) return false;
   if (StatusTracker.getStatus('network') === 'offline') return false;
-  // The system cuts the connections of an app in the background: what failed then says nothing about now.
+  // The system cuts the connections of an app in the background. Such a failure says nothing about the network now.
   const wasAway = start.appState === 'background' || backgroundAt >= start.at;
   if (foregroundAt > start.at && wasAway) return true;
   return now - start.at <= RETRY_WITHIN_MS && !abortedHere.has(failure as object);

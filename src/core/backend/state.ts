@@ -4,13 +4,13 @@ import { settings } from '@/core/settings';
 import { REGIONS, type Region } from '../../../supabase/functions/_shared/regions';
 import { listenersOf } from '../store';
 
-// What the whole app knows of its backend. This file must import nothing that sends requests: the
-// request road and the diagnostics, which the client itself needs, read from here.
+// What the whole app knows of its backend. This file must import nothing that sends requests: `road.ts` and the
+// diagnostics, which the client itself needs, import it.
 
 export { REGIONS, type Region };
 
 type Tables = Database['public']['Tables'];
-/** A plain update of a job would overtake its waiting offline changes. So none compiles but those of `jobs/writes/`. */
+/** Updates of jobs compile only in `jobs/writes/`. Elsewhere they would overtake the job's waiting offline changes. */
 type AppDatabase = {
   public: Omit<Database['public'], 'Tables'> & {
     Tables: Omit<Tables, 'jobs'> & { jobs: Omit<Tables['jobs'], 'Update'> & { Update: never } };
@@ -43,7 +43,7 @@ let client: BackendClient | undefined;
 let clientRegion: Region | undefined;
 let revision = 0;
 
-/** The one live client. Ask anew after each wait: signing in and changing the region replace it. */
+/** The live client. Call this again after each `await`, as a sign-in or a change of region replaces the client. */
 export function getClient(): BackendClient {
   if (!client) throw new Error(CLIENT_MISSING);
   return client;
@@ -68,10 +68,10 @@ export const clientReplacedSinceBoot = () => revision > 0;
 
 const { subscribe, notify } = listenersOf();
 
-/** Told after each replacement of the client. Answers how to stop. */
+/** Calls the listener after each replacement of the client. */
 export const subscribeToClientChanges = subscribe;
 
-/** The region's project as the build knows it; null if it has none, and for what is no region. */
+/** The region's project in this build; null if the build has none, or if `code` is no region. */
 export function getBundledRegionConfig(code: string): RegionConfig | null {
   const region = REGIONS.find((known) => known === code);
   try {
@@ -83,7 +83,6 @@ export function getBundledRegionConfig(code: string): RegionConfig | null {
 
 export const bundledConfig = (region: Region): RegionConfig => ({ region, ...settings[region]() });
 
-/** Where the device keeps the session of a project. */
 export const sessionKeyOf = (url: string) => `sb-${new URL(url).hostname.split('.')[0]}-auth-token`;
 
 // For `client.ts`, and `guest.ts` on our site

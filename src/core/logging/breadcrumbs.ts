@@ -17,7 +17,7 @@ export interface Breadcrumb {
 const trail: Breadcrumb[] = [];
 const toldRoutes = new Map<string, number>();
 
-/** Notes a step for a debug report, and tells the backend unless it is an everyday one. Never raises. */
+/** Notes a step for a debug report, and sends it to the backend unless it is routine. Never throws. */
 export function breadcrumb(cat: string, msg: string, meta?: Record<string, unknown>): void {
   try {
     const step = { ts: Date.now(), cat, msg, meta: redactObject(meta) };
@@ -32,7 +32,7 @@ export function breadcrumb(cat: string, msg: string, meta?: Record<string, unkno
       ...event,
     });
   } catch {
-    // Whoever notes a step has work of its own to go on with.
+    // A failure to log must not stop the caller.
   }
 }
 

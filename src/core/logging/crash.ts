@@ -10,7 +10,7 @@ import { logger } from './logger';
 
 let isStarted = false;
 
-/** Once, as early as the app's code runs. A build without the service, or its address, reports no crashes. */
+/** Call once, before the app's other code. Without the crash service or its address, a build reports nothing. */
 export function initCrashReporting(): void {
   if (isStarted || !crashService) return;
   const { updateId, isEmbedded, channel, runtimeVersion } = updates.installed;
@@ -43,13 +43,13 @@ export function captureError(error: unknown, extra?: Record<string, unknown>): v
   try {
     crashService?.capture(error, extra);
   } catch {
-    // Who reports an error has its own to deal with.
+    // A failure to report must not stop the caller.
   }
 }
 
 type ReadSession = () => Promise<{ data: { session: Session | null }; error: unknown }>;
 
-/** The user's access token for a report, or null when nobody is signed in or that can't be told in time. */
+/** The user's access token for a report. Null if nobody is signed in, or if the session can't be read in time. */
 export async function reportAccessToken(getSession: ReadSession, ms = 8000): Promise<string | null> {
   try {
     const { data, error } = await withTimeout(getSession(), ms);
@@ -65,7 +65,7 @@ const ERROR_WORDS = new RegExp(
   'i',
 );
 
-/** What a fault of our code puts into a text: the messages of the engines and of React, and lost values. */
+/** Signs of a fault in our code: messages of JavaScript engines and of React, and values such as "undefined". */
 const FAULT_SIGNS = new RegExp(
   "cannot (?:read|set) propert|is not a (?:function|constructor)|is not defined|property '.*' doesn't exist" +
     '|cannot be used as a constructor|is not callable|is not iterable|unexpected token|JSON parse error' +
@@ -84,7 +84,7 @@ const SAME_TEXT_MS = 60_000;
 const MOST_REMEMBERED = 200;
 const loggedAt = new Map<string, number>();
 
-/** Logs an error that the user gets to read. Answers whether it did: a text soon repeated is not news. */
+/** Logs an error that was shown to the user. Returns false if the same text was logged shortly before. */
 export function reportUserVisibleError(
   surface: 'dialog' | 'toast',
   title?: string,

@@ -16,7 +16,7 @@ let pending: string[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 let writing = Promise.resolve();
 
-/** How much can be written before the folder must be looked through again: it holds thousands of files. */
+/** How many bytes can be written before the folder is measured again: it holds thousands of files. */
 let room = 0;
 
 export const DebugLogStore = {

@@ -70,14 +70,14 @@ type LogRecord = EventRecord | ErrorRecord | StatusRecord;
 
 const INSTALL_KEY = 'tavrel_install_id';
 
-/** Keeps what happens in the debug log on the device, and tells the backend. It never raises. */
+/** Writes what happens to the debug log on the device, and sends it to the backend. Never throws. */
 class Logger {
   private installId = 'unknown';
   private readonly sessionId = randomUuid();
   private route?: string;
   private readonly viewStarts = new Map<string, number>();
 
-  /** Finds out which installation of the app this is. */
+  /** Reads the id of this installation of the app, or makes one. */
   async init(): Promise<void> {
     try {
       let installId = await storage.get(INSTALL_KEY);
@@ -96,7 +96,7 @@ class Logger {
     this.route = route;
   }
 
-  /** "unknown" until `init` has found it. */
+  /** "unknown" until `init` has read it. */
   getInstallId(): string {
     return this.installId;
   }
@@ -113,12 +113,12 @@ class Logger {
     this.append({ type: 'error', error, stack, context });
   }
 
-  /** `StatusTracker` does it for statuses whose value is asked for later. */
+  /** Use `StatusTracker` for statuses whose value is needed later. */
   logStatusUpdated(change: StatusChange): void {
     this.append({ type: 'status_updated', ...change });
   }
 
-  /** A screen or wizard step is shown; `name` is one of `VIEW`, or its own. */
+  /** Call when a screen or wizard step is shown. `name` is one of `VIEW`, or another. */
   view(name: string, extra?: Data): void {
     this.viewEnd(name);
     this.viewStarts.set(name, Date.now());
@@ -155,7 +155,7 @@ class Logger {
         ...asRemoteEvent(safe),
       });
     } catch {
-      // Whoever logs has work of its own to go on with.
+      // A failure to log must not stop the caller.
     }
   }
 }
@@ -175,7 +175,7 @@ function asRemoteEvent(record: LogRecord) {
   if (record.type === 'error') {
     return {
       event_type: 'error',
-      // Cut after it is cleaned: half a secret would no longer be known for one.
+      // Shortened after the cleaning, which wouldn't recognise half a secret.
       event_name: safeFailureText(record.error, 120),
       payload: { message: record.error, context: record.context ?? null },
     } as const;

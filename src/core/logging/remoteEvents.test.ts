@@ -14,7 +14,7 @@ const backend = freshBackend();
 let app: typeof import('./remoteEvents');
 let identity: typeof import('../identity');
 
-/** The app as after a kill: its memory and its timers are gone, what it stored is there. */
+/** Restarts the app as after a kill: only what it stored is left. */
 async function restart() {
   vi.clearAllTimers();
   vi.resetModules();

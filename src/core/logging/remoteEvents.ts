@@ -12,8 +12,8 @@ import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { isFailureEvent, safeFailurePayload, safeFailureText } from './scrub';
 
-// What happens on the phone, told to the backend in batches. Requests of the backend's clients are events
-// too, so this file imports nothing that sends such requests, and uses the platform's own `fetch`.
+// Sends what happens on the phone to the backend, in batches. Requests of the backend's clients are logged as events
+// too. So this file imports nothing that sends such requests, and uses the platform's own `fetch`.
 
 const KEY = '@tavrel_remote_events_v2';
 const MOST_KEPT = 500;
@@ -34,14 +34,14 @@ export interface NewRemoteEvent {
 interface RemoteEvent extends NewRemoteEvent {
   id: string;
   client_ts: string;
-  /** Where it happened and who was signed in: it goes to that backend, in the name of that user. */
+  /** The region and the user at the time of the event. It is sent to that backend, as that user. */
   region: string;
   actor_id: string | null;
 }
 
 /** Oldest first. */
 let events: RemoteEvent[] = [];
-/** How many events were dropped, or could not be stored, since that was last told. */
+/** How many events were dropped, or could not be stored, since the last report of this. */
 let lost = 0;
 let failedSends = 0;
 let isSending = false;
@@ -67,7 +67,7 @@ async function restore(): Promise<void> {
   if (events.length) flushIn(NEXT_BATCH_MS);
 }
 
-/** Stores all events as they then are. A write that still waits for its turn serves every caller. */
+/** Stores all events. Calls share a write that hasn't begun yet. */
 function save(): Promise<void> {
   nextWrite ??= writes = writes.then(async () => {
     nextWrite = undefined;
@@ -80,7 +80,7 @@ function save(): Promise<void> {
   return nextWrite;
 }
 
-/** Never raises, and keeps nobody waiting. */
+/** Never throws, and returns at once. */
 export function pushRemote(event: NewRemoteEvent): void {
   const isFailure = isFailureEvent(event.event_type, event.event_name);
   try {
@@ -92,7 +92,8 @@ export function pushRemote(event: NewRemoteEvent): void {
     lost += 1;
   }
   void save().then(() => {
-    // A send plans the next one itself. While they fail, the pauses grow, or each further touch would send again.
+    // A running send plans the next one itself. After a failure, the growing pauses count: new events don't shorten
+    // them.
     if (isSending || failedSends) return;
     if (isFailure || events.length >= BATCH) return flush();
     flushIn(ORDINARY_MS);
@@ -117,14 +118,14 @@ const cleaned = (event: NewRemoteEvent): NewRemoteEvent => ({
   route: safeFailureText(event.route, 64) || null,
 });
 
-/** Failures are the last to go. */
+/** Keeps failures for as long as there are other events. */
 function dropOne(): void {
   const ordinary = events.findIndex((event) => !isFailureEvent(event.event_type, event.event_name));
   events.splice(Math.max(ordinary, 0), 1);
   lost += 1;
 }
 
-/** A timer that runs is never moved. */
+/** Does nothing if a timer is already running. */
 function flushIn(ms: number): void {
   timer ??= setTimeout(() => {
     timer = undefined;
@@ -163,7 +164,7 @@ export async function flush(): Promise<void> {
   }
 }
 
-/** Goes with the first event. */
+/** Adds an event about the loss, which is sent with the first one. */
 function reportLoss(first: RemoteEvent): void {
   events.unshift({
     ...first,
@@ -176,7 +177,7 @@ function reportLoss(first: RemoteEvent): void {
   lost = 0;
 }
 
-/** Answers how many the backend did not take. */
+/** Returns how many events the backend did not accept. */
 async function send(batch: RemoteEvent[]): Promise<number> {
   const { region, actor_id } = batch[0]!;
   const config = getBundledRegionConfig(region)!;
@@ -207,7 +208,7 @@ async function send(batch: RemoteEvent[]): Promise<number> {
   }
 }
 
-/** Only while the events' own user is the one who is signed in, in their region. */
+/** The token of the events' user, if they are still signed in, and in the same region. */
 async function accessTokenOf(userId: string | null, { region }: RegionConfig): Promise<string | undefined> {
   const client = findBackendClient();
   if (!client || getClientRegion() !== region || getCachedUserId() !== userId) return;
@@ -227,7 +228,10 @@ export async function flushRemoteEvents(): Promise<void> {
   }
 }
 
-/** For an account that is about to be deleted, as its events are too. Those sent later would be kept, as nobody's. */
+/**
+ * Call before an account is deleted, as its events are deleted too. Events that were sent later would be kept, without
+ * a user.
+ */
 export async function forgetOwnEvents(): Promise<void> {
   await restored;
   events = events.filter(({ actor_id }) => actor_id !== getCachedUserId());

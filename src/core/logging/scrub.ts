@@ -10,20 +10,20 @@ const ID_FIELDS = new Set(
   'request_id trace_id install_id session_id event_id user_id business_id job_id invoice_id'.split(' '),
 );
 
-/** Ours, and those of the card processor. */
+/** Our ids, and those of the card processor. */
 const ID =
   /^(?:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{32,64}|(?:evt|pi|in|acct|seti|req)_[a-z\d]{4,120})$/i;
 
 const STREET =
   /\b\d{1,6}\s+[a-z][a-z .'-]{0,70}\s(?:Street|St|Road|Rd|Avenue|Ave|Drive|Dr|Lane|Ln|Place|Pl|Court|Ct|Boulevard|Blvd)\b/gi;
 
-/** In this order: what an earlier one has replaced, a later one no longer sees. */
+/** The order matters: later patterns don't see what earlier ones have replaced. */
 const REPLACEMENTS: [RegExp, string | ((match: string) => string)][] = [
   [/(?:%[\da-f]{2})+/gi, decoded],
   [/https?:\/\/[^\s<>"']*/gi, '[URL]'],
   [/\bBearer\s+[^\s,;]+/gi, '[TOKEN]'],
   [/\b(?:Bearer\s+)?eyJ[\w-]+\.[\w-]+\.[\w-]+/gi, '[TOKEN]'],
-  // Of the card processor, and of the chat that tells us of failures.
+  // Keys of the card processor, and of the chat in which we are told of failures.
   [/\b(?:(?:sk|rk|pk)_(?:live|test)_[A-Za-z\d]+|xox[baprs]-[A-Za-z\d-]+)/g, '[KEY]'],
   [/\b[a-z\d._%+-]+@[a-z\d.-]+\.[a-z]{2,}\b/gi, '[EMAIL]'],
   [STREET, '[ADDRESS]'],
@@ -73,6 +73,6 @@ export function safeFailurePayload(payload: unknown): Record<string, unknown> {
   return safe;
 }
 
-/** Failures are sent at once, are the last to be dropped, and tell only what this file lets through. */
+/** Failures are sent at once, are the last to be dropped, and contain only what this file lets through. */
 export const isFailureEvent = (type: string, name: string): boolean =>
   type === 'error' || type === 'api_fail' || /fail|error|unhandled/i.test(name);

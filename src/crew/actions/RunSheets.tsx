@@ -12,7 +12,6 @@ import { OperatorEditJobModal } from '../edit/OperatorEditJobModal';
 import { ownPending } from '../run/crewJob';
 import type { CrewActions } from './useCrewActions';
 
-/** What the actions of the run ask and edit. */
 export function RunSheets({ actions }: { actions: CrewActions }) {
   const { day, sheet, isSheetOpen, closeSheet } = actions;
   const { jobs, isOffline } = useSyncExternalStore(day.store.subscribe, day.store.get);

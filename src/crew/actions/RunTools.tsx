@@ -11,7 +11,7 @@ import type { CrewActions } from './useCrewActions';
 export function RunTools({ actions }: { actions: CrewActions }) {
   const { day, openSheet, isTypingReason } = actions;
   const { jobs } = useSyncExternalStore(day.store.subscribe, day.store.get);
-  // It stays for the next time.
+  // The typed reason stays for the next time.
   const [reason, setReason] = useState('');
   const count = ownPending(jobs).length;
 

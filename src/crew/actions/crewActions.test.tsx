@@ -307,7 +307,7 @@ test('a season’s visit that gets no answer until its member has left is theirs
   run.tap(id, 'onCompleteDone');
   await until(() => expect(backend.faults.requests(COMPLETE)).toHaveLength(1));
   clearAllAuthCaches();
-  backend.faults.reset(); // which cuts what it holds
+  backend.faults.reset(); // which cuts the held requests
   await until(async () =>
     expect(await getQueue()).toMatchObject([{ entityId: id, status: 'queued', userId: crew.id }]),
   );

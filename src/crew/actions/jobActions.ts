@@ -13,7 +13,7 @@ import type { CrewDay } from '../run/crewStore';
 import { tellOwner } from '../tellOwner';
 import { completeSeasonal, type CrewRun } from './crewRun';
 
-// The taps on one job. Each shows at once, and fails only when the phone can't even keep it for later.
+// The taps on one job. Each shows at once, and fails only if it can be neither sent nor stored for later.
 
 export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
   const completing = new Set<string>();
@@ -47,7 +47,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
 
 const BILLED = ['paid', 'prepaid', 'invoiced', 'processing'] as const satisfies PaymentStatus[];
 
-/** Back to pending. A job that was started keeps its start, and one that was skipped the money that had come before. */
+/** Sets a job back to pending. A started job keeps its start, and a skipped one what was paid before. */
 export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const wasSkipped = job?.status === 'skipped';

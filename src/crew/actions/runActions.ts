@@ -14,7 +14,7 @@ import { type CrewJobRow, ownPending } from '../run/crewJob';
 import { tellOwner } from '../tellOwner';
 import type { CrewRun } from './crewRun';
 
-// What changes many jobs of the run at once. It fails only when the phone can't even keep it for later.
+// Changes of many jobs of the run at once. They fail only if they can be neither sent nor stored for later.
 
 const SAVE_MS = 10_000;
 
@@ -27,7 +27,7 @@ async function changeJobs(run: CrewRun, changes: RunChange[], sendAll: SendAll):
   let changed: CachedJob[] = [];
   const send = async (sendable: JobChange[], sender: Sender) => {
     changed = await sendAll(sendable, sender);
-    // On a weak signal nothing more may be read, and the member's next change builds on these.
+    // On a weak signal the reload may fail, and the member's next change builds on these rows.
     await cacheRows(changed, { member: sender, isOwn: true });
   };
   const queued = await writeJobsAtOnce(changes, send, SAVE_MS).finally(shown.settle);
@@ -49,7 +49,7 @@ export async function skipRemaining(run: CrewRun, typed: string): Promise<void> 
   tellOwner({ titleKey: 'crew.skippedBulkNotifTitle', bodyKey: 'crew.skippedBulkNotifBody', params });
 }
 
-/** Jobs whose timer ran until now get another change than the others. */
+/** A skip also stops a running timer, so jobs with different stops need different updates. */
 async function sendSkips(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
   const stops = [...new Set(changes.map(({ patch }) => patch.completed_at))];
   const skipped = stops.map((stop) => {
@@ -60,7 +60,7 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           'id',
           alike.map(({ id }) => id),
         )
-        // They are all of the shown day.
+        // All these jobs are on the shown day.
         .match({ ...alike[0]!.seen, user_id: businessId, assigned_to: userId, status: 'pending' })
         .select(),
     );
@@ -76,15 +76,15 @@ export async function saveRunOrder(run: CrewRun, jobs: readonly CrewJobRow[]): P
 }
 
 /**
- * The places that the jobs have in the run, for their new order. Visits of different series may share one: they get
- * places of their own, or a swap would change nothing.
+ * The jobs' places in the run, in ascending order, for their new order. Visits of different series may share a place:
+ * each gets its own, or a swap would change nothing.
  */
 export function distinctSortOrders(places: readonly number[]): number[] {
   let last = 0;
   return [...places].sort((a, b) => a - b).map((place) => (last = Math.max(place, last + 1)));
 }
 
-/** The backend's own order of a day is the office's to set. */
+/** Updates job by job, as only the office may set the order of a whole day. */
 async function sendOrder(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
   const stamp = { edited_by: userId, edit_reason: 'Route reordered by crew' };
   const moved = changes.map(({ id, patch }) =>

@@ -21,16 +21,16 @@ import { createMarkDone, restoreJob, skipJob } from './jobActions';
 import { saveRunOrder, skipRemaining } from './runActions';
 import { guideStart } from './starting';
 
-/** What lies over the run. A job stays named while its sheet closes. */
+/** The open sheet. Its job stays set while the sheet closes. */
 export type RunSheet =
   | { name: 'reorder' | 'reason' }
   | { name: 'map' | 'times'; job: CrewJobRow }
   | { name: 'edit'; row: JobRow };
 
-/** What a crew member can do with the jobs of their run. `RunTools` and `RunSheets` draw the rest of it. */
+/** What a crew member can do with the jobs of their run. `RunTools` and `RunSheets` render the rest of it. */
 export type CrewActions = ReturnType<typeof useCrewActions>;
 
-/** `day` must stay the same between drawings. */
+/** `day` must be the same object at each render. */
 export function useCrewActions(day: CrewDay) {
   const [sheet, setSheet] = useState<RunSheet>();
   const [isSheetOpen, setIsSheetOpen] = useState(false);
@@ -57,7 +57,7 @@ export function useCrewActions(day: CrewDay) {
   };
 }
 
-/** All of them keep their identity, and tell the user of their failures. */
+/** These functions stay the same at each render, and show their failures to the user. */
 function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip: () => void) {
   const { store } = day;
   const run = crewRunOf(day);
@@ -102,7 +102,7 @@ function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip:
 
   return {
     openSheet,
-    /** The same for the same job, so that its card isn't drawn again. */
+    /** Returns the same object for the same job, so that its card isn't rendered again. */
     callbacksOf(job: CrewJobRow): JobCardCallbacks {
       const made = callbacks.get(job.id) ?? makeCallbacks(job.id);
       callbacks.set(job.id, made);
@@ -110,14 +110,14 @@ function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip:
     },
     skipRemaining: tap((reason: string) => skipRemaining(run, reason)),
     saveRunOrder: tap((jobs: readonly CrewJobRow[]) => saveRunOrder(run, jobs)),
-    /** Fails when the times are kept nowhere. */
+    /** Fails if the times can be neither sent nor stored. */
     saveTimes: (id: string, started_at: string | null, completed_at: string | null): Promise<void> => {
       const edit = { started_at, completed_at, edit_reason: 'Time adjusted by user' };
       return overrideJobTime(run, id, edit, 'crew');
     },
     /** Throws when the job isn't listed, so that the step is planned again later. */
     writeTimerStep: (step: TimerStep): Promise<void> => applyTimerStep(run, step),
-    /** Only shows them: whoever planned the steps has written them. */
+    /** Only shows the steps: `writeTimerStep` writes them. */
     applyStepsLocally: (steps: TimerStep[]): void => publishTimerSteps(run, steps),
   };
 }

@@ -7,10 +7,10 @@ interface Props extends PinPadProps {
   visible: boolean;
 }
 
-/** Asks for a member's four-digit clock PIN, or lets one be chosen. Whoever opened it closes it. */
+/** Asks for a member's four-digit clock PIN, or lets one be chosen. It doesn't close itself. */
 export function ClockPinModal({ visible, ...pad }: Props) {
   const { title, externalError, onClose } = pad;
-  // They outlast an opening: else closing the pad would give five more tries.
+  // Kept while the pad is closed: otherwise each opening would give five more tries.
   const attempts = useRef<Attempts>({ misses: 0, lockedUntil: 0 });
 
   const [seen, setSeen] = useState({ visible, externalError, round: 0 });

@@ -11,7 +11,7 @@ export interface PinPadProps extends PinRequest {
   title: string;
   /** Of a pad that checks a PIN. */
   subtitle?: string;
-  /** Why the chosen PIN could not be saved. Each new one has the choice start again. */
+  /** Why the chosen PIN could not be saved. Each new error starts the choice again. */
   externalError?: string | null;
   onClose: () => void;
 }

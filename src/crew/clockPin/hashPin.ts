@@ -1,8 +1,8 @@
 import { sha256 } from '@/platform/hash';
 
 /**
- * What is stored of a member's clock PIN. Every phone must get the same for the same PIN, so the label never changes:
- * with another one, all stored PINs would be wrong. With the user id in it, no two members have the same.
+ * The hash that is stored of a member's clock PIN. Never change the label: all stored PINs would be wrong. The user id
+ * gives members with the same PIN different hashes.
  */
 export const hashPin = (pin: string, userId: string): Promise<string> =>
   sha256(`tavrel-clock-pin:${userId}:${pin}`);

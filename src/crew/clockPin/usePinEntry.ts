@@ -8,7 +8,7 @@ const LOCK_MS = 60_000;
 /** Long enough to see the last dot fill. */
 const SUBMIT_AFTER_MS = 120;
 
-/** Wrong PINs in a row, and until when no further one is looked at. */
+/** Wrong PINs in a row, and until when no further one is checked. */
 export interface Attempts {
   misses: number;
   lockedUntil: number;
@@ -20,7 +20,6 @@ export interface PinRequest {
   /** The user id of the member whose PIN it is. */
   salt: string;
   pinHash?: string | null;
-  /** The PIN is right. */
   onSuccess?: () => void;
   /** Both PINs were the same. */
   onSet?: (pin: string, hash: string) => void;
@@ -33,7 +32,6 @@ interface Opening {
   firstError?: string | null;
 }
 
-/** The digits that are typed, and what follows from them. */
 export function usePinEntry(request: PinRequest, { isOpen, attempts, firstError = null }: Opening) {
   const { mode, salt, pinHash, onSuccess, onSet } = request;
   const [typedCount, setTypedCount] = useState(0);
@@ -67,7 +65,7 @@ export function usePinEntry(request: PinRequest, { isOpen, attempts, firstError 
       setFirstPin(null);
       return startAgain(t('timesheets.pinMismatch'));
     }
-    // For good: whoever opened the pad saves the PIN now, and then closes it or has it start again.
+    // Takes no more digits: the caller saves the PIN now, and then closes the pad or restarts it.
     isChecking.current = true;
     const hash = await hashPin(pin, salt);
     if (isStillOpen.current) onSet?.(pin, hash);

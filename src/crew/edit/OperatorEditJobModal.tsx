@@ -9,7 +9,6 @@ interface Props {
   /** With its client. */
   job: JobRow | null;
   onClose: () => void;
-  /** The job has changed. */
   onUpdate: () => void;
 }
 

@@ -21,10 +21,10 @@ export const openEdit = ({ service_type, duration_minutes, notes }: JobRow): Cre
   note: notes ?? '',
 });
 
-/** Four digits at most: offline the phone would keep a number that the backend can't take, with the Done after it. */
+/** Four digits at most: the backend refuses more, and a Done that is queued offline with them would fail too. */
 export const minutesOf = (typed: string): number => jobMinutes(/^\d{1,4}/.exec(typed.trim())?.[0]);
 
-/** What the member left as it was is not written: the office may have changed it since. */
+/** Only what the member has changed: the office may have changed the rest since. */
 function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
   const opened = openEdit(job);
   return {

@@ -78,7 +78,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   return (
     <View style={styles.screen}>
       <AppHeader title={t('crew.myRun')} />
-      {/* It answers a tap on a card, which may be far down the list: so it doesn't scroll. */}
+      {/* Above the list: the Start button that brings up this tip may be far down. */}
       <StartTip actions={actions} />
       <FlatList
         data={listed}
@@ -144,7 +144,7 @@ type CardProps = Omit<JobCardProps, 'item'> & {
 };
 
 function CrewCard({ job: read, actions, isSettling, ...card }: CardProps) {
-  // Each load makes all jobs anew: only one that has changed gets its card drawn again.
+  // Each load creates new objects. Only a job that has changed gets its card rendered again.
   const job = useSameValue(read);
   return (
     <View style={cardStyle}>

@@ -28,7 +28,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
   let isFresh = () => false;
   /** The day whose jobs the backend has answered. */
   let loadedDay: string | null = null;
-  /** The phone's copy has what an app that was killed had still to send. */
+  /** Resolves once the phone's copy has what an app that was killed had still to send. */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isShown = (day: string) => isOpen && store.get().day === day;
@@ -42,7 +42,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     isFresh = trackFreshness();
     const { day } = store.get();
     await load(day);
-    // Its answer does for those who asked meanwhile, unless something was written since it began.
+    // Calls during the load need no further one, unless something was written since it began.
     const goesOn = isOpen && (!isShown(day) || (isAskedAgain && !isFresh()));
     isRunning = false;
     store.set({ isLoading: goesOn });
@@ -70,7 +70,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
       getLocalTimeEntry(memberId, day),
       readKeptPinHash(memberId),
     ]);
-    // A phone that never loaded a run would let them clock in without their PIN.
+    // A phone that never loaded a run doesn't know the member's PIN yet: they could clock in without it.
     if (!isShown(day) || (pinHash === undefined && isLoadComing)) return;
     store.showRead(jobs.filter(isOfRun(memberId, day)), {
       pinHash: pinHash === undefined ? store.get().pinHash : pinHash,
@@ -118,11 +118,11 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
 
   return {
     fetchData,
-    /** Unless the last load will do. */
+    /** Loads again, unless the last load is still fresh. */
     fetchIfStale: (): void => {
       if (isRunning || !isFresh() || store.get().isOffline) void fetchData();
     },
-    /** Returns how to close it: loads that end after that change nothing. */
+    /** Returns the function that closes the run: loads that end later change nothing. */
     open(): () => void {
       isOpen = true;
       const memberId = getCachedUserId();
@@ -144,6 +144,6 @@ function whichRun(day: string): CrewRunKey | null {
   return businessId && memberId ? { businessId, memberId, day } : null;
 }
 
-/** The merged jobs can hold those of other days and members, which a waiting change has moved. */
+/** A waiting change may have moved some of the merged jobs to another day or member. */
 const isOfRun = (memberId: string, day: string) => (row: JobRow) =>
   row.scheduled_date === day && !row.archived && isWorkedBy(row, memberId);

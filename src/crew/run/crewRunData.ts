@@ -11,10 +11,9 @@ import { withoutPrices } from './withoutPrices';
 const PLACE_MS = 15_000;
 const READS_MS = 20_000;
 
-/** The next morning may begin without a signal, also after a weekend: so each load brings the days up to this one. */
+/** Each load also reads the next three days: a morning may begin without a signal, also after a weekend. */
 export const lastDayToRead = (day: string): string => getBusinessDateOffset(day, 3);
 
-/** Whose run of which day. */
 export interface CrewRunKey {
   businessId: string;
   memberId: string;
@@ -22,8 +21,8 @@ export interface CrewRunKey {
 }
 
 /**
- * All in one round trip. What is undefined could not be read. The whole fails without the jobs or the team, and when
- * time runs out.
+ * Reads all in parallel. What can't be read is undefined. But it throws without the jobs or the team, and when time
+ * runs out.
  */
 export async function readCrewDay(which: CrewRunKey) {
   const { businessId, memberId, day } = which;
@@ -42,11 +41,10 @@ export async function readCrewDay(which: CrewRunKey) {
   return { place, rows, team, entry, othersDoneCount, pinHash };
 }
 
-/** The business's zone and country. */
 const readPlace = async (businessId: string) =>
   (await getClient().from('businesses').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
-/** The phone keeps them as they are read here: for the crew, without the prices in the clients' notes. */
+/** The phone stores the jobs as they are returned here: for the crew, without the prices in the clients' notes. */
 async function readJobs({ businessId, memberId, day }: CrewRunKey) {
   const rows = await dataOf(
     getClient()

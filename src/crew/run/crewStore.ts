@@ -11,7 +11,6 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import { type CrewJobRow, toCrewJob } from './crewJob';
 
 export interface CrewState {
-  /** The day that is shown. */
   day: string;
   /** The member's jobs of that day, in run order. */
   jobs: CrewJobRow[];
@@ -22,10 +21,10 @@ export interface CrewState {
   zone: string | null;
   /** The member's shift of the shown day. */
   entry: TimeEntry | null;
-  /** Whether the jobs and the shift are those of the shown day yet, by the phone's copy if nothing else. */
+  /** Whether the shown day's jobs and shift are known, from the backend or the phone's copy. */
   isDayKnown: boolean;
   pinHash: string | null;
-  /** How many jobs were done on that day that aren't in this run. */
+  /** How many jobs of other runs were done on that day. */
   othersDoneCount: number | null;
   /** There are others in the crew. */
   hasTeam: boolean;

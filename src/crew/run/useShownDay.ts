@@ -33,7 +33,7 @@ export function useShownDay(params: Routes['OperatorHome'], today: string) {
 
 export type ShownDay = ReturnType<typeof useShownDay>;
 
-/** Loads the day anew each time the member comes back from another screen, or leads them to today. */
+/** When the member comes back from another screen, reloads the shown day or returns to today. */
 export function useReturnToDay(
   shown: ShownDay,
   params: Routes['OperatorHome'],

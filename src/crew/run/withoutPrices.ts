@@ -10,7 +10,7 @@ const REST = `gst hst vat iva tax usd aud nzd gbp eur incl inc including excl ex
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
 const PRICE_WORDS = new Set(wordsOf(PRICE));
 const COST_WORDS = new Set(wordsOf(COST));
-/** What stands beside a price and says nothing else. Any other word may be a warning, so it stays with all beside it. */
+/** Words that are removed with a price. Any other word may be a warning: then the whole piece stays. */
 const USUAL_WORDS = new Set(wordsOf(`${PRICE} ${COST} ${REST}`));
 
 /** One number, shorter than those of phones, and no signs such as "⚠️" */

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { DeleteAccountRow as DeleteBusinessRow } from '@/settings/deletion/DeleteAccountRow';
 import { DeleteAccountRow } from './DeleteAccountRow';
 
-/** Where who has removed the phone app deletes their account: `DeletionGuide` leads here. */
+/** Users who have removed the phone app delete their account here. `DeletionGuide` links to it. */
 export const DeleteAccountPage = () => (
   <MemberPage title={t('settings.deleteAccountTitle')}>
     {isOwner() ? <DeleteBusinessRow /> : <DeleteAccountRow />}

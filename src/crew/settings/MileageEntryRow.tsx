@@ -23,5 +23,5 @@ export function MileageEntryRow() {
   ) : null;
 }
 
-/** It stands among switches, in a group that keeps room around them. */
+/** Undoes the padding of the group, which is made for switches. */
 const edgeToEdge = { marginHorizontal: -14 };

@@ -28,7 +28,7 @@ export type SectionName = 'language' | 'appearance' | 'support';
 interface Props {
   onOpen: (section: SectionName) => void;
   onChangePassword: () => void;
-  /** Told when the app begins to restart into an update, and when that came to nothing. */
+  /** Called when the app begins to restart for an update, and if that fails. */
   onRestarting: (isRestarting: boolean) => void;
 }
 

@@ -15,7 +15,7 @@ export async function fetchOwnProfile(): Promise<OwnProfile | null> {
   return profile && { name: profile.full_name ?? '', email: profile.email || reachable(email) };
 }
 
-/** Who signs in by name has an address that is made up, under a domain that never exists. */
+/** Members who sign in by name have a made-up address, under a domain that never exists. */
 const reachable = (email = ''): string => (email.endsWith('.invalid') ? '' : email);
 
 export const setOwnClockPin = (hash: string): Promise<unknown> =>

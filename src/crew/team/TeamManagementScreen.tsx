@@ -94,13 +94,13 @@ export function TeamManagementScreen({ navigation }: ScreenProps<'TeamManagement
       <AddMemberSheet sheets={sheets} form={form} />
       <PasswordSheet sheets={sheets} />
       <LoginSheet sheets={sheets} ownerEmail={team.ownerEmail} />
-      {/* Opens for nobody until the server can take rights back at once. */}
+      {/* Stays closed until the server can revoke rights at once. */}
       <TeamPermissionsSheet member={null} onClose={sheets.close} />
     </TitledScreen>
   );
 }
 
-/** In the place of the list. */
+/** Shown in place of an empty list. */
 function Nobody({ team: { isLoaded, failure, reload } }: { team: Team }) {
   const texts = useTextStyles();
   if (failure)

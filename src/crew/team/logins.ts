@@ -31,7 +31,7 @@ export async function resetPassword(crewMemberId: string, newPassword: string): 
   return call('reset-crew-password', session?.access_token ?? '', { crewMemberId, newPassword });
 }
 
-/** Past the backend client, which would give up early: the password may be set by then. */
+/** Calls the function without the backend client, which would give up early: the password may be set by then. */
 async function call(name: string, token: string, body: object): Promise<Reply> {
   const response = await callFunctionDirectly(name, token, body);
   // A page that isn't JSON comes from something in between, and throws here, whatever its status.

@@ -44,7 +44,7 @@ export const setFirstRate = (businessId: string, userId: string, hourly_rate: nu
     .eq('user_id', userId)
     .eq('business_id', businessId);
 
-/** How many visits from today on are nobody's. A refused read counts as none. */
+/** How many visits from today on are assigned to nobody. A refused read counts as none. */
 export async function countUnassigned(businessId: string, today: string): Promise<number> {
   const visits = getClient()
     .from('jobs')
@@ -57,7 +57,9 @@ export async function countUnassigned(businessId: string, today: string): Promis
 
 const isPending = ({ status }: CachedJob) => status === 'pending';
 
-/** Gives the member every such visit, and returns how many there were. `expected` is how many the owner was told. */
+/**
+ * Assigns all these visits to the member, and returns how many there were. `expected` is how many the owner was told.
+ */
 export async function assignUnassigned(
   businessId: string,
   userId: string,

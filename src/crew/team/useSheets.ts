@@ -10,7 +10,6 @@ export interface LoginDetails {
 }
 
 interface Subject {
-  /** Whom the sheet is about. */
   member?: BusinessMember;
   login?: LoginDetails;
 }

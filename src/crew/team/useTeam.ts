@@ -10,7 +10,6 @@ export type Team = ReturnType<typeof useTeam>;
 
 const NOBODY: BusinessMember[] = [];
 
-/** The members of the owner's business, and what is known beside them. */
 export function useTeam() {
   const businessId = getCachedBusinessId();
   const [ownerEmail, setOwnerEmail] = useState('');

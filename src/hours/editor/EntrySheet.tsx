@@ -14,14 +14,14 @@ import { type EntryEditor, useEntryEditor } from './useEntryEditor';
 
 interface Props {
   opened: EntryForm;
-  /** Whose clocks tell the times. */
+  /** The time zone in which the times are shown. */
   zone: string;
   /** Another tab hides it, without closing it. */
   isHidden: boolean;
   reload: () => Promise<void>;
 }
 
-/** The clock entry of a member's day. It opens at once; the next one needs a key of its own. */
+/** The sheet for a member's clock entry. It starts open: each opening needs its own `key`. */
 export function EntrySheet({ opened, zone, isHidden, reload }: Props) {
   const editor = useEntryEditor(opened, zone, reload);
   return (

@@ -35,7 +35,7 @@ export async function saveEntry(day: EntryDay, { loaded, changes, together }: En
   });
 }
 
-/** First keeps the member's phone from clocking that day on again by itself. */
+/** First stops the member's automatic clock for that day, which would add the entry again. */
 export async function deleteEntry(id: string, day: Insert<'time_entry_auto_suppress'>): Promise<void> {
   const onConflict = 'business_id,user_id,scheduled_date';
   await dataOf(

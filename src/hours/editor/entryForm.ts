@@ -17,16 +17,16 @@ export interface EntryForm {
   day: string;
   /** Null for a new entry. */
   entryId: string | null;
-  /** When the jobs of the day say that the member worked. */
+  /** The day's working time according to the member's jobs. */
   jobTimes?: string;
-  /** Where the day may still be chosen. */
+  /** The days to choose from; empty if the day is fixed. */
   days: string[];
   clockIn: string;
   clockOut: string;
   endsNextDay: boolean;
   /** There was no end when the form opened, or one that the automatic clock may still move. */
   hadOpenEnd: boolean;
-  /** The times of the entry as they were then. */
+  /** The entry's times when the form opened. */
   recorded?: ShiftTimes;
   errors: FormErrors;
 }
@@ -81,7 +81,7 @@ export function timeAsTyped(text: string): string {
   return digits.length > 2 ? `${digits.slice(0, 2)}:${digits.slice(2)}` : digits;
 }
 
-/** When the clocks go back, a time comes twice. One that was left as it was stays the one that it is. */
+/** When the clocks go back, a time of day comes twice. An unchanged time keeps its recorded instant. */
 function instantOnForm(
   hhmm: string,
   day: string,

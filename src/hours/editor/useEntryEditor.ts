@@ -31,14 +31,14 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
     const changes = {
       ...times,
       ...(isEndChanged && { auto_clock_out: false }),
-      // With the seconds of its former start, a shift that reads 07:00 to 13:30 would be paid a minute less.
+      // Also drops the seconds of an unchanged start: a shift shown as 07:00 to 13:30 would be paid a minute less.
       ...(Object.keys(times).length && { clock_in: shift.clock_in, source: 'manual' as const }),
     };
     const together: ColumnGroup<'time_entries'> = {
       columns: [
         'clock_in',
         'source',
-        // The member may have worked on and clocked off since, which takes nothing from a new start.
+        // A new start doesn't conflict with a member who has clocked off since.
         ...(isEndChanged || !form.hadOpenEnd ? (['clock_out', 'auto_clock_out'] as const) : []),
       ],
       show: ({ clock_in, clock_out }) => hoursSpan({ start: clock_in, end: clock_out }, zone),

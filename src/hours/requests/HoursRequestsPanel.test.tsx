@@ -155,7 +155,7 @@ test('copies on the phone that cannot be read give way to the loaded requests', 
   await screen.findByRole('button', { name: ROW });
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Could not refresh/ })).toBeNull());
 
-  // Hidden by another tab, it closes what is open; back again, it begins anew.
+  // When another tab is chosen, the open request closes. Back on this tab, the panel starts again.
   press(ROW);
   await screen.findByRole('button', { name: 'Close' });
   view.rerender(panel(false));

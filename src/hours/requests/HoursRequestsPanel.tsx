@@ -19,7 +19,6 @@ import { useReview } from './review/useReview';
 import { currentHoursIdentity, isOwner } from './scope';
 
 interface Props {
-  /** Whether it is on show. */
   active?: boolean;
   /** After a request was decided. */
   onResolved: () => Promise<void>;
@@ -29,7 +28,7 @@ interface Props {
 export function HoursRequestsPanel({ active = true, onResolved }: Props) {
   const member = currentHoursIdentity();
   if (!member || !isOwner(member)) return null;
-  // Each time that it comes on show it begins anew.
+  // The `key` resets the panel each time it is shown.
   return <Requests key={String(active)} active={active} onResolved={onResolved} />;
 }
 

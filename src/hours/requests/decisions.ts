@@ -36,8 +36,8 @@ import {
 } from './stored';
 import type { HoursRequest, HoursRequestStatus } from './types';
 
-// The owner decides what members ask to have corrected. A decision is noted on the phone before it is sent, and goes
-// out under the same id until its result is known: after a lost answer it is confirmed, not made a second time.
+// The owner approves or rejects the members' corrections. A decision is noted on the phone first, and sent with the
+// same id until its result is known: after a lost answer it is confirmed, not made a second time.
 
 type HoursDecision = 'approved' | 'rejected';
 
@@ -84,7 +84,7 @@ export async function listHoursRequests(status: HoursRequestStatus = 'pending'):
   return requests;
 }
 
-/** Decided requests, from the newest on or after the last one of another page. */
+/** A page of decided requests, the newest first. `cursor` is the `after` of the page before. */
 export async function listHoursHistoryPage(cursor?: string): Promise<HoursHistoryPage> {
   const member = scope();
   if (cursor !== undefined && !isId(cursor)) throw new Error('time_invalid_range');
@@ -104,7 +104,7 @@ export async function listHoursHistoryPage(cursor?: string): Promise<HoursHistor
 
 const isId = (value: unknown): boolean => z.guid().safeParse(value).success;
 
-/** The next page then begins after the last request that was kept. */
+/** Cuts the page to what the phone can store. The next one begins after the last request that was kept. */
 function shortened(page: HoursHistoryPage): HoursHistoryPage {
   let kept = page;
   while (JSON.stringify(kept).length > MOST_STORED) {
@@ -146,7 +146,7 @@ async function readHistory(member: HoursScope): Promise<HoursHistoryPage> {
   return (await readStored(member, historyKey(member), isPage)) ?? { requests: [], after: null };
 }
 
-/** What the owner has decided without hearing yet whether it counts. Only the same can be sent again. */
+/** The owner's decision whose result isn't known yet. Only the same one can be sent again. */
 export async function getHoursDecisionIntent(
   requestId: string,
 ): Promise<Pick<HoursDecisionIntent, 'action' | 'reason'> | null> {
@@ -156,7 +156,7 @@ export async function getHoursDecisionIntent(
   return intent ? { action: intent.action, reason: intent.reason } : null;
 }
 
-/** Answers the request as it stands now: it may have been decided elsewhere, or its record may have changed. */
+/** Returns the request as it is afterwards: another device may have decided it, or its record may have changed. */
 export async function decideHoursRequest(
   { id, businessId }: HoursRequest,
   action: HoursDecision,
@@ -232,7 +232,7 @@ async function sendDecision(member: HoursScope, intent: HoursDecisionIntent): Pr
   }
 }
 
-/** The request beside its record as that is now. */
+/** The request with the present state of its record. */
 export async function fetchHoursRequestCurrent(request: HoursRequest): Promise<HoursRequest> {
   const member = scope();
   const isAllowed = isOwner(member) || request.workerId === member.userId;

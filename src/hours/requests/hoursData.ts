@@ -35,7 +35,6 @@ export async function businessClock(member: HoursScope): Promise<{ tzid: string;
   return { tzid: resolveBusinessTz(), country };
 }
 
-/** Every item, page by page. */
 async function readPages<Item>(
   fetchPage: (after: string | null) => Promise<Item[]>,
   cursorOf: (last: Item) => string,
@@ -47,7 +46,7 @@ async function readPages<Item>(
     items.push(...page);
     if (page.length < PAGE_ROWS) return items;
     const next = cursorOf(page.at(-1)!);
-    // Else a backend that answers the same page again would keep the phone busy for ever.
+    // A backend that returns the same page again would keep the phone busy for ever.
     if (!next || next === after || items.length >= MOST_ROWS) throw invalidResponse();
     after = next;
   }
@@ -136,7 +135,7 @@ export const fetchRequests = (
     ({ id }) => id,
   );
 
-/** Reads the request that a call answers. Throws when it isn't the one that was asked for. */
+/** Reads the request from a call's answer. Throws if it isn't the one that was asked for. */
 export function requestIn(answer: unknown, id: string, member: HoursScope): HoursRequest {
   const request = parseRequest(answer, member);
   if (request.id !== id) throw invalidResponse();

@@ -21,16 +21,16 @@ export const RECEIPTS: StoredList<HoursRequest> = { name: 'HOURS_RECEIPTS_V1', i
 
 export const readReceipts = (member: HoursScope): Promise<HoursRequest[]> => readList(RECEIPTS, member);
 
-/** Only within `locked`. */
+/** Call it only within `locked`. */
 export async function retainReceipt(member: HoursScope, request: HoursRequest): Promise<void> {
-  await mendList(RECEIPTS, member); // else nothing that was confirmed could be put away any more
+  await mendList(RECEIPTS, member); // a broken list would refuse every receipt
   const others = (await readReceipts(member)).filter(({ id }) => id !== request.id);
   const receipts = [...others, request].slice(-MOST_RECEIPTS);
   while (receipts.length > 1 && JSON.stringify(receipts).length > MOST_STORED) receipts.shift();
   await writeList(RECEIPTS, member, receipts);
 }
 
-/** Each request once, in the place of its first row: as its last row has it, or its receipt if that is newer. */
+/** Each request once, in the order of the first rows: from its last row, or from its receipt if that is newer. */
 export function mergeReceipts(
   rows: readonly HoursRequest[],
   receipts: readonly HoursRequest[],
@@ -48,7 +48,7 @@ const timeOf = ({ reviewedAt, createdAt }: HoursRequest): number => instantOf(re
 const isNewer = (receipt: HoursRequest, row: HoursRequest): boolean =>
   timeOf(receipt) > timeOf(row) || (row.status === 'pending' && receipt.status !== 'pending');
 
-/** Tells all that show requests, or the times that an approval has changed. */
+/** Notifies the screens that show requests or, after an approval, job times. */
 export function notifyWithRequest({ status }: HoursRequest): void {
   if (status === 'approved') notifyJobTimes();
   notifyHoursRequests();

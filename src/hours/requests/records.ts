@@ -9,7 +9,7 @@ import { resolveShiftInstant } from './shiftTime';
 import type { HoursLine, HoursReader, HoursRequest, HoursTargetKind, HoursValues } from './types';
 
 const LONGEST_SHIFT_MS = 24 * 60 * MINUTE_MS;
-/** The backend refuses a longer one, of a member or of the owner. */
+/** The backend refuses a longer reason, of a member or of the owner. */
 export const LONGEST_REASON = 1000;
 
 const TargetKind = z.enum(['shift', 'job_timer', 'visit']);
@@ -77,7 +77,7 @@ export function json(value: unknown): Json {
 const inOrder = (_name: string, value: unknown): unknown =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => compareTexts(a, b))) : value;
 
-/** The same text for every snapshot of one state of a record, whatever its job is called by now. */
+/** A text to compare snapshots of a record, without the name and address of its job. */
 function canonical(snapshot: Json): string {
   if (!isRecord(snapshot)) return JSON.stringify(snapshot, inOrder);
   const { label: _label, address: _address, ...state } = snapshot;

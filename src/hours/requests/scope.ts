@@ -14,7 +14,7 @@ import { getUserSafe } from '@/core/session';
 import { exclusively } from '@/platform/lock';
 
 // Hours belong to the member who is signed in. On a weak signal an answer may come after another member has signed in
-// on the same phone, so whoever it was for is checked after each wait.
+// on the same phone, so the member is checked after each wait.
 
 const CALL_MS = 12_000;
 export const TABLE_MS = 8000;
@@ -26,10 +26,10 @@ export interface HoursIdentity {
   region: Region;
 }
 
-/** For whom something is done, and through which client. */
+/** The member for whom something is done, and the backend client's revision. */
 export interface HoursScope extends HoursIdentity {
   revision: number;
-  /** Part of the name of all that the phone keeps for this member. */
+  /** Part of the storage keys of this member's data. */
   key: string;
 }
 
@@ -57,7 +57,7 @@ export function requireOwner(member: HoursScope): void {
   if (!isOwner(member)) throw new Error('time_not_allowed');
 }
 
-/** Asks the backend whether the member is signed in and still works for the business. */
+/** Throws unless the member is signed in and still works for the business. */
 export async function authorize(member: HoursScope, { ownerOnly = false } = {}): Promise<void> {
   const { data, error } = await getUserSafe();
   assertCurrent(member);
@@ -98,5 +98,5 @@ export async function askAsMember<Data>(
   }
 }
 
-/** For reading what the phone keeps and writing it again. A task that calls this itself would wait for ever. */
+/** Holds a lock while stored data is read and written again. Don't call it within a task: that waits for ever. */
 export const locked = <Result>(task: () => Promise<Result>): Promise<Result> => exclusively('hours', task);

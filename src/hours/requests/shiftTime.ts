@@ -26,7 +26,7 @@ export function resolveShiftInstant(
   return { ok: true, iso: new Date(found.epochMilliseconds).toISOString() };
 }
 
-/** The way back: the time of day in the zone, and whether it is on a later day. */
+/** The reverse: an instant's time of day in the zone, and whether that is on a later day. */
 export function splitShiftInstant(
   instant: string | null | undefined,
   day: string,

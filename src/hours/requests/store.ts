@@ -31,7 +31,6 @@ export interface HoursSubmitResult {
   submitted: HoursRequest[];
   /** The day's drafts that are still on the phone. */
   remaining: HoursDraft[];
-  /** What stopped the sending. */
   error?: unknown;
 }
 
@@ -85,7 +84,7 @@ export async function saveHoursDraft(
 const canBeProposed = ({ line, proposed, reason }: HoursDraft): boolean =>
   validateHoursValues(line.targetKind, proposed) && !!reason.trim();
 
-/** Only sending it again tells what became of a draft that may have arrived. */
+/** Throws for a draft that may have arrived: only sending it again shows what became of it. */
 function requireUnsent(draft: HoursDraft | undefined): void {
   if (draft && draft.state !== 'draft') throw new Error('hours_draft_in_flight');
 }
@@ -106,7 +105,7 @@ export async function removeHoursDraft(requestId: string): Promise<void> {
 
 const sends = new Map<string, Promise<HoursSubmitResult>>();
 
-/** Sends the day's drafts to the owner, one after another. Whoever calls it meanwhile gets the same result. */
+/** Sends the day's drafts to the owner, one after another. A call meanwhile gets the same result. */
 export async function submitHoursDay(day: string): Promise<HoursSubmitResult> {
   const member = scope();
   const name = `${member.key}:${day}`;
@@ -185,7 +184,7 @@ const REFUSED_FOR_GOOD = new RegExp(
     '|hours_(invalid|not_allowed|conflict|backend_unavailable|stale_base|request_pending|request_reused)',
 );
 
-/** What was refused for good can be edited or removed again. */
+/** Notes the failure in the drafts. Those that were refused for good can be edited or removed again. */
 async function noteFailure(day: string, failure: unknown, member: HoursScope): Promise<void> {
   const error = messageOf(failure);
   const state = REFUSED_FOR_GOOD.test(error) ? 'draft' : 'retry';

@@ -50,13 +50,13 @@ export async function readList<Item>(list: StoredList<Item>, member: HoursScope)
   return (await readStored(member, keyOf(list, member), isValid)) ?? [];
 }
 
-/** Only within `locked`. */
+/** Call it only within `locked`. */
 export const writeList = <Item>(list: StoredList<Item>, member: HoursScope, items: Item[]): Promise<void> =>
   writeStored(member, keyOf(list, member), items);
 
 /**
- * Leaves out what can't be read. No load brings such a list back, so it would fail whatever needs it for ever. Only
- * within `locked`.
+ * Removes what can't be read. No load replaces such a list, so it would stay broken for ever. Call it only within
+ * `locked`.
  */
 export async function mendList<Item>(list: StoredList<Item>, member: HoursScope): Promise<void> {
   const text = await storage.get(keyOf(list, member));
@@ -73,7 +73,7 @@ const newestOf = new Map<string, number>();
 /** Call it as a load begins, and pass its number to `writeCopy`. */
 export const startLoad = (): number => ++loads;
 
-/** Keeps what was loaded, unless a later load has been quicker. Only within `locked`. */
+/** Stores what was loaded, unless a later load was quicker. Call it only within `locked`. */
 export async function writeCopy(
   member: HoursScope,
   key: string,

@@ -7,7 +7,7 @@ export type HoursTargetKind = RequestRow['target_kind'];
 export type HoursRequestStatus = RequestRow['status'];
 
 export interface HoursValues {
-  /** An instant, as the end; null when it isn't recorded. */
+  /** Both times are instants; null if they aren't recorded. */
   start: string | null;
   /** Null with a start: still running, or forgotten. */
   end: string | null;
@@ -16,7 +16,7 @@ export interface HoursValues {
 
 /** One recorded line of a member's hours. */
 export interface HoursLine {
-  /** Names the record; without one, the kind of line and its day. */
+  /** The kind with the record's id or, without a record, with the day. */
   key: string;
   targetKind: HoursTargetKind;
   /** Null for a line without a record, such as a day with work but no clock entry. */
@@ -30,7 +30,7 @@ export interface HoursLine {
   /** "auto", "manual", "crew", "missing" or "recorded" */
   source: string;
   recorded: HoursValues;
-  /** The record as the backend saw it, which it gets back with a correction to tell whether it has changed. */
+  /** The backend's snapshot of the record. A correction sends it back, which shows whether the record has changed. */
   baselineToken: Json;
   /** The member can still end it themselves. */
   running: boolean;
@@ -59,7 +59,7 @@ export interface HoursRequest {
   latest: HoursValues | null;
 }
 
-/** Whose answers are read. The owner's user id is the business's id. */
+/** The member who reads the answers. The owner's user id is the business's id. */
 export interface HoursReader {
   userId: string;
   businessId: string;

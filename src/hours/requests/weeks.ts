@@ -75,7 +75,7 @@ export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
     endDay: days.last,
     ...clock,
     lines,
-    // The owner is answered everybody's.
+    // The owner gets everybody's requests.
     requests: requests.filter((request) => request.workerId === member.userId && isIn(days, request)),
     loadedAt: new Date().toISOString(),
   };
@@ -89,7 +89,10 @@ export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
   return week;
 }
 
-/** Before the week is stored: an app that is killed in between then leaves no week behind that nothing removes. */
+/**
+ * Lists the week, and removes the oldest. Call it before the week is stored: if the app is killed in between, no
+ * unlisted week is left behind.
+ */
 async function makeRoom(startDay: string, member: HoursScope): Promise<void> {
   const key = `HOURS_WEEKS_INDEX_V1:${member.key}`;
   const isIndex = (value: unknown): value is unknown[] => Array.isArray(value);

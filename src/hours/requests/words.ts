@@ -30,7 +30,6 @@ const SOURCES = new Map<string, TextKey>([
   ['missing', 'crewHours.sourceMissing'],
 ]);
 
-/** Where the recorded times come from. */
 export const hoursSource = (source: string): string => t(SOURCES.get(source) ?? 'crewHours.sourceRecorded');
 
 const KINDS = {
@@ -41,7 +40,7 @@ const KINDS = {
 
 export const hoursKind = (kind: HoursTargetKind): string => t(KINDS[kind]);
 
-/** What the minutes of such a line are. */
+/** The label for the minutes of such a line. */
 export const durationLabel = (kind: string): string =>
   t(kind === 'shift' ? 'crewHours.shiftHours' : 'crewHours.workingTime');
 

@@ -19,7 +19,6 @@ interface Props {
   onSetRate: () => void;
 }
 
-/** A member's days, and what they come to. */
 export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRate }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { displayName, days, missingDates, totalBookedTimed, totalOnSiteOwn, totalPay } = section;

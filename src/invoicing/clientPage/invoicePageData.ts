@@ -9,7 +9,7 @@ import type {
 
 export interface FoundPage extends InvoicePage {
   token: string;
-  /** Of the region that has it. */
+  /** The backend that has the document. */
   backendUrl: string;
 }
 

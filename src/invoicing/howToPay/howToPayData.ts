@@ -15,8 +15,8 @@ async function updateBusiness(businessId: string, change: Update<'profiles'>): P
 }
 
 /**
- * Writes only the fields that differ from `before`, which is what the fields held when they opened or were last
- * saved. Bank details that are kept off invoices open as empty fields, and must not be erased by those.
+ * Writes only the fields that differ from `before`: their values at the opening, or at the last save. Bank details that
+ * are kept off invoices appear as empty fields, and must not be erased.
  */
 export async function saveBankDetails(
   businessId: string,
@@ -32,7 +32,10 @@ export async function saveBankDetails(
   });
 }
 
-/** The instructions to store, with these methods changed. The others may have been changed on another phone. */
+/**
+ * The stored instructions with these methods changed. They are read again, as another phone may have changed the
+ * others.
+ */
 export async function instructionsWith(
   businessId: string,
   changes: PaymentInstructions,

@@ -17,7 +17,7 @@ export interface BankDetails {
   /** The BSB, sort code or routing number. */
   branch: string;
   account: string;
-  /** It stands beside the account, or alone. Only the settings can change it. */
+  /** Beside the account, or without one. It can only be edited in the settings. */
   payId?: string;
 }
 
@@ -57,6 +57,6 @@ export const isBankComplete = ({ branch, account, payId }: BankDetails): boolean
 export const railSaysHowToPay = ({ stripe, bank, howToPay }: PaymentRail): boolean =>
   stripe || isBankComplete(bank) || hasUsableInstructions(howToPay);
 
-/** Only the owner is asked to: nobody else can change these settings. */
+/** Asks only the owner: nobody else can change these settings. */
 export const needsInvoicePaymentSetup = (rail?: PaymentRail | null): boolean =>
   !!rail?.owner && !railSaysHowToPay(rail);

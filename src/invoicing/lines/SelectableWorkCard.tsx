@@ -17,7 +17,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Offers work that exists already, such as a visit or a quote, to be taken over. */
+/** Offers an existing visit or quote, whose work can be used. */
 export function SelectableWorkCard(props: Props) {
   const { title, detail, amount, selected, actionLabel, showActionWhenSelected, onPress } = props;
   const styles = useThemedStyles(makeStyles);

@@ -18,15 +18,15 @@ export interface ServicePreset {
 
 interface Props {
   value: string;
-  /** Typed text comes alone; a chosen preset brings its price, and its length if it has one. */
+  /** Called with typed text alone, or with a preset's name, price and length. */
   onSelect: (description: string, price?: string | number, durationMinutes?: number) => void;
   presets?: readonly ServicePreset[];
 }
 
-/** A tap on the list takes the focus from the field, and must still find the list. */
+/** The list closes a moment after the field loses the focus, so that it still gets a tap. */
 const CLOSING_MS = 200;
 
-/** What was done, in any words or those of a preset. The list of these lies over what follows. */
+/** The field for what was done. Its list of presets opens over what follows. */
 export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -128,7 +128,7 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
       ...Shadows.raised,
     },
-    // With nothing to choose, a tap means the field below it.
+    // Without presets, taps go to the field below.
     passive: { pointerEvents: 'none' },
     entry: {
       minHeight: 48,

@@ -15,11 +15,11 @@ export function invoiceItemsToLineItems(items: unknown): LineItem[] {
 }
 
 function lineOf(item: Partial<Record<string, unknown>>, place: number): LineItem {
-  // The stored price stands, also where a discount made it differ from quantity times rate.
+  // The stored price: after a discount, it isn't quantity times rate.
   const amount = round2Money(readNumber(item.price ?? item.total));
   const quantified = item.quantity != null;
   return {
-    // The same on every phone, or two that save the invoice unchanged would seem to disagree.
+    // The same id on every phone, or two that save the invoice unchanged would seem to disagree.
     id: textOf(item.id) || `item-${place}`,
     description: textOf(item.description) || 'Service',
     rate: quantified ? readNumber(item.unit_price) : amount,

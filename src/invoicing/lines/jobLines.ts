@@ -3,8 +3,8 @@ import { t } from '@/i18n/messages';
 import { jobToLineItems, textOf } from '../../../supabase/functions/_shared/invoices/lineItems';
 import { effQty, isMeaningful, isQuantifiedLine, type LineItem, sumLines, type Unit } from './lineItems';
 
-// A job's row keeps its lines in columns: the price of all of them, the first one's name, and the others
-// either as extras or, once something is charged by quantity, every line with its units.
+// A job's row stores its lines in columns: the total price, the first line's name, and the others as extras. Once a
+// line is charged by quantity, all lines are stored with their units instead.
 
 export { jobToLineItems, textOf };
 
@@ -43,7 +43,7 @@ export function linesToJobColumns(entered: readonly LineItem[]): JobLineColumns 
   return { ...shared, extra_items: extras.length ? extras : null, unit_line_items: null };
 }
 
-/** Phones put a blank after each word that they complete. */
+/** Trimmed, as phones add a blank after each word that they complete. */
 export const extraNameOf = ({ description }: LineItem): string =>
   description.trim() || t('quickAdd.extraLineFallback');
 

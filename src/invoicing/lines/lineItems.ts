@@ -24,7 +24,7 @@ export interface PricedService {
   duration_minutes?: number | null;
 }
 
-/** What a price's or quantity's field shows. No line can lower the total: a minus left there would promise that it does. */
+/** Removes the minus from a typed price or quantity: no line can lower the total. */
 export const withoutMinus = (typed: string): string => typed.replace(/[-\u2212\u2013]/g, '');
 
 /** The quantity that a line is charged for. */
@@ -39,8 +39,8 @@ export const recomputeAmount = <Line extends LineItem>(line: Line): Line => ({
 });
 
 /**
- * The lines with an edit of one. Its amount then follows from its quantity and rate, but only if these are edited: a price
- * that was rounded misses that by a cent, and a new name shouldn't change what the client pays.
+ * Edits one line. Its amount is computed again only if its quantity or rate is edited: a rounded price would change by
+ * a cent, and a new name must not change what the client pays.
  */
 export const withEdit = (lines: readonly LineItem[], id: string, fields: Partial<LineItem>): LineItem[] =>
   lines.map((line) => {

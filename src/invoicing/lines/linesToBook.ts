@@ -31,8 +31,8 @@ export const toPricedLine = ({
 });
 
 /**
- * A quote's lines, priced as its visits are booked. A quote can add tax to prices that usually include it, or the other
- * way round. The visit's invoice does what is usual in the country, and has to come to the total that was accepted.
+ * A quote's lines, at the prices to book. A quote may add tax where prices usually include it, or the other way round.
+ * The visit's invoice does what is usual, and has to come to the total that the client accepted.
  */
 export function linesToBook({ items, total_amount, net_amount }: QuotedWork, country?: string | null) {
   const lines = invoiceItemsToLineItems(items);
@@ -41,12 +41,12 @@ export function linesToBook({ items, total_amount, net_amount }: QuotedWork, cou
   const share = agreed && quoted ? agreed / quoted : 1;
   let sum = 0;
   return lines.map((line) => {
-    // From sum to sum, so that no cent gets lost between the lines.
+    // The running sums are rounded, not the lines, so that no cent gets lost.
     const before = round2Money(sum * share);
     sum += line.amount;
     const amount = round2Money(round2Money(sum * share) - before);
     const rate = round2Money(line.rate * share);
-    // A quantity that no longer comes to the price would look wrong on the invoice.
+    // Drop a quantity that no longer comes to the price.
     const isEven = share === 1 || round2Money(effQty(line) * rate) === amount;
     return toPricedLine({ ...line, amount, rate, qty: isEven ? line.qty : null });
   });

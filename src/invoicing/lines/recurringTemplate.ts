@@ -14,7 +14,7 @@ import {
   unitOr,
 } from './lineItems';
 
-/** What the visits of a series cost and take, with extras that only every Nth visit has. */
+/** The price and length of a series' visits, with extras that are due at every Nth visit. */
 export type RecurringTemplate = {
   base: TemplatePrice & { duration_minutes: number };
   items: TemplateExtra[];
@@ -98,13 +98,13 @@ export function resolveTemplateAt(
   };
 }
 
-/** The price of the dearest visit that the series can have. */
+/** The price of the most expensive visit that the series can have. */
 export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
   round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
- * Null unless an extra comes on fewer than every visit. `totalMinutes` is the length that the user sees, which holds
- * the stored extras of this visit; where a new series is booked it is the base alone (`subtractActive` false).
+ * Null if every extra is due at every visit. `totalMinutes` is the length that the user sees. It includes this visit's
+ * stored extras, but not for a new series (`subtractActive` false).
  */
 export function buildTemplateFromLines(
   lines: readonly LineItem[],
@@ -118,7 +118,7 @@ export function buildTemplateFromLines(
   return template.items.every(isAlwaysDue) ? null : template;
 }
 
-/** The same for any lines. */
+/** Like `buildTemplateFromLines`, but never null. */
 export function templateFromLines(
   lines: readonly LineItem[],
   totalMinutes: number,
@@ -139,11 +139,11 @@ const storedExtrasDueAt = (lines: readonly LineItem[], visitNumber: number): Lin
     .slice(1)
     .filter(({ start_at_visit }) => start_at_visit != null);
 
-/** What the template has for them beside its base. */
+/** The minutes that the template stores for these extras, apart from its base. */
 const activeExtraMinutes = (lines: readonly LineItem[], visitNumber: number): number =>
   minutesOf(storedExtrasDueAt(lines, visitNumber).map((line) => extraOf(line, visitNumber)));
 
-/** What they take of the visit's length, also those that are to come at every visit from now on. */
+/** The minutes of these extras in the visit's length, even if they are now due at every visit. */
 export const extraMinutesInLength = (lines: readonly LineItem[], visitNumber: number): number =>
   storedExtrasDueAt(lines, visitNumber).reduce((sum, line) => sum + minutesOfLine(line), 0);
 

@@ -12,14 +12,14 @@ import type {
 } from '../../../supabase/functions/client-portal/wire';
 
 export interface FoundBusiness extends PortalBusiness {
-  /** Of the region that has it. */
+  /** The backend that has the business. */
   backendUrl: string;
 }
 
 const call = <Answer>(session: string, backendUrl: string, request: PortalRequest) =>
   callOpenFunction<Answer | PortalRefusal>(backendUrl, 'client-portal', request, sessionHeaders(session));
 
-/** Some mail and chat programs mangle links. One that can't be ours must not keep its reader out. */
+/** Some mail and chat programs mangle links. Such a token must not keep the client out. */
 const isToken = (text: string) => /^[\w-]{1,100}$/.test(text);
 
 /** Null when the session has ended. */
@@ -33,7 +33,7 @@ export async function readPortal(session: string) {
   const businesses = found.answers.flatMap(({ businesses, backendUrl }) =>
     businesses.map((business): FoundBusiness => ({ ...business, backendUrl })),
   );
-  // Whoever can't be found may be in the region that is missing.
+  // The client may be in the region that didn't answer.
   const { isPartial, isUnjoined } = found;
   if (!businesses.length && isPartial) {
     if (isUnjoined) return null;

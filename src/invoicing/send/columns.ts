@@ -10,7 +10,7 @@ import type { BilledJob, Invoice, InvoiceSendRequest } from '../types';
 
 // What a save writes into the rows.
 
-/** Beside its items and their money. */
+/** The document's columns, without its items and their money. */
 export const detailColumns = ({ job, invoiceNote, isQuote, quoteValidity }: InvoiceSendRequest) => ({
   invoice_note: invoiceNote || null,
   service_date: job.worked_on || job.scheduled_date || null,
@@ -37,18 +37,18 @@ export function draftColumns(request: InvoiceSendRequest) {
 export const statusAfterSave = ({ status, last_sent_at }: Invoice): Invoice['status'] =>
   last_sent_at || status === 'sent' ? 'sent' : 'draft';
 
-/** What a visit is worth once it is billed. One that sells a bundle of prepaid visits is worth one of them. */
+/** The price and lines of a visit that is billed. If it sells a bundle of prepaid visits, it gets the price of one. */
 export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]): JobUpdate {
   const bundle = items.find(({ prepaid_visits }) => (prepaid_visits ?? 0) >= 2);
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
-  // Should the invoice become void, the visit is billed anew by its own lines, and the client's next booking is priced by
-  // them. They stay while they come to the same amounts, as they know more than those of an invoice. A service that was
-  // taken off the invoice stays in the visit at 0, or the first extra would pass for it.
+  // If the invoice becomes void, the visit is billed again by its own lines, which also price the client's next
+  // booking. They are kept while they come to the same amounts, as they hold more than an invoice's. A service that was
+  // taken off the invoice stays at 0, or the first extra would be taken for it.
   const amountsOf = (ofLines: readonly LineItem[]) =>
     ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
   const keepsOwn = bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines));
-  // Also its own are written: another invoice, which this one replaces, may have put others in their place.
+  // The visit's own lines are written too: the invoice that this one replaces may have changed them.
   const { extra_items, unit_line_items } = keepsOwn ? job : linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };
 }

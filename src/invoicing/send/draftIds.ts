@@ -3,15 +3,15 @@ import { storage } from '@/platform/storage';
 import type { InvoiceSendRequest } from '../types';
 import { isStandaloneJob } from './standaloneJob';
 
-// A new document's id is made on the phone and kept until a save has succeeded, also past the end of the app.
-// So when an insert lands and its answer is lost, the next try finds that row and makes no second one.
+// The phone creates the id of a new document, and stores it until a save has succeeded. So if an insert's answer gets
+// lost, the next attempt finds that row and creates no second one.
 
 function keyOf({ userId, job, isQuote }: InvoiceSendRequest): string {
   const subject = isStandaloneJob(job) ? job.clients?.id : job.id;
   return `tavrel_new_${isQuote ? 'quote' : 'invoice'}_id:${userId}:${subject}`;
 }
 
-/** Ids that a full phone could not store. Where it can't remove a used one either, a new one here takes its place. */
+/** Ids that a full phone couldn't store, and new ones in place of used ones that it couldn't remove. */
 const unstored = new Map<string, string>();
 
 const read = async (key: string): Promise<string | null> => unstored.get(key) ?? storage.get(key);

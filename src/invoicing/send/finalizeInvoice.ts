@@ -26,7 +26,7 @@ export async function finalizeInvoice(
     ...(isDelivery && { status: 'sent' as const }),
     ...(isSettling && { processing_at: new Date().toISOString() }),
   };
-  // The bank may have declined since it answered. Marked as being paid, the invoice would stay locked for good.
+  // The bank may have declined meanwhile. Marked as being paid, the invoice would stay locked for good.
   const barred: Invoice['status'][] = isSettling ? ['paid', 'void', 'failed'] : ['paid', 'void'];
   const written = await updateUnless(invoiceId, barred, columns).catch(failed);
 

@@ -22,11 +22,11 @@ const ask = <T>(call: () => Parameters<typeof dataOf<T>>[0]): Promise<T> =>
 export const fetchInvoice = (id: string): Promise<Invoice> =>
   ask(() => invoices().select('*').eq('id', id).single());
 
-/** Returns when the row was created. */
+/** Returns the row's creation time. */
 export const insertInvoice = async (row: Invoices['Insert']): Promise<string> =>
   (await ask(() => invoices().insert(row).select('created_at').single())).created_at;
 
-/** The same for a visit's invoice: the visit gets it in the same moment, unless it has another one. */
+/** Inserts a visit's invoice and links the two in one step, unless the visit has another one. */
 export async function insertInvoiceOfVisit(jobId: string, row: Invoices['Insert']): Promise<string> {
   const insert = () => getClient().rpc('add_visit_invoice', { p_job_id: jobId, p_invoice: row as Json });
   return (await writeJobsOnline([jobId], () => ask(insert)))!;

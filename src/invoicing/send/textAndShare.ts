@@ -14,8 +14,8 @@ import { isUsablePhone } from '../sendChannels';
 import type { InvoiceLinks, InvoiceSendRequest } from '../types';
 import { recordSend } from './sendData';
 
-// A send is recorded before it is handed over, as the app may be ended while the owner is in the other app.
-// The text goes out even when that record fails.
+// A send is recorded before the other app opens, as the phone may end this one meanwhile. If that fails, the text is
+// still sent.
 
 async function textFor(
   { job, profile, financials, isQuote }: InvoiceSendRequest,

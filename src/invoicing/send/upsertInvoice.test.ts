@@ -58,7 +58,7 @@ test('a visit takes over what its invoice bills, so that it can be billed alike 
   await upsertInvoice(aSendRequest(visit, { loaded, items: [{ ...hours(4), price: 80 }] }));
   expect(await linesNow()).toMatchObject([{ qty: 4, amount: 80 }]);
 
-  // By somebody who still has the visit as it was before
+  // Saved by somebody who still has the visit as it was before.
   const [changed] = await documentsOf(backend, visit.clients.id);
   await upsertInvoice(aSendRequest(visit, { loaded: changed, items: [{ ...hours(3), price: 60 }] }));
   expect(await linesNow()).toMatchObject([{ qty: 3, amount: 60, duration_min: 60 }]);

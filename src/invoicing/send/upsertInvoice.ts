@@ -26,7 +26,7 @@ import {
 import { isStandaloneJob } from './standaloneJob';
 import { linkVisit } from './visitWrites';
 
-/** Somebody else had changed the document, and the user has not saved over that. */
+/** Somebody else had changed the document, and the user hasn't overwritten that. */
 export class OtherVersionKept extends Error {
   /** Whether the user goes back to their own version, to save it later. */
   keepsEdits: boolean;
@@ -68,18 +68,18 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   }
 
   const landed = await read(id);
-  // Without a visit, nothing says that a document which has gone out since is for the same work.
+  // Without a visit, only a draft is surely for the same work.
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);
 }
 
-/** Another phone has billed the visit since this user began. */
+/** Saves over the invoice that another phone has made for the visit meanwhile. */
 async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice> {
   const failed = rethrowWithText('invoiceWizard.failedToFetchInvoice');
   const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
   if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
-  // As loaded by a user who has seen nothing of it. The note with which theirs began is no change of theirs.
+  // As if loaded empty, as this user hasn't seen that invoice. The note that theirs began with isn't an edit.
   const invoice_note = request.storedNote || null;
   return saveOver({ ...other, invoice_note, items: null, updated_at: '' }, request);
 }
@@ -107,7 +107,7 @@ async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<S
   const billed = itemColumns({ ...request, isQuote });
   const edit = {
     loaded,
-    // The work also when the user left it alone, as the client gets what this user saw.
+    // The work is saved even if the user left it alone: the client gets what this user saw.
     changes: { ...billed, ...changesOf(detailColumns({ ...request, isQuote }), loaded) },
     together: [{ columns: Object.keys(billed) as (keyof typeof billed)[], show: summaryOf }],
     ms: STEP_MS,

@@ -45,8 +45,8 @@ export async function linkVisit(
 
 /**
  * Marks the visit of a sent invoice as invoiced or being paid, and as done, unless its day is still to come. Never
- * fails: what can't be written is queued. A queued change keeps no condition but the job's version, so `seen`, the visit as the backend has just
- * given it, decides what is written and on which version it builds.
+ * fails: what can't be written is queued. Queued changes are only checked by the job's version, so `seen`, the visit as
+ * the backend has just returned it, decides what is written.
  */
 export async function closeVisit(
   job: BilledJob,
@@ -65,7 +65,7 @@ export async function closeVisit(
       const written = await writeJob(change, { onlyIf, keepsAnyFailure: true });
       if (written === 'queued') logFailure('queued');
       if (written === 'refused' && patch.status) {
-        // Unlike a tap on Done, an invoice also counts for a visit that was skipped.
+        // Unlike a tap on Done, sending an invoice also completes a skipped visit.
         await updateJobsOnline([job.id], patch, (update) => update.neq('status', 'completed'), STEP_MS);
       }
     } catch (failure) {
@@ -78,7 +78,7 @@ export async function closeVisit(
     await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
   }
   if (seen?.status === 'completed') return;
-  // One that was invoiced ahead isn't done by sending that invoice again on its day.
+  // Sending an invoice again doesn't complete a visit that was invoiced ahead.
   if (seen?.payment_status === 'invoiced' || isAhead({ ...job, ...seen }, getBusinessToday())) {
     if (seen && wasSkipped(seen)) await write('reopened', { status: 'pending', skip_reason: null });
   } else {

@@ -53,7 +53,7 @@ export function InvoiceSetupPanel({ request, onRetry, onCancel, onComplete }: Pr
 
   return (
     <View style={styles.panel}>
-      {/* Every invoice is checked, and only the first is to be called so. */}
+      {/* Every invoice is checked, so "Before your first invoice" isn't shown during the check. */}
       {loading || failed ? null : (
         <Text role="heading" style={texts.heading}>
           {t('firstRun.taxTitle')}

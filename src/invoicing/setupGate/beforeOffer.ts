@@ -3,15 +3,15 @@ import type { Row } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { getInvoicingCapability } from '../../../supabase/functions/_shared/invoices/capability';
 
-// What a business must have settled before it offers or books anything that it will bill, for code that holds no
-// screen. Each takes the business's row as it was just read, and answers it as it is then; null when the user goes back.
+// What a business must have set up before it offers or books work, for callers without a screen. Each function takes
+// the business's row as just read. It returns the row after the setup, or null if the user goes back.
 
 type Business = Row<'profiles'>;
 type Ask = () => Promise<Business | null>;
 
 let askTax: Ask | null = null;
 
-/** Called by the sheet that asks. Answers how to leave. */
+/** Called by the sheet that asks. Returns the function that unregisters it. */
 export function registerTaxQuestion(ask: Ask): () => void {
   askTax = ask;
   return () => {
@@ -19,11 +19,11 @@ export function registerTaxQuestion(ask: Ask): () => void {
   };
 }
 
-/** How it handles tax: a price that was agreed without it would be invoiced with it. */
+/** Asks how the business handles tax: a price that was agreed without it would be invoiced with it. */
 export const ensureTaxSetup = async (business: Business): Promise<Business | null> =>
   business.invoice_setup_complete ? business : ((await askTax?.()) ?? null);
 
-/** A season's bills go out by themselves, so nobody could say later how to pay them. */
+/** Asks if the business has no way to be paid: a season's bills go out by themselves. */
 export async function ensureSeasonPayable(business: Business): Promise<Business | null> {
   const settled = await ensureTaxSetup(business);
   if (!settled || getInvoicingCapability(settled).capable) return settled;

@@ -36,7 +36,7 @@ export async function confirmInvoiceSetup(
 ): Promise<Row<'profiles'>> {
   // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
   if ((await fetchSignedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
-  // First, as the tax details complete the setup: the owner wouldn't be asked again.
+  // Before the tax details, which complete the setup: the owner wouldn't be asked again.
   if (home) {
     const { address: home_address, lat: home_lat, lng: home_lng } = home;
     const change = { home_address, home_lat, home_lng };

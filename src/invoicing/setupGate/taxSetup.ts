@@ -45,8 +45,8 @@ function isAbn(typed: string): boolean {
 }
 
 /**
- * The first problem. `confirm_invoice_setup` makes the same checks, but for an ABN's digits. These are only looked at when
- * they differ from the `stored` ones, which must not keep the owner from changing something else.
+ * Returns the first problem. `confirm_invoice_setup` checks the same, but not an ABN's digits. The `stored` number
+ * isn't checked again, so that the owner can still change something else.
  */
 export function validateInvoiceSetup(
   country: string | null | undefined,

@@ -8,8 +8,8 @@ type Answer = Row<'profiles'> | null;
 
 export interface InvoiceSetupGate {
   /**
-   * The business's row, once its tax details are confirmed; null when the gate is cancelled or its screen goes.
-   * `force` shows the panel although they are confirmed already.
+   * Resolves with the business's row once its tax details are confirmed, or with null if the gate is cancelled or
+   * unmounted. `force` shows the panel even if they are confirmed.
    */
   ensureReady: (force?: boolean) => Promise<Answer>;
   /** As of the last load. */

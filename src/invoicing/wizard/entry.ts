@@ -8,7 +8,7 @@ type Line = Pick<LineItem, 'description' | 'amount' | 'source_job_id'>;
 
 const isDescribed = (line: Line) => line.description.trim() !== '';
 
-/** A wholly blank line is ignored. Any other needs words, and there must be one. */
+/** Whether every line that isn't blank has a description and a price. There must be one. */
 function allLines(lines: readonly Line[], isPriced: (line: Line) => boolean): boolean {
   const counted = lines.filter((line) => isDescribed(line) || line.amount > 0);
   return counted.length > 0 && counted.every((line) => isDescribed(line) && isPriced(line));

@@ -39,7 +39,7 @@ interface QuoteValidityState {
   columns: () => QuoteValidity | null;
 }
 
-/** For how long a saved quote is to hold when the wizard sends it. */
+/** How long a saved quote stays valid from when the wizard sends it. */
 export function useQuoteValidity(
   visible: boolean,
   isQuote: boolean,

@@ -8,21 +8,19 @@ import { useJobEditor } from './useJobEditor';
 
 interface Props {
   visible: boolean;
-  /** One record for as long as the editor is open: with another the user's changes are gone. */
+  /** Pass the same object while the editor is open: with another one, the user's changes are lost. */
   job: EditedJob | null;
   onClose: () => void;
-  /** The job has changed, or is gone. */
+  /** Called when the job was changed or deleted. */
   onUpdate: () => void;
-  /** Leads to the choice of another day. */
   onReschedule?: () => void;
-  /** Shows a day's run. */
   onNavigateToDate?: (date: string) => void;
 }
 
-/** One visit, to be changed or deleted, over the whole screen. */
+/** The full-screen editor of one visit. */
 export function EditJobModal({ visible, job, ...props }: Props) {
   const [opening, setOpening] = useState({ visible: false, job, count: 0 });
-  // On its way out the sheet still shows its job.
+  // While the sheet closes, it still shows its job.
   if (opening.visible !== visible || (visible && opening.job !== job)) {
     setOpening(visible ? { visible, job, count: opening.count + 1 } : { ...opening, visible });
   }

@@ -9,7 +9,7 @@ import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { compareNames } from '../../../supabase/functions/_shared/names';
 import type { Places } from './edit';
 
-/** Whom a job can be given to; empty for who works alone. */
+/** The members to whom a job can be given; empty for an owner who works alone. */
 export async function loadTeam(): Promise<TeamMember[]> {
   const businessId = getCachedBusinessId();
   const team = businessId ? await loadTeamDirectory(businessId, { activeOnly: true }) : [];
@@ -19,7 +19,7 @@ export async function loadTeam(): Promise<TeamMember[]> {
 
 export const nameOf = ({ display_name }: TeamMember): string => display_name ?? '';
 
-/** Fails when the answer doesn't come in time: then the job has to stay where it is. */
+/** Throws if the answer doesn't come in time. The job's place can't be changed then. */
 export async function loadPlaces(clientId: string, propertyId?: string | null): Promise<Places> {
   const readMain = dataOf(
     getClient().from('clients').select('address_text, lat, lng').eq('id', clientId).maybeSingle(),
@@ -32,13 +32,13 @@ export async function loadPlaces(clientId: string, propertyId?: string | null): 
   return { further, main };
 }
 
-/** What a screen's record of the job may lack. */
+/** The columns that a screen may not have loaded. */
 export const loadMissingColumns = (jobId: string) =>
   dataOf(
     getClient().from('jobs').select('helper_id, extra_items, clients(unit_billing)').eq('id', jobId).single(),
   );
 
-/** With one price for all, unless those billed by units are asked for too. */
+/** The services with a fixed price; with `withUnitBilled` also those billed by quantity. */
 export async function loadPresets(withUnitBilled = false): Promise<ServicePreset[]> {
   const businessId = getCachedBusinessId();
   const services = businessId ? await fetchServices(businessId) : [];

@@ -6,7 +6,7 @@ import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
 import { isWorkChanged } from './visitUpdate';
 import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';
 
-/** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
+/** Updates the later visits after one was saved, unless its move has already done so. */
 export async function renewSeries(save: Save): Promise<void> {
   const { editing, changes, isForAll } = save;
   const { job, edit } = editing;
@@ -24,7 +24,7 @@ export async function renewSeries(save: Save): Promise<void> {
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
 }
 
-/** What a season's visits are was agreed with the client, but not who does them. */
+/** In a season, only the crew is copied to later visits: the work was agreed with the client. */
 const withCrewAlone = ({ update, ...save }: Save): Save => ({
   ...save,
   changes: { ...save.changes, template: false, place: false },
@@ -41,7 +41,7 @@ const askForFutureVisits = (): Promise<boolean> =>
     cancelText: t('jobCard.justThisVisit'),
   });
 
-/** Tells who leads the job from now on, and who did until now. */
+/** Notifies the job's new lead, and the one before. */
 export function tellCrew({ editing: { job, edit }, changes }: Save): void {
   if (!changes.assignee) return;
   const tell = (memberId: string | null | undefined, titleKey: TextKey, date?: string | null) => {

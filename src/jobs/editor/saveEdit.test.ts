@@ -31,7 +31,7 @@ const phone = offlinePhone(backend);
 const { owner, crew, office } = people;
 const changedElsewhere = 'This visit changed on another device. Refresh and try again.';
 
-/** What the user is asked, and what to answer: buttons of a question by their place, else yes or no. */
+/** The questions that the user was asked, and the answers to give: the place of a button, or yes or no. */
 const asked: (string | undefined)[] = [];
 let answers: unknown[] = [];
 beforeEach(() => {
@@ -47,7 +47,7 @@ const allFollowing = 1;
 const forWhich = 'This is a recurring job. Update future visits too?';
 const forFuture = 'Apply to Future Visits?';
 
-/** A job of today, as a screen holds its row. */
+/** Books a job for today, and returns its row. */
 const book = (fields: Partial<Row<'jobs'>> = {}) => phone.job({ scheduled_date: day(0), ...fields });
 const weekly = { frequency: 'Weekly' };
 
@@ -349,7 +349,7 @@ test('a new worker is for all visits of a season too, but not how long one of th
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', [first, aJob({ ...season, ...next })]);
   answers = [true];
-  // With a weak signal, the later visits follow when there is a better one.
+  // The signal is lost: the later visits are updated once it is back.
   backend.faults.next({ path: /sweep_recurrence/ }, 'cut');
   await save(await phone.read(first.id), { length: '50', assignedTo: office.id }, { team });
   await drainPendingReanchors(owner.id);
@@ -510,7 +510,7 @@ test('an extra of every 2nd visit costs on those alone, and takes no stand-in al
   const workers = (await visitsOf(db, job.client_id)).map(({ assigned_to }) => assigned_to);
   expect(workers.slice(0, 3)).toEqual([crew.id, null, null]);
 
-  // Its length on this visit holds the extra's: nothing has changed.
+  // The visit's length includes the extra's minutes, so it hasn't changed.
   expect(await save(await phone.read(job.id), { visitNote: 'Dogs out' })).toBe('saved');
   expect(asked).toEqual([forFuture]);
 });

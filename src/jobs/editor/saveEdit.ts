@@ -19,7 +19,7 @@ import { type Changes, changesIn, visitUpdate } from './visitUpdate';
 import { fetchLastSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
 
 interface Steps {
-  /** The user has been asked all that comes before the first write. */
+  /** Called right before the first write, when the user has answered the questions. */
   onWriting: () => void;
   onClientNoteSaved: (note: string) => void;
   /** The job has changed, but its later visits couldn't follow. */
@@ -45,7 +45,7 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
       update.sort_order = await fetchLastSortOrder(day, businessId);
     const save: Save = { editing, changes, update, isForAll, businessId };
     if ((await writeVisit(save)) === 'saved') {
-      // Whatever becomes of the later visits, this one has changed hands.
+      // The crew is told even if the later visits can't be updated.
       tellCrew(save);
       await renewSeries(save).catch((failure) => {
         steps.onPartlySaved();
@@ -71,7 +71,7 @@ async function check(editing: Editing, changes: Changes): Promise<void> {
     if (!storedManualJobTime(edit.fixedTime.trim())) {
       throw new EditRefused({ fixedTime: t('jobCard.invalidFixedTime') });
     }
-    // On another day the clocks may change.
+    // On another day, a change of the clocks may skip or repeat this time.
     if (changes.fixedTime || changes.date) {
       const { error } = checkLockTime(edit.fixedTime, edit.date, resolveBusinessTz());
       if (error) throw new EditRefused({ fixedTime: error });
@@ -82,7 +82,7 @@ async function check(editing: Editing, changes: Changes): Promise<void> {
   }
 }
 
-/** Answers which visits the new day or time is for, or null when the user turned back. */
+/** Returns which visits get the new day or time, or null if the user cancelled. */
 async function ask(
   { job, edit, isBusinessSide }: Editing,
   changes: Changes,

@@ -59,7 +59,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
       return { ...held, edit: { ...held.edit, ...changed } };
     });
 
-  /** What the banner says of the edit may no longer be so. */
+  /** Also clears the banner, as its message may no longer be true. */
   const changeByHand: typeof change = (fields) => {
     clearProblem('banner');
     change(fields);
@@ -80,7 +80,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
       (answer: Answer) => {
         if (isOpen.current) take(answer);
       };
-    // What can't be loaded stays as it is.
+    // If a load fails, the form stays as it is.
     loadPresets().then(whileOpen(setPresets), () => {});
     if (clientId) {
       void loadClientNotes(clientId).then(whileOpen((note) => note !== null && showClientNote(note)));
@@ -103,7 +103,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     clients,
   }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
     setHeld(({ job, opened, edit }) => {
-      // Lines that the user has changed by now don't show the extras.
+      // If the user has changed the lines meanwhile, they stay without the extras.
       const areExtrasMissing = job.extra_items === undefined && edit.lines === opened.lines;
       const known = { ...job, clients: job.clients ?? clients, ...(areExtrasMissing && { extra_items }) };
       const found = {
@@ -114,7 +114,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     });
   }
 
-  /** One at a time. It closes the editor when the job has changed. */
+  /** Runs one task at a time. Closes the editor if the task returns true. */
   async function run(task: () => Promise<boolean>): Promise<void> {
     if (isBusy.current) return;
     isBusy.current = true;
@@ -148,7 +148,6 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
 
   const remove = () => run(() => deleteVisit(job, () => setSaving(true)));
 
-  /** Answers whether it was added. */
   async function addNewService(service: NewService): Promise<boolean> {
     const businessId = getCachedBusinessId();
     if (!businessId) return false;

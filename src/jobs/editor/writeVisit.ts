@@ -20,17 +20,16 @@ import { queueJobChange } from '../writes/writeJob';
 import { clientIdOf, type Editing, toJob } from './edit';
 import { changedLines, type Changes, changesIn, needsOpenJob, visitUpdate } from './visitUpdate';
 
-// Each request has a second try of its own with a refreshed session, so that none is made again that has
-// gone through.
+// Each request is retried on its own after a refresh of the session, so that none is repeated that has succeeded.
 
-/** What keeps an edit from being saved, by the place where the form says it. */
+/** Why an edit can't be saved, by the place in the form that shows the message. */
 export interface Problems {
   banner?: string;
   fixedTime?: string;
   reason?: string;
 }
 
-/** A reason of our own, in words: these may look like those for a missing network. */
+/** A refusal with texts for the user. `humanizeDbError` could take them for a missing network. */
 export class EditRefused extends Error {
   readonly problems: Problems;
 
@@ -58,19 +57,19 @@ export async function writeVisit(save: Save): Promise<Written> {
   try {
     return await (changes.frequency ? moveInNewRhythm(save) : move(save));
   } catch (failure) {
-    // An earlier try may have moved it, and then this one is refused.
+    // The first attempt may have moved the visit, so that the second was refused.
     const isWhole = !isForAll || (await isSeasonMove(save));
     if (isWhole && (await isWritten(save))) return 'saved';
     throw failure;
   }
 }
 
-/** Of a season that bills the server moves the later visits along, or none. */
+/** Whether this moves a season that bills. The server then moves all later visits or none. */
 const isSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
   isForAll && !!(await billingSeasonForJob(editing.job));
 
 async function isWritten({ editing, update }: Save): Promise<boolean> {
-  // The server keeps templates in a form of its own.
+  // The server stores templates in another form.
   const { sort_order: _place, recurring_items: _template, ...asked } = update;
   const read = getClient().from('jobs').select('*').eq('id', editing.job.id).single();
   return dataOf(read).then(
@@ -110,7 +109,8 @@ async function move(save: Save): Promise<Written> {
       }),
     );
   } catch (failure) {
-    // A move with a crew isn't queued for a missing network, but it is for a session that can't be renewed now.
+    // A visit with a crew isn't moved without a network. But if only the session can't be renewed now, the move is
+    // queued.
     if (!isAuthError(failure) || (await isSeasonMove(save))) throw failure;
     const change = changeOf(save, update);
     await queueJobChange(change);
@@ -121,11 +121,11 @@ async function move(save: Save): Promise<Written> {
   if (isForAll && !moved.seriesReanchored && !moved.seriesQueued)
     longToast(t('quickAdd.futureVisitsUnchanged'));
 
-  // A move takes nothing but the day and times of a billed visit along.
+  // `moveJob` writes only the day and the times of a billed visit. The other changes follow here.
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
   const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    // A move for this visit alone doesn't tell its series of a new end.
+    // A move of this visit alone doesn't give its series the new end.
     const changesSeries = needsRebuild(save);
     if (isIncomplete || (changesSeries && !isForAll)) await queueJobChange(changeOf(save, others));
     tellKept(changesSeries);
@@ -134,7 +134,7 @@ async function move(save: Save): Promise<Written> {
   return isIncomplete ? writeOrKeep(save, others) : 'saved';
 }
 
-/** The series is only asked to follow here when the change is queued; else `renewSeries` sees to it. */
+/** The change updates the later visits only if it is queued. After an online save, `renewSeries` does that. */
 const changeOf = (save: Save, patch: JobUpdate): JobChange => ({
   id: save.editing.job.id,
   patch,
@@ -162,7 +162,7 @@ async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
   return 'queued';
 }
 
-/** What the user has left as somebody else made it isn't for the later visits either. */
+/** The user has kept somebody else's lines, so the later visits don't get the typed ones either. */
 function leaveWork(save: Save): void {
   const { edit, opened } = save.editing;
   save.editing = { ...save.editing, edit: { ...edit, lines: opened.lines } };
@@ -173,15 +173,16 @@ function leaveWork(save: Save): void {
 const tellKept = (hasSeries: boolean): void =>
   toast(t(hasSeries ? 'alerts.savedOfflineSeries' : 'alerts.savedOfflineSync'));
 
-/** Whether the later visits follow without a question of their own. */
+/** Whether the later visits are updated without another question. */
 export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
   changes.frequency || changes.end || isForAll;
 
-/** How the later visits follow this one. */
+/** What the later visits take over from this one. */
 export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
   const { job, opened, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
-  // Lead and helper are written together, but whoever stays may stand in on this visit alone. Without a lead nobody helps.
+  // Lead and helper are written together. The one who hasn't changed isn't copied to later visits, as they may only be
+  // standing in this time. Without a lead there is no helper.
   const helperStays = !!edit.assignedTo && update.helper_id === opened.helperId;
   const staying = changes.assignee ? helperStays && 'helper_id' : 'assigned_to';
   return {
@@ -196,7 +197,7 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     originalDate: job.scheduled_date || newDate,
     keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
-    // The server always gives them the series' new end.
+    // Empty if only the end has changed: the server always copies that.
     changed:
       changes.frequency || isForAll
         ? [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])].filter(
@@ -210,7 +211,7 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
 
 /** The `sort_order` after all others of a day. */
 export async function fetchLastSortOrder(day: string, businessId: string): Promise<number> {
-  // A request would wait until the sign-in service gives up on renewing a session that has run out.
+  // Without a network, a request with an expired session would wait until the renewal gives up.
   if (!(await isOnline())) return UNCHECKED_APPEND_SORT_ORDER;
   const readLast = () =>
     dataOf(

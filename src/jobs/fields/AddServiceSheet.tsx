@@ -17,11 +17,11 @@ import { type Frequency, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import type { NewService } from './services';
 
 interface FormProps {
-  /** What the name is at each opening. */
+  /** The name with which the sheet opens. */
   name: string;
-  /** Said to who saves without a name. */
+  /** The error for an empty name. */
   nameMissing: string;
-  /** Adds it, and closes the sheet when that worked. Answers what the sheet should say went wrong, if anything. */
+  /** Adds the service, and closes the sheet. If that fails, returns the error for the sheet to show. */
   onSave: (service: NewService) => Promise<string | void>;
   onClose: () => void;
 }
@@ -31,7 +31,6 @@ interface Props extends FormProps {
   title: string;
 }
 
-/** Asks for a service that the business's list lacks. */
 export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
   <Sheet visible={visible} title={title} keyboardAware ownCloseButton onClose={form.onClose}>
     <Form {...form} />
@@ -40,7 +39,7 @@ export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
 
 /** Lives as long as the sheet is open, so that each opening starts afresh. */
 function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
-  // Saved again after a lost answer, it is still one service.
+  // If the answer gets lost and the user saves again, it is still one service.
   const [id] = useState(generateLocalUuid);
   const [name, setName] = useState(firstName);
   const [price, setPrice] = useState('');

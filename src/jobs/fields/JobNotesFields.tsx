@@ -11,9 +11,9 @@ import { t } from '@/i18n/messages';
 interface Props {
   visitNote: string;
   onVisitNoteChange: (note: string) => void;
-  /** What holds for all of the client's visits; null while it isn't known. */
+  /** The note for all of the client's visits; null until it is loaded. */
   clientNote: string | null;
-  /** Missing where it can only be read. */
+  /** Missing if the note is read-only. */
   onClientNoteChange?: (note: string) => void;
   clientFirstName?: string;
 }

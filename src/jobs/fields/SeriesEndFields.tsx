@@ -14,7 +14,7 @@ interface Props {
   untilText: (day: string) => string;
 }
 
-/** When a series stops: a link, until the user wants it to. */
+/** When a series stops. Shows only a link until the user wants an end. */
 export function SeriesEndFields({ entries, onChange, untilText }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (!entries.hasEnd) {
@@ -75,7 +75,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     count: { width: 88 },
-    // Its days need the panel's whole width.
+    // The calendar needs the panel's whole width.
     calendar: { margin: -Spacing.md },
     text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     muted: { color: colors.textSecondary },

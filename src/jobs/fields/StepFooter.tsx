@@ -6,25 +6,23 @@ import { FooterBar } from '@/app/ui/FooterBar';
 
 interface Props {
   error?: string;
-  /** Without it, there is no way back. */
+  /** Without it, there is no button to go back. */
   onBack?: () => void;
-  /** Where it leads back to. */
+  /** "Back" by default. */
   backLabel?: string;
   isBackDisabled?: boolean;
-  /** Else it says that it leads on. */
+  /** "Next" by default. */
   nextLabel?: string;
-  /** Keeps the arrow beside a label of its own. */
+  /** Shows the arrow beside `nextLabel` too. */
   leadsOn?: boolean;
   /** Something is missing. It can be pressed all the same, and then says what. */
   isIncomplete?: boolean;
   /** Something is missing, and the step itself shows what. */
   isDisabled?: boolean;
-  /** What was asked for is under way. */
   isBusy?: boolean;
   onNext: () => void;
 }
 
-/** Ends a step at the bottom of the screen. */
 export function StepFooter(props: Props) {
   const { error, onBack, isBackDisabled, nextLabel, isIncomplete, isDisabled, isBusy, onNext } = props;
   return (

@@ -7,11 +7,11 @@ import { t } from '@/i18n/messages';
 interface Props {
   notes: string;
   setNotes: (notes: string) => void;
-  /** Then they describe the offered work. */
+  /** The notes of a quote describe the offered work. */
   isQuote: boolean;
 }
 
-/** Notes that most bookings do without: the field opens when asked for. */
+/** The notes of a booking. Most have none, so the field opens with a link. */
 export function StepNotes({ notes, setNotes, isQuote }: Props) {
   const isBlank = !notes.trim();
   const [isOpen, setIsOpen] = useState(!isBlank);

@@ -37,7 +37,7 @@ const onNext = vi.fn();
 const onQuoteSelected = vi.fn();
 const onServiceSelected = vi.fn();
 const told = vi.fn();
-/** What the host holds. */
+/** The host's present values. */
 let booking: { service: string; duration: string; lines: LineItem[] };
 
 function Host(props: Partial<ComponentProps<typeof StepServiceDetails>>) {

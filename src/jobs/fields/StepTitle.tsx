@@ -2,7 +2,6 @@ import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
-/** What a step asks, at its top. */
 export function StepTitle({ title, hint }: { title: string; hint?: string }) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -9,13 +9,13 @@ export type ClientQuote = Pick<
   Database['public']['Tables']['invoices']['Row'],
   'id' | 'invoice_number' | 'total_amount' | 'items' | 'status' | 'accepted_at' | 'quote_meta'
 > & {
-  /** Its work is done: whoever books it again books new work, as a quote is booked once. */
+  /** The quote's work is done. A quote is booked only once, so booking it again makes new work. */
   isDone: boolean;
 };
 
 /**
- * The client's open quotes with their items as they are booked, the newest first. Offers of seasons become plans, not
- * visits.
+ * The client's open quotes, newest first, with their items in the form that bookings use. Without offers of seasons,
+ * which become plans.
  */
 export async function fetchClientQuotes(businessId: string, clientId: string): Promise<ClientQuote[]> {
   const [quotes, jobs] = await Promise.all([
@@ -30,7 +30,7 @@ export async function fetchClientQuotes(businessId: string, clientId: string): P
         .or(PLAIN_QUOTE_META_FILTER)
         .order('created_at', { ascending: false }),
     ),
-    // Without an answer no quote counts as done: the booking wizard asks again whether it is booked.
+    // If this fails, no quote counts as done. The booking wizard checks again whether a quote is booked.
     fetchJobsFromQuotes(businessId, clientId).catch(() => []),
   ]);
   return quotes.map((quote) => {

@@ -3,7 +3,6 @@ import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 
-/** Asks whether work is meant to cost nothing. */
 export function confirmNoPrice(): Promise<boolean> {
   const symbol = getCurrencySymbol(getCachedCountry());
   return confirmDialog({

@@ -23,7 +23,7 @@ export function endConditionToFields(end: EndCondition | null): EndFields {
   };
 }
 
-/** The visit's place in its series; counting starts anew when a changed limit is already reached. */
+/** The visit's number in its series. It begins again at 1 if a changed limit is already reached. */
 function visitNumberForUpdate(
   job: Ending,
   { end_after_visits: limit, visit_number }: EndFields,
@@ -33,7 +33,7 @@ function visitNumberForUpdate(
   return !limit || current < limit || limit === job.end_after_visits ? current : 1;
 }
 
-/** What a changed rhythm or end writes to a visit. A season keeps its own end. */
+/** The columns to write for a changed frequency or end. A season keeps its own end. */
 export function cadenceFieldsForVisitUpdate(
   job: Ending & Partial<Pick<Job, 'frequency' | 'seasonal_plan_id'>>,
   frequency: string | null,

@@ -20,8 +20,8 @@ type PastVisit = Pick<
 type UsualService = { service_type: string; price: number; duration_minutes: number };
 
 /**
- * What a client without an open visit always has done: the newest of their last visits, at its price without
- * extras. Null when that would be a guess.
+ * The service to suggest to a client without an open visit: that of the newest visit, at its price without extras. Null
+ * if their last visits differ, or if its price or length is missing.
  */
 export function bookingUsualService<Visit extends PastVisit>(
   hasPending: boolean,
@@ -42,7 +42,7 @@ export function bookingUsualService<Visit extends PastVisit>(
   return { ...newest, service_type, duration_minutes, price: round2Money(rest) };
 }
 
-/** NaN for one that can't be read. */
+/** NaN if the price can't be read. */
 function priceOfExtra(extra: unknown): number {
   const price = typeof extra === 'object' && extra !== null && 'price' in extra ? extra.price : null;
   const isFigure = typeof price === 'number' || (typeof price === 'string' && price.trim() !== '');

@@ -4,7 +4,6 @@ import { dataOf } from '@/core/net';
 
 type Services = Database['public']['Tables']['user_services'];
 
-/** A service of the business's list. */
 export type UserService = Services['Row'];
 
 export type NewService = Omit<Services['Insert'], 'user_id' | 'created_at'>;
@@ -12,7 +11,7 @@ export type NewService = Omit<Services['Insert'], 'user_id' | 'created_at'>;
 export const fetchServices = (businessId: string): Promise<UserService[]> =>
   dataOf(getClient().from('user_services').select('*').eq('user_id', businessId).order('service_name'));
 
-/** With an id made on the phone, it can be sent again after a lost answer: that changes the service added before. */
+/** If the phone has made the id, the call can be repeated after a lost answer: it updates the same service. */
 export const addService = (businessId: string, service: NewService): Promise<UserService> =>
   dataOf(
     getClient()

@@ -4,7 +4,7 @@ import { isToDo } from '@/jobs/status';
 
 type Tables = Database['public']['Tables'];
 
-/** As much of a job as its reader selected, or the phone's copy of it. */
+/** A job with the columns that were selected, or as the phone's copy has it. */
 export type VisitRow = { id: string } & {
   [Column in Exclude<keyof Tables['jobs']['Row'], 'id' | 'status'>]?: Tables['jobs']['Row'][Column] | null;
 } & { status?: ShownStatus | null };

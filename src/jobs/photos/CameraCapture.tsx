@@ -13,14 +13,13 @@ import { ViewerButton } from './ui/ViewerButton';
 import { useCamera } from './useCamera';
 
 interface Props {
-  /** Gets where the picture lies. The caller closes the camera. */
+  /** Called with the picture's address. The caller closes the camera. */
   onCapture: (uri: string) => void;
   onClose: () => void;
-  /** Offers the gallery too. */
   onPickGallery?: () => void;
 }
 
-/** The app's own camera, for a screen of its own. */
+/** The app's own camera. It fills its parent. */
 export function CameraCapture(props: Props) {
   const [permission, setPermission] = useState<Permission>();
 

@@ -26,14 +26,13 @@ interface Props {
   photos: JobPhoto[];
   initialIndex?: number;
   onClose: () => void;
-  /** After it was deleted: the caller takes it off its list. */
+  /** Called after the photo was deleted. The caller removes it from its list. */
   onDelete?: (photo: JobPhoto) => void;
   canDelete?: boolean;
-  /** After the change was saved: the caller notes it in its list. */
+  /** Called after the change was saved. The caller updates its list. */
   onToggleShare?: (photo: JobPhoto, shared: boolean) => void;
 }
 
-/** The photos over the whole screen, one at a time. */
 export const PhotoViewer = ({ visible, initialIndex = 0, ...props }: Props) => (
   <ModalLayer
     transparent

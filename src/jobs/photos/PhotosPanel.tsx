@@ -19,7 +19,7 @@ import { usePhotos } from './usePhotos';
 export interface PhotosSummary {
   /** Showing on the invoice. */
   shared: number;
-  /** Of the target. */
+  /** All photos of the target. */
   total: number;
   failed: boolean;
   loading: boolean;
@@ -28,15 +28,15 @@ export interface PhotosSummary {
 interface Props {
   /** Null shows nothing. */
   target: PhotoTarget | null;
-  /** The invoice that sets a limit. */
+  /** The invoice whose photo limit applies. */
   capInvoiceId?: string | null;
   /** "invoice": the client has it, so new photos show on it at once. "job": they start hidden. */
   context?: 'invoice' | 'job';
   variant?: 'wizard' | 'sheet';
   cameraMode?: 'system' | 'inApp';
-  /** After each photo that was stored. */
+  /** Called after each photo that was uploaded. */
   onAdded?: () => void;
-  /** After each try to add a photo, and each change of one. */
+  /** Called after each attempt to add a photo, and after each change of one. */
   onChanged?: () => void;
   onSummary?: (summary: PhotosSummary) => void;
 }
@@ -44,7 +44,6 @@ interface Props {
 /** The camera's screen has to be gone before a phone opens its gallery. */
 const CAMERA_CLOSING_MS = 350;
 
-/** The photos of a job or an invoice, and the ways to add more. */
 export function PhotosPanel({ target, ...props }: Props) {
   const { onSummary } = props;
   const isEmpty = !target;
@@ -53,7 +52,7 @@ export function PhotosPanel({ target, ...props }: Props) {
     // eslint-disable-next-line react/exhaustive-deps -- only losing the target counts, whoever listens by then
   }, [isEmpty]);
 
-  // Another target gets a panel of its own: late answers then reach nobody.
+  // Each target gets its own panel, so that a late answer for another one is ignored.
   return target ? <Panel key={photoTargetKey(target)} target={target} {...props} /> : null;
 }
 
@@ -117,7 +116,7 @@ function Panel({
           icon="cloud-upload-outline"
           text={tPlural('invoicePhotos.waitingToUpload', waiting.length)}
           color={colors.warningText}
-          // The others are sent by themselves.
+          // Other photos are sent automatically.
           onRetry={waiting.some((photo) => photo.stalled) ? retry : undefined}
         />
       ) : null}

@@ -13,7 +13,7 @@ interface Props {
   visible: boolean;
   /** A job, or a row that stands for an invoice. */
   job?: PhotoRow | null;
-  /** In place of the row's own, with its `capInvoiceId`. */
+  /** If set, it replaces the target of `job`, together with `capInvoiceId`. */
   target?: PhotoTarget | null;
   capInvoiceId?: string | null;
   context?: 'invoice' | 'job';
@@ -22,7 +22,6 @@ interface Props {
   onChanged?: () => void;
 }
 
-/** The photos of a job or an invoice, over the screen. */
 export function PhotosSheet({
   visible,
   job,

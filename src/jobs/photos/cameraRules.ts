@@ -4,7 +4,7 @@ const LARGEST_AREA = 2_300_000;
 const BLANK_BYTES_PER_PIXEL = 0.02;
 const BLANK_BYTES = 80_000;
 
-/** The largest of a camera's picture sizes that a photo needs; the smallest when all are larger. */
+/** The largest of the camera's sizes that isn't more than a photo needs, or else the smallest. */
 export function choosePictureSize(sizes: string[]): string | undefined {
   const known = sizes
     .map((size) => {

@@ -1,10 +1,9 @@
-// Photos come and go out of a job card's sight: in the job's editor, and when those that waited are sent.
+// Tells a job's card that its photos have changed elsewhere: in the job's editor, or when waiting photos were sent.
 
 type Listener = (jobId: string) => void;
 
 const listeners = new Set<Listener>();
 
-/** Answers how to stop listening. */
 export function onJobPhotosChanged(listener: Listener): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);

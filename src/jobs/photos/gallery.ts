@@ -14,7 +14,7 @@ export function canSaveToGallery(): boolean {
   }
 }
 
-/** Puts a photo whose form ended with the app where the form can pick it. */
+/** If Android ended the app while the camera was open, saves the photo to the gallery, where the user can pick it. */
 export async function rescueLostPhoto(): Promise<void> {
   const photo = await pictures.takeLost().catch(() => null);
   if (!photo) return;

@@ -5,7 +5,7 @@ interface Shown {
   target: PhotoTarget;
   context: 'invoice' | 'job';
   photos: JobPhoto[];
-  /** Marked to show on the invoice, wherever they are attached. */
+  /** How many photos are marked to show on the invoice, also those of its other jobs. */
   shared: number;
 }
 

@@ -2,8 +2,8 @@ import { trackFreshness } from '@/core/backend/freshness';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 
-// A run and each of its cards ask how many photos their jobs have. Those that ask together share one request, and
-// its answer also serves the cards that are drawn a moment later.
+// A run and each of its cards ask how many photos their jobs have. Calls at the same moment share one request, whose
+// answer also serves cards that render a little later.
 
 /** The ids travel in the request's address, which has a limited length. */
 const JOBS_A_REQUEST = 100;
@@ -38,7 +38,7 @@ function newBatch(): Batch {
   for (const [jobId, batch] of batches) if (!batch.isFresh()) batches.delete(jobId);
   const jobIds: string[] = [];
   async function send() {
-    await Promise.resolve(); // the effects of one drawing all run before this goes on
+    await Promise.resolve(); // all effects of one render run before this continues
     gathering = undefined;
     const rows = await dataOf(getClient().from('job_photos').select('job_id').in('job_id', jobIds));
     return rows.map(({ job_id }) => job_id);

@@ -6,7 +6,7 @@ import { whenIdle } from '@/platform/idle';
 import { links } from '@/platform/links';
 import { pictures } from '@/platform/pictures';
 
-// From the phone's camera or gallery. Each picker answers the picture's address, or null when there is none.
+// Pickers for the phone's camera and gallery. Each returns the picture's address, or null if there is none.
 
 type Source = 'camera' | 'gallery';
 
@@ -88,7 +88,7 @@ export async function pickJobPhoto(): Promise<string | null> {
 
 export const launchGallery = (): Promise<string | null> => launch('gallery');
 
-/** For places where a dialog or sheet may still be closing: phones then open no picker. */
+/** Waits until a dialog or sheet has closed: before that, phones open no picker. */
 async function launch(source: Source): Promise<string | null> {
   const log = stopwatch();
   const logStep: StepLog = (step) => log(`${source}_launch_start`, step);
@@ -135,7 +135,7 @@ async function settle(label: string): Promise<void> {
 
 type StepLog = (step: Record<string, unknown>) => void;
 
-/** Logs events with the time since now. */
+/** Returns a function that logs events with the time since this call. */
 function stopwatch() {
   const start = Date.now();
   return (name: string, data?: Record<string, unknown>) =>

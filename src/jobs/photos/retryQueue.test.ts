@@ -27,7 +27,7 @@ const load = async () => ({
 });
 let app: Awaited<ReturnType<typeof load>>;
 
-/** As after the end of the app: only what is stored is left. */
+/** Starts the app again: only what is stored is left. */
 async function start() {
   vi.resetModules();
   app = await load();
@@ -60,7 +60,7 @@ async function aSavedJob() {
 const upload = (target: PhotoTarget, shared?: boolean) =>
   app.uploadPhotoDetailed(target, URL.createObjectURL(new Blob(['a picture'])), shared);
 
-/** Without a network, so that it stays on the phone. */
+/** Adds a photo without a network, so that it stays on the phone. */
 async function keepPhoto(target: PhotoTarget, shared?: boolean) {
   const cut = backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
   expect(await upload(target, shared)).toEqual({ photo: null, outcome: 'queued' });
@@ -95,7 +95,7 @@ test("a photo of a visit made offline arrives under the server's id, though the 
   });
   await keepPhoto({ jobId: nextVisit.id }, true);
 
-  // Sent before its job, it waits without a strike and leaves nothing behind.
+  // A photo that is sent before its job goes on waiting. No attempt is counted, and no image is left behind.
   expect(await app.retryPendingPhotos()).toBe(0);
   const [waiting] = await readQueue();
   expect(waiting).toMatchObject({ jobId: nextVisit.id, attempts: 0, stalled: false });
@@ -193,7 +193,7 @@ test('a photo whose upload fails after its member has left is still theirs', asy
   const uploading = upload({ jobId });
   await vi.waitFor(() => expect(backend.faults.requests(image)).toHaveLength(1));
   await signIn('crew');
-  backend.faults.reset(); // which cuts what it holds
+  backend.faults.reset(); // cuts the requests that it holds back
   await uploading;
   expect(await readQueue()).toMatchObject([{ userId: owner.id }]);
 });

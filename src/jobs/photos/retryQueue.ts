@@ -33,14 +33,14 @@ const MOST_ATTEMPTS = 8;
 
 const readQueue = async (): Promise<QueuedPhoto[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
 
-/** `change` answers the new queue, or null to leave it as it is. */
+/** `change` returns the new queue, or null to leave it as it is. */
 const changeQueue = (change: (queue: QueuedPhoto[]) => QueuedPhoto[] | null): Promise<void> =>
   exclusively(KEY, async () => {
     const next = change(await readQueue().catch(emptyIfBroken));
     if (next) await storage.set(KEY, JSON.stringify(next));
   });
 
-/** Only the name counts: an update of the app can move its folders. */
+/** Only the file's name counts, as an update of the app can move its folders. */
 const copyOf = ({ localPath }: QueuedPhoto): FilePath => `${FOLDER}/${localPath.split('/').at(-1)}`;
 
 function targetOf({ jobId, invoiceId }: QueuedPhoto): PhotoTarget | null {
@@ -54,10 +54,10 @@ const isWaiting = ({ storagePath }: QueuedPhoto) => !storagePath || !imagesOnThe
 
 const messageOf = (error: unknown): string => (error as Partial<Error> | null)?.message || 'unknown';
 
-/** Whose it is, if they may have signed out meanwhile, and why it isn't to be sent by itself. */
+/** The photo's member, if they may have signed out meanwhile, and why the photo isn't sent automatically. */
 type Origin = Pick<QueuedPhoto, 'userId' | 'businessId' | 'stalled' | 'blockedReason'>;
 
-/** Keeps a copy of a picture until it can be sent. Answers whether that was possible. */
+/** Keeps a copy of a picture until it can be sent. Returns whether that was possible. */
 export async function queuePhotoForRetry(
   target: PhotoTarget,
   uri: string,
@@ -92,7 +92,7 @@ export async function queuePhotoForRetry(
   }
 }
 
-/** The first try to send a photo has failed, of which a copy is kept already. */
+/** Call when the first upload of a photo has failed. Its copy, which is already queued, gets these marks. */
 export const leaveForRetry = (storagePath: string, marks?: Origin): Promise<void> =>
   changeQueue((queue) =>
     queue.map((entry) => {
@@ -117,18 +117,18 @@ export async function getQueuedPhotosFor(target: PhotoTarget): Promise<QueuedPho
   return (await getQueuedPhotos()).filter(({ jobId, invoiceId }) => !jobId && invoiceId === target.invoiceId);
 }
 
-/** The job was made on the phone, and the backend knows it by another id. */
+/** Call when the backend has given another id to a job that was booked on this phone. */
 export async function remapQueuedPhotoJobId(localId: string, serverId: string): Promise<void> {
   if (localId === serverId) return;
   await changeQueue((queue) => {
     if (!queue.some(({ jobId }) => jobId === localId)) return null;
-    // The image goes to a new place, which the new id names.
+    // The image's path contains the job's id, so it is uploaded again.
     const fresh = { attempts: 0, stalled: false, storagePath: undefined, blockedReason: undefined };
     return queue.map((entry) => (entry.jobId === localId ? { ...entry, ...fresh, jobId: serverId } : entry));
   });
 }
 
-/** For a photo that was deleted although the phone hasn't learnt yet that it had arrived. */
+/** Removes a deleted photo from the queue. It can still be there if the answer to its upload got lost. */
 export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
   let forgotten: QueuedPhoto[] = [];
   await changeQueue((queue) => {
@@ -141,8 +141,8 @@ export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
 let isDraining = false;
 
 /**
- * Sends the signed-in member's photos that wait; with `force` also those that had failed too often. Answers
- * how many arrived. While it runs, a further call does nothing.
+ * Sends the signed-in member's waiting photos; with `force` also those that have failed too often. Returns how many
+ * arrived. Does nothing while another call is running.
  */
 export async function retryPendingPhotos(force = false): Promise<number> {
   if (isDraining) return 0;
@@ -167,7 +167,7 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
   if (!taken.length) return;
   logger.logEvent('photo_retry_drain_start', { queued: taken.length });
 
-  /** What is left of each entry that was tried: null when it is done. */
+  /** The new entry of each photo that was tried; null if the photo is done. */
   const left = new Map<string, QueuedPhoto | null>();
   for (const entry of taken) {
     const { localPath } = entry;
@@ -177,7 +177,7 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
       if (outcome === 'arrived') arrived.add(localPath);
       left.set(localPath, outcome === 'too early' ? { ...entry, stalled: false } : null);
     } catch (error) {
-      // Who signed out meanwhile was refused for that alone.
+      // After a sign-out, a refusal isn't about the photo.
       if (getCachedUserId() !== userId) break;
       left.set(localPath, { ...entry, ...afterFailure(entry, attempts, error) });
     }
@@ -188,7 +188,7 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
     stored.flatMap((entry) => {
       const rest = left.get(entry.localPath);
       if (rest === null) return [];
-      // One that got its job's new id meanwhile stays as it is.
+      // If the entry got its job's new id meanwhile, it stays as it is.
       const isSame = rest?.jobId === entry.jobId && rest?.invoiceId === entry.invoiceId;
       return rest && isSame ? rest : entry;
     }),
@@ -252,7 +252,7 @@ function afterFailure(entry: QueuedPhoto, attempts: number, error: unknown): Par
     return { attempts, stalled: true, blockedReason: 'photo_limit' };
   }
   const isDenied = (error as Partial<DataError>).code === '42501' || /row-level security/i.test(message);
-  // Such trouble may last for hours, and each change of the signal starts another try.
+  // No attempt is counted: such trouble may last for hours, and each change of the signal starts another try.
   if (!isDenied && canWait(error))
     return { attempts: attempts - 1, stalled: false, blockedReason: undefined };
   const stalled = isDenied || attempts >= MOST_ATTEMPTS;

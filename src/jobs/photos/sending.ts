@@ -13,18 +13,17 @@ const IMAGE_MS = 60_000;
 const MAX_WIDTH = 1920;
 const QUALITY = 0.7;
 
-/** Where the photos of a business lie. */
 export const photoBucket = () => getClient().storage.from('job-photos');
 
 /**
- * Where the images go that are being sent for the first time. The phone already keeps a copy of each, or a photo
- * would be lost when the app is killed meanwhile.
+ * The storage paths of photos whose first upload is running. Their copies are already in the retry queue, in case the
+ * app is killed meanwhile.
  */
 export const imagesOnTheirWay = new Set<string>();
 
 let latestMoment = 0;
 
-/** Now, but never the same twice: photos are named by it, and several may be taken up at once. */
+/** The present time, but never the same twice: it names the photos, and several may be added at once. */
 export const nextMoment = (): number => (latestMoment = Math.max(Date.now(), latestMoment + 1));
 
 /** Where the image of a photo goes; `time` is in milliseconds. */
@@ -45,7 +44,7 @@ export async function isHeicAt(uri: string): Promise<boolean> {
   return imageTypeOf(String.fromCharCode(...start)) === 'image/heic';
 }
 
-/** A smaller copy of a picture of that size, or null when there is none to be had. */
+/** Makes a smaller copy of a picture that has this many bytes. Returns null if that isn't possible. */
 export async function compressForUpload(
   uri: string,
   bytes: number,

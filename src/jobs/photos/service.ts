@@ -68,7 +68,7 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
     await storeImage(path, image, { overwrite: false });
     const row = newPhotoRow(target, origin, path, shared);
     const photo = await dataOf(photoRows().insert(row).select().single(), ROW_MS);
-    // A copy that stays is found to have arrived, and removed, at the next try.
+    // If this fails, the next retry finds the photo on the backend, and removes the copy.
     await forgetQueuedPhoto(path).catch(() => {});
     return { photo, outcome: 'uploaded' };
   } catch (error) {
@@ -116,7 +116,6 @@ export const uploadJobPhoto = (jobId: string, uri: string, shared?: boolean): Pr
 interface Listing {
   /** The oldest first. */
   photos: JobPhoto[];
-  /** The list couldn't be read. */
   failed: boolean;
 }
 
@@ -168,7 +167,7 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
   const shared = () =>
     photoRows().select('id', { count: 'exact', head: true }).eq('shared_with_client', true);
   try {
-    // More work that was booked onto the invoice has no other.
+    // Extra work that was added to this invoice has no `invoice_id` of its own.
     const isMoreWork = `invoice_id.is.null,bill_to_invoice_id.eq.${invoiceId},archived.is.false`;
     const isOnIt = `invoice_id.eq.${invoiceId},and(${isMoreWork})`;
     const jobs = await dataOf(getClient().from('jobs').select('id').or(isOnIt), ROW_MS);
@@ -183,7 +182,7 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
   }
 }
 
-/** By job; those without photos are missing. */
+/** By job id. Jobs without photos are missing. */
 export async function fetchPhotoCountsForJobs(jobIds: string[]): Promise<Record<string, number>> {
   const counts: Record<string, number> = {};
   try {
@@ -225,7 +224,7 @@ export const confirmPhotoDeletion = (): Promise<boolean> =>
     destructive: true,
   });
 
-/** Answers whether it is gone; else the user has been told why. */
+/** Returns whether the photo is gone. If not, the user has been told why. */
 export async function deleteJobPhoto({
   id,
   storage_path,
@@ -235,7 +234,7 @@ export async function deleteJobPhoto({
   try {
     const deleted = await dataOf(photoRows().delete().eq('id', id).select('job_id'));
     noteJobPhotosChanged(deleted[0]?.job_id);
-    // The owner finds no row when an earlier answer got lost.
+    // For the owner, no row means that an earlier deletion worked, though its answer was lost.
     if (!deleted.length && !isOwner()) {
       await tell('jobCard.notAllowedTitle', 'jobCard.notAllowedDeletePhoto');
       return false;
@@ -246,7 +245,7 @@ export async function deleteJobPhoto({
   }
   try {
     await forgetQueuedPhoto(storage_path);
-    // Only now: a refused deletion must leave the image.
+    // Removed last: a refused deletion must leave the image.
     const { error } = await photoBucket().remove([storage_path]);
     if (error) throw error;
   } catch (error) {

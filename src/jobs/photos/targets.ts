@@ -1,10 +1,10 @@
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 
-// Lists show jobs, invoices and instalments in rows of one shape: whose photos is a row about?
+// Lists show jobs, invoices and instalments in rows of one shape. These functions tell whose photos belong to a row.
 
 export interface PhotoRow {
-  /** Of a job, or made up for an invoice that has none. */
+  /** A job's id, or a made-up one for an invoice without a job. */
   id?: unknown;
   /** Set when the row stands for an invoice. */
   _invoiceId?: unknown;
@@ -42,7 +42,7 @@ function invoicePhotoJobId(row: MaybeRow): string | null {
   return typeof id === 'string' && id && !MADE_UP_ID.test(id) ? id : null;
 }
 
-/** The invoice that sets a limit to the row's photos. */
+/** The invoice whose photo limit applies to the row. */
 export const invoicePhotoCapInvoiceId = (row: MaybeRow): string | null =>
   rowId(row?._invoiceId) ?? rowId(row?.invoice_id);
 
@@ -62,6 +62,5 @@ export const jobPhotosContext = (job: MaybeRow): 'invoice' | 'job' =>
 
 export const invoicePhotosAtLimit = (sharedCount: number): boolean => sharedCount >= INVOICE_PHOTO_LIMIT;
 
-/** Tells targets apart. */
 export const photoTargetKey = (target: PhotoTarget): string =>
   target.jobId ? `job:${target.jobId}` : `invoice:${target.invoiceId}`;

@@ -1,7 +1,6 @@
 /** The most photos that one invoice shows to its client. */
 export const INVOICE_PHOTO_LIMIT = 20;
 
-/** What a photo belongs to. */
 export type PhotoTarget = { jobId: string; invoiceId?: undefined } | { invoiceId: string; jobId?: undefined };
 
 /** A row of `job_photos`. It names either a job or an invoice. */
@@ -19,9 +18,8 @@ export interface JobPhoto {
   signedUrl?: string | null;
 }
 
-/** A photo that waits on the phone to be sent. */
 export interface QueuedPhoto {
-  /** Of one of both, as in `PhotoTarget`. */
+  /** Either this or `invoiceId` is set, as in `PhotoTarget`. */
   jobId?: string;
   invoiceId?: string;
   /** The kept copy. It identifies the entry; the app's folder may have moved since. */

@@ -9,14 +9,13 @@ interface Options {
   /** The client has the invoice already, so the photo shows on it at once. */
   isShared: boolean;
   onAdded?: () => void;
-  /** After each try. */
   onTried: () => void;
 }
 
 const OK_MS = 4000;
 const TROUBLE_MS = 6000;
 
-/** Adds one photo at a time, and tells in a banner what became of it. */
+/** Adds one photo at a time, and shows the result in a banner. */
 export function useAddPhoto({ target, isShared, onAdded, onTried }: Options) {
   const [isUploading, setUploading] = useState(false);
   const [banner, showBanner] = useBanner<{ text: string; tone: 'ok' | 'warn' | 'error' }>();
@@ -35,7 +34,7 @@ export function useAddPhoto({ target, isShared, onAdded, onTried }: Options) {
     onTried();
   }
 
-  /** `pick` answers the picture's address, or null when there is none. */
+  /** `pick` returns the picture's address, or null if there is none. */
   async function add(pick: () => Promise<string | null>): Promise<void> {
     const uri = await pick();
     if (uri) await store(uri);

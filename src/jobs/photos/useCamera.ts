@@ -11,14 +11,14 @@ const QUALITY = 0.6;
 /** Pictures taken sooner after its start come out dark. */
 const SETTLE_MS = 400;
 
-/** Runs the camera's view. `onCapture` gets the picture, and its owner then closes the camera. */
+/** Controls the camera's view. `onCapture` gets the picture's address, and closes the camera. */
 export function useCamera(onCapture: (uri: string) => void) {
   const view = useRef<CameraHandle>(null);
   const [facing, setFacing] = useState<'back' | 'front'>('back');
   const [pictureSize, setPictureSize] = useState<string>();
   const [isReady, setReady] = useState(false);
   const [isBusy, setBusy] = useState(false);
-  /** Another one takes a fresh view in place of the last. */
+  /** A new key replaces the camera's view with a fresh one. */
   const [viewKey, setViewKey] = useState(0);
   const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [openedAt] = useState(Date.now);
@@ -76,7 +76,7 @@ export function useCamera(onCapture: (uri: string) => void) {
       }
       logger.logEvent('in_app_camera_captured', { ms: Date.now() - start });
       const isBlank = await isBlankPicture(picture);
-      // Who closed the camera meanwhile wants no photo.
+      // If the user has closed the camera meanwhile, they want no photo.
       if (!isOpen.current) return;
       if (!isBlank || (await askToKeep())) {
         onCapture(picture.uri);

@@ -5,11 +5,9 @@ import type { JobPhoto, PhotoTarget, QueuedPhoto } from './types';
 
 interface Photos {
   photos: JobPhoto[];
-  /** They couldn't be read. */
   failed: boolean;
-  /** Those that wait on the phone. */
   queued: QueuedPhoto[];
-  /** How many more the invoice shows: those of its other jobs, or its own. */
+  /** How many other photos the invoice shows: its own, or those of its other jobs. */
   sharedElsewhere: number;
 }
 
@@ -26,7 +24,7 @@ async function loadPhotos(target: PhotoTarget, capInvoiceId: string | null): Pro
 
 const NONE: Photos = { photos: [], failed: false, queued: [], sharedElsewhere: 0 };
 
-/** For a view that shows the photos of one target, and is made anew for another. */
+/** `target` must stay the same. For another one, mount the component again. */
 export function usePhotos(target: PhotoTarget, capInvoiceId: string | null) {
   const [round, setRound] = useState(0);
   const [loaded, setLoaded] = useState({ ...NONE, from: '' });

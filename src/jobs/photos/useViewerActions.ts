@@ -14,7 +14,6 @@ interface Options {
   onDeleted: (photo: JobPhoto) => void;
 }
 
-/** What can be done with the photo in view. */
 export function useViewerActions({ photo, onToggleShare, onDeleted }: Options) {
   const [changes, setChanges] = useState<Record<string, boolean>>({});
   const [isSharing, setSharing] = useState(false);
@@ -24,7 +23,7 @@ export function useViewerActions({ photo, onToggleShare, onDeleted }: Options) {
   const tell = (key: TextKey) => showBanner(t(key), BANNER_MS);
   const isShown = photo ? (changes[photo.id] ?? photo.shared_with_client) : false;
 
-  /** Shows the photo on the invoice, or hides it. The button turns at once, and back if that failed. */
+  /** Shows the photo on the invoice, or hides it. The button changes at once, and back if this fails. */
   async function toggleShare(): Promise<void> {
     if (!photo) return;
     const note = (shared: boolean) => setChanges((others) => ({ ...others, [photo.id]: shared }));

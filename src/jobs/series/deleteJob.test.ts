@@ -42,7 +42,9 @@ async function book(fields: Fields = {}) {
   return { ...visit, clients: client };
 }
 
-/** Answers the questions with `choice`, and what the list and its user went through. */
+/**
+ * Deletes the job from a list, and answers each question with `choice`. Returns what the list and its user were told.
+ */
 async function remove(job: JobListRow, choice: unknown) {
   answer = choice;
   const events: string[] = [];

@@ -27,7 +27,7 @@ interface DeleteQuestion {
   confirmLabel?: string;
 }
 
-/** Asks whether to delete a visit, and of a series whether with all that follow. */
+/** Asks whether to delete a visit; for a series, also whether to delete all that follow. */
 export async function confirmJobDelete({
   recurring,
   title = t('jobCard.overflow.deleteJob'),
@@ -59,7 +59,7 @@ interface Deletion {
 
 type Seen = Partial<ReturnType<typeof deleteConditions>>;
 
-/** Who deletes a visit from an older list must not wipe the work that somebody has done on it, or a visit on a new day. */
+/** The visit as the list shows it. If somebody has done or moved it since, the backend refuses to delete it. */
 export const deleteConditions = ({
   status,
   scheduled_date,
@@ -68,7 +68,10 @@ export const deleteConditions = ({
   scheduled_date,
 });
 
-/** Archives a visit, or it and all that follow, unless money hangs on it. Its invoice becomes void. */
+/**
+ * Archives a visit, with `sweepFuture` also all that follow, and voids its invoice. Refused once money was taken or is
+ * on its way.
+ */
 export async function deleteJobSoft({
   jobId,
   sweepFuture = false,
@@ -106,7 +109,7 @@ export async function deleteJobSoft({
 
 export const otherLineageMessage = (count: number): string => tPlural('jobCard.otherLineageKept', count);
 
-/** What the user should know of a deletion that left something behind; the worst of it. */
+/** The warning to show if a deletion left something behind. Of several, only the most important one. */
 export function deletionWarning(result: JobDeleteResult): { title: string; message: string } | null {
   if (result.sweepFailed) {
     return { title: t('invoices.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') };
@@ -161,8 +164,8 @@ export interface DeleteRowRequest<Row extends JobListRow = JobListRow> {
 }
 
 /**
- * Deletes a row of a list of jobs, after asking. Answers whether it went: then it is gone from the list, though
- * without a network it still has to reach the server.
+ * Asks, and then deletes a row of a list of jobs. Returns whether the row is gone from the list. Without a network, the
+ * deletion is queued.
  */
 export async function deleteJobRow<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, removeRow, onStart } = request;
@@ -187,7 +190,7 @@ function clientOf({ client, clients, clientId, clientName }: JobListRow): RowCli
   return embedded ?? (clientId || clientName ? { id: clientId, name: clientName } : null);
 }
 
-/** Visits of a season that still bills are skipped, or go with the season. Answers whether this is one. */
+/** Offers to skip a visit of a season that still bills, or to end the season. Returns whether this is such a visit. */
 async function isKeptBySeason<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, refresh, onSeasonalChanged } = request;
   const businessId = businessOf(job);

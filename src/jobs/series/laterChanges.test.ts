@@ -50,14 +50,14 @@ test.each<[string, () => void]>([
   for (let round = 0; round < 6; round += 1) await syncOfflineActions();
   await finishPendingReanchors([first.id]);
 
-  // Nobody else has changed anything.
+  // No conflict, as nobody else has changed anything.
   expect(phone.toasts).toEqual([]);
   const stored = (await visits()).filter(({ archived }) => !archived).slice(0, 4);
   expect(stored.map(({ scheduled_date, price }) => [offsetOf(scheduled_date!), price])).toEqual([
     [1, 65],
     [9, 65],
     [15, 80],
-    // It stays on the day that the phone showed.
+    // This visit stays on the day that the phone showed.
     [28, 65],
   ]);
 });

@@ -32,7 +32,7 @@ beforeAll(async () => {
 });
 beforeEach(() => backend.faults.reset());
 
-/** Books the first visit of a weekly series, and answers it as a screen holds it. */
+/** Books the first visit of a weekly series. Returns it in the form that screens use. */
 async function book(fields: JobUpdate = {}): Promise<Job> {
   const client = aClient();
   await backend.insert('clients', [client]);
@@ -66,7 +66,7 @@ test('a visit takes all that follow along, and its crew hears of it', async () =
   const saveOrder = vi.fn(() => Promise.reject(new Error('no place')));
   expect(await moveJob({ job, toDate: day(9), scope: 'all_following', saveOrder })).toEqual({
     dateSaved: true,
-    // The day counts, not the place in its run.
+    // `saveOrder` has failed, but the visit has its new day.
     orderSaved: false,
     seriesReanchored: true,
     crewNotified: true,

@@ -121,7 +121,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
 }
 
 const NEVER = ['payment_status', 'paid_at', 'invoice_id', 'updated_at', 'scheduled_date'];
-/** Of a visit that is done, billed or paid. */
+/** What can still change once a visit is done, billed or paid. */
 const WHEN_LOCKED = ['sort_order', 'fixed_start_time', 'start_time'];
 const WHEN_REOPENED = ['status', 'completed_at'];
 
@@ -141,16 +141,18 @@ interface Move {
   businessId: string;
   updates: JobUpdate;
   isForAll: boolean;
-  /** The server moves the later visits along. */
+  /** In a season that bills, the server moves the later visits too. */
   isSeasonMove: boolean;
   crew: string[];
   series: ReanchorIntent;
 }
 
-/** The visit can't be moved as the user saw it. Its message is for them. */
+/** The visit can't be moved, or has changed since the user saw it. The message is for the user. */
 class MoveRefused extends Error {}
 
-/** Writes the move, if the visit is still as the user saw it. Answers a result when nothing is left to do. */
+/**
+ * Writes the move, if the visit is still as the user saw it. Returns null once it is saved, or else the final result.
+ */
 async function write(move: Move): Promise<MoveJobResult | null> {
   const { job, crew, isSeasonMove } = move;
   if (!job.updated_at) return changedElsewhere();
@@ -185,7 +187,7 @@ async function moveOrQueue(move: Move): Promise<MoveJobResult | null> {
   return { ...NOTHING_DONE, dateSaved: true, queuedOffline: true, seriesQueued: !!reanchor };
 }
 
-/** The crew must hear of the move, which a waiting change can't see to. */
+/** Moves a visit with a crew. This is never queued, as the crew must be told at once. */
 async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
   let writtenAt: string | undefined;
   try {
@@ -199,7 +201,7 @@ async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
     return moved.length ? null : changedElsewhere();
   } catch (failure) {
     if (failure instanceof MoveRefused || !isOfflineFailure(failure)) throw failure;
-    // It may have arrived.
+    // The move may have arrived without an answer.
     const visit = writtenAt && (await readVisit(move).catch(() => null));
     const hasArrived = visit && Date.parse(visit.updated_at) === Date.parse(writtenAt!);
     return hasArrived ? null : refused(t('phase3.crewMoveOnlineRequired'));
@@ -227,7 +229,7 @@ async function readWithOwnChanges(move: Move): Promise<Visit> {
   return readMovable(move, await currentVersion(id, updated_at));
 }
 
-/** `version` is the one that the user saw, or that their own changes have made of it. */
+/** `version` is the one that the user saw, or the newer one that their own changes have made since. */
 async function readMovable(move: Move, version: string | null): Promise<Visit> {
   const visit = await readVisit(move);
   if (!visit || !isAsSeen(visit, { ...move.job, updated_at: version })) {
@@ -279,7 +281,7 @@ const isStill =
       update,
     );
 
-/** Tells a member that so many of their jobs have another day. */
+/** Notifies a member that `count` of their jobs have moved. */
 export const tellOfMove = (memberId: string, count = 1): void =>
   notifyCrewI18n(
     memberId,

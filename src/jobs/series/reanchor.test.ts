@@ -147,7 +147,7 @@ test('a series that is following its visit already is not asked again', async ()
   await vi.waitFor(() => expect(backend.faults.requests({ path: growth })).toHaveLength(1));
   expect(await pending()).toHaveLength(1);
 
-  // It waits for the one under way, and then finds nothing left to do.
+  // The drain waits for the running rebuild, and then finds nothing left to do.
   const drain = drainPendingReanchors(businessId);
   held.release();
   expect(await rebuilding).toBe('done');
@@ -243,7 +243,7 @@ test('a new price reaches the later visits on their days, at once or later', asy
     const visits = await visitsOf(backend.regions.AU.db, move.clientId);
     return visits.map(({ price }) => price);
   };
-  // The user hears of it, and nothing is left to do.
+  // The user is told, and nothing is left to do.
   backend.faults.next({ path: sweep }, { status: 400, body: { code: 'P0001', message: 'Access denied' } });
   await expect(renewFutureVisits(renewal)).rejects.toThrow('Access denied');
   expect(await pending()).toEqual([]);

@@ -18,15 +18,15 @@ import type { ReanchorIntent, RecurringDateScope } from '../types';
 import { withItsSeries } from '../writes/phoneCopy';
 import { sendQueueFor } from '../writes/waiting';
 
-// The server alone books the later visits of a series. When one visit is changed for all that follow, the app writes
-// that visit, and then has the series follow it. What can't be done at once waits on the phone.
+// Only the server books the later visits of a series. To change a visit and all that follow, the app writes that one
+// visit, and then asks the server to change the others. A request that can't be sent waits on the phone.
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
-/** The request road gives up earlier. This also ends the wait for a session that can't be refreshed. */
+/** Requests have a shorter limit. This one also ends the wait for a session that can't be refreshed. */
 export const REQUEST_MS = 20_000;
 
-/** Asks for which visits of a series a change is. */
+/** Asks which visits of a series to change. */
 export async function promptRecurringDateScope({ seasonal = false } = {}): Promise<RecurringDateScope> {
   const chosen = await chooseDialog({
     title: t(seasonal ? 'quickAdd.seasonalRescheduleTitle' : 'quickAdd.recurringSeriesPrompt'),
@@ -38,7 +38,7 @@ export async function promptRecurringDateScope({ seasonal = false } = {}): Promi
   return (['this_one', 'all_following'] as const)[chosen ?? -1] ?? 'cancel';
 }
 
-/** The visit is done, skipped or deleted, so the server left those after it alone. */
+/** The server didn't change the later visits, as this one is done, skipped or deleted. */
 export class SweepRefusedError extends Error {
   override name = 'SweepRefusedError';
   readonly reason: string | null;
@@ -52,7 +52,7 @@ export class SweepRefusedError extends Error {
 export interface SweepAnswer {
   refused: boolean;
   reason: string | null;
-  /** The visits that were taken off. */
+  /** The ids of the visits taken off the calendar. */
   swept: string[];
   /** Always empty. */
   detached: string[];
@@ -61,8 +61,8 @@ export interface SweepAnswer {
 }
 
 /**
- * Gives the visits that follow this one and lie after the date what has changed in it: the columns in `changed`, its
- * rhythm and end, and with `detach` its day. Fails with `SweepRefusedError`.
+ * Copies the changes of this visit to those that follow it after `fromDate`: the columns in `changed`, the frequency
+ * and the end; with `detach` also the day. Throws `SweepRefusedError`.
  */
 export async function sweepFutureJobs(
   jobId: string,
@@ -98,8 +98,8 @@ const textsIn = (list: Json | undefined): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 
 /**
- * Has the visits after this one booked, in the rhythm that the series has or, with an anchor date, in one
- * that goes on from there. Only the server knows the answer's use. A job that doesn't repeat gives null.
+ * Has the server book the visits after this one: in the series' own rhythm or, with `anchorDate`, in one that starts
+ * there. Returns null for a job that doesn't repeat.
  */
 export async function generateNextJob(
   _businessId: string,
@@ -119,10 +119,10 @@ export async function generateNextJob(
 const KEY = '@pending_reanchors';
 const KEPT_MS = 72 * 60 * 60 * 1000;
 
-/** `userId` is whose change it is. */
+/** `userId`: the member who made the change. */
 type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string; userId?: string | null };
 
-/** With those that have waited for too long, until their members know. */
+/** Requests older than `KEPT_MS` stay in the list until their members are told. */
 const readKept = async (): Promise<PendingReanchor[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
 
 const isTimely = ({ queuedAt }: PendingReanchor): boolean => queuedAt > Date.now() - KEPT_MS;
@@ -134,7 +134,7 @@ const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]): 
     await storage.set(KEY, JSON.stringify(change(await readKept().catch(emptyIfBroken))));
   });
 
-/** Keeps the request until it is carried out, with what an earlier one for the same visit asks. */
+/** Stores the request until it is carried out, and merges an earlier one for the same visit into it. */
 async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   const queuedAt = Date.now();
   const request = {
@@ -147,7 +147,7 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
     const isEarlier = (other: PendingReanchor) =>
       other.businessId === intent.businessId && other.jobId === intent.jobId && isTimely(other);
     for (const earlier of pending.filter(isEarlier)) {
-      // The later visits may still stand in the rhythm from before the first change.
+      // The later visits may still be on the days from before the first change.
       if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
       request.keepsRhythm &&= earlier.keepsRhythm;
       Object.assign(request, mergeSeriesChanges(earlier, request));
@@ -162,22 +162,22 @@ export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => 
 export const dropReanchor = (intentId: string): Promise<void> =>
   changePending((pending) => pending.filter((other) => other.intentId !== intentId));
 
-/** One at a time for a visit: between two others' steps a series would be booked in the wrong rhythm. */
+/** One request at a time for a visit: if the steps of two were mixed, the series would get the wrong rhythm. */
 const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T> =>
   exclusively(`${KEY} ${jobId}`, task);
 
 /**
- * Lets the series follow a visit that has moved or changed. "queued": it will, once there is a network.
- * It fails only when that can't be stored.
+ * Updates the later visits after one has moved or changed. "queued": this happens once there is a network. Throws only
+ * if the request can't be stored.
  */
 export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   await sendChangesOfSeries(intent.jobId);
   return reanchorNow(intent);
 }
 
-/** The same for one of many visits, after `sendChangesOfSeries` of all of them. */
+/** The same, for a caller that has already called `sendChangesOfSeries` for many visits at once. */
 export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
-  // Kept first: the app may be killed in between.
+  // Stored before it is sent, as the app may be killed in between.
   const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {
     const reached = await tryToFollow(kept ?? intent);
@@ -191,11 +191,11 @@ export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'que
   return outcome;
 }
 
-/** A change that waits for a later visit would else arrive when that visit is taken off already. */
+/** Sends the waiting changes of these visits and their series, before later visits are taken off the calendar. */
 export const sendChangesOfSeries = async (...jobIds: string[]) =>
   sendQueueFor(await withItsSeries(...jobIds));
 
-/** If that fails, the series is asked to follow once more, which changes nothing. */
+/** If this fails, the request is sent a second time, which changes nothing. */
 async function forget(kept: PendingReanchor | null): Promise<void> {
   if (kept) await dropReanchor(kept.intentId).catch(() => {});
 }
@@ -222,8 +222,8 @@ async function follow(intent: ReanchorIntent): Promise<void> {
 }
 
 /**
- * Gives the later visits what has changed in this one, each on its day. "queued": they get it once there is a
- * network. It fails when the server refuses.
+ * Copies what has changed in this visit to the later ones, which keep their days. "queued": this happens once there is
+ * a network. Throws if the server refuses.
  */
 export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' | 'queued'> {
   await sendChangesOfSeries(intent.jobId);
@@ -237,7 +237,7 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
       if (kept && !isRefusal) return 'queued';
-      // Else the series still has to follow a move.
+      // Otherwise the series still has to follow an earlier move, which was merged into the request.
       if (request.keepsRhythm) await forget(kept);
       throw failure;
     }
@@ -261,7 +261,7 @@ const readVisit = ({ jobId, businessId }: ReanchorIntent) =>
 
 type Visit = NonNullable<Awaited<ReturnType<typeof readVisit>>>;
 
-/** What else somebody has given the series meanwhile goes well with the request. */
+/** Whether the request changes this column. Others may have changed the rest meanwhile. */
 const isToChange = ({ changed }: ReanchorIntent, column: string): boolean =>
   !changed || changed.includes(column);
 
@@ -273,9 +273,9 @@ function hasStart({ fixed_start_time }: Visit, intent: ReanchorIntent): boolean 
   return minute !== null && minute === parseFixedTime(fixed_start_time);
 }
 
-/** Nobody has changed the visit since. */
+/** Whether the visit is still as the request expects it. */
 function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
-  // An unknown name is never the intended one, least of all that of a job that no longer repeats.
+  // An unknown frequency matches no request. Null would match one for a job that no longer repeats.
   const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
   return (
     hasStart(visit, intent) &&
@@ -287,7 +287,9 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
   );
 }
 
-/** Unless the request moves the visit, others may have: the later visits are those after the day on which it stands. */
+/**
+ * If the request doesn't move the visit, somebody else may have. The later visits are then those after its present day.
+ */
 const fromItsDay = <Request extends ReanchorIntent>(intent: Request, visit: Visit): Request =>
   isToChange(intent, 'scheduled_date') || !visit.scheduled_date
     ? intent
@@ -295,14 +297,14 @@ const fromItsDay = <Request extends ReanchorIntent>(intent: Request, visit: Visi
 
 let isDraining = false;
 
-/** Carries out what waits for this business. What fails stays for another time. */
+/** Carries out the requests that wait for this business. Those that can't be sent stay. */
 export async function drainPendingReanchors(businessId: string): Promise<void> {
   if (!businessId || isDraining) return;
   isDraining = true;
   try {
     const kept = (await exclusively(KEY, readKept)).filter((other) => other.businessId === businessId);
     for (const intent of kept.filter(isTimely)) await inTurn(intent, () => carryOut(intent));
-    // After days the later visits may have been agreed anew.
+    // Too old: the client may have agreed to other visits since.
     await giveUp(
       kept.filter((intent) => !isTimely(intent)),
       'alerts.seriesChangeLate',
@@ -312,7 +314,7 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   }
 }
 
-/** Whoever had changed the series hears that its later visits stay as they are. */
+/** Drops the signed-in member's requests, and tells them that the later visits stay as they are. */
 async function giveUp(
   requests: PendingReanchor[],
   why: 'alerts.seriesChangeLate' | 'alerts.syncConflict',
@@ -339,7 +341,7 @@ export async function visitsToFollowFirst(id: string, columns: string[]): Promis
       jobId !== id &&
       columns.some(
         (column) =>
-          // Once it is done or skipped, it no longer follows.
+          // Changes of the series no longer reach a visit that is done or skipped.
           column === 'status' || changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm),
       ),
   );
@@ -348,8 +350,8 @@ export async function visitsToFollowFirst(id: string, columns: string[]): Promis
 }
 
 /**
- * Moves the series that still have to follow these visits, before the visits change again: once one is done or
- * moved on, its series can no longer follow it. Returns those for which the backend could not be reached.
+ * Carries out the requests that wait for these visits, before the visits change again: once a visit is done or moved
+ * on, its series can no longer follow it. Returns the visits whose requests couldn't be sent.
  */
 export async function finishPendingReanchors(jobIds: string[]): Promise<string[]> {
   const pending = await exclusively(KEY, readPending).catch(() => []);
@@ -367,7 +369,7 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
   if (!pending.some((other) => other.intentId === intentId)) return;
   try {
     const visit = await readVisit(intent);
-    // No visit is ever gone: whoever is signed in doesn't see this one, or is switched off for now.
+    // Visits are never deleted: the signed-in member can't see this one, or is deactivated for now.
     if (!visit) return;
     const isSeasonMove = visit.seasonal_plan_id && !intent.keepsRhythm;
     if (isSeasonMove || !isAsIntended(visit, intent)) {

@@ -16,7 +16,7 @@ interface BillingSeasonMove {
   expectedUpdatedAt?: string | null;
 }
 
-/** The move itself sets the day, and opens the visit again only as a whole. */
+/** The move sets these columns itself. It reopens a skipped visit only if all of them are reset. */
 const SET_BY_MOVE = ['scheduled_date', 'updated_at', 'status', 'skip_reason', 'started_at', 'completed_at'];
 
 const moveAnswer = z.object({

@@ -19,11 +19,11 @@ export async function senderFor(member: ChangeAuthor): Promise<Sender> {
   throw new Error('Not authenticated');
 }
 
-/** For a queued change, which is sent only while this member is signed in. */
+/** The author of a queued change. It is sent only while this member is signed in. */
 export const authoredBy = ({ userId, businessId }: ChangeAuthor) => ({
   userId: userId ?? undefined,
   businessId: businessId ?? undefined,
 });
 
-/** The same for who makes the change now: by the time that it is queued, somebody else may have signed in. */
+/** Call it when the change is made: by the time it is queued, somebody else may have signed in. */
 export const signedInAuthor = () => authoredBy(signedInMember());

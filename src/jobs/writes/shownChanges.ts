@@ -3,13 +3,16 @@ export type JobPatches<Job> = ReadonlyMap<string, Partial<Job>>;
 
 /** A change that is shown before the backend has it. */
 export interface ShownChange {
-  /** The backend or the queue has it: a load that begins from now on will bring it. */
+  /** Call when the change is sent or queued: loads that begin from now on will contain it. */
   settle: () => void;
-  /** It will not be made: the next list that is shown is without it. */
+  /** Call when the change was refused: the next list is shown without it. */
   withdraw: () => void;
 }
 
-/** The changes that a screen lays over each list it shows: one read before a tap's write arrived would undo the tap. */
+/**
+ * The changes that a screen merges into each list it shows. Otherwise a list that was read before a change arrived
+ * would undo it.
+ */
 export function createShownChanges<Job extends { id: string }>() {
   const changes = new Set<{ patches: JobPatches<Job>; isSettled: boolean }>();
   return {
@@ -19,7 +22,7 @@ export function createShownChanges<Job extends { id: string }>() {
       return { settle: () => void (change.isSettled = true), withdraw: () => void changes.delete(change) };
     },
 
-    /** For a load that is about to read. */
+    /** Call right before a load. */
     forgetSettled: (): void => {
       for (const change of changes) if (change.isSettled) changes.delete(change);
     },
@@ -29,6 +32,6 @@ export function createShownChanges<Job extends { id: string }>() {
   };
 }
 
-/** A job that no patch names stays the same object, so its card isn't drawn again. */
+/** Jobs without a patch stay the same objects, so their cards don't render again. */
 export const withJobPatches = <Job extends { id: string }>(jobs: Job[], patches: JobPatches<Job>): Job[] =>
   jobs.map((job) => (patches.has(job.id) ? { ...job, ...patches.get(job.id) } : job));

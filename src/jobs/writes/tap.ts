@@ -22,7 +22,7 @@ export interface Tap {
 
 const underWay = new Set<Tap>();
 
-/** Runs the task with the changes noted on the phone, under the member who is signed in now. */
+/** Runs the task for the signed-in member. Until it ends, the changes are also noted on the phone. */
 export async function withTaps<T>(changes: JobChange[], task: (taps: Tap[]) => Promise<T>): Promise<T> {
   const member = signedInMember();
   const taps = changes.map((change) => ({ change, member, job: readStoredJob(change.id) }));
@@ -36,7 +36,7 @@ export async function withTaps<T>(changes: JobChange[], task: (taps: Tap[]) => P
   }
 }
 
-/** The member's later taps on this job build on the row that an earlier one has made. */
+/** Gives the saved row to the member's later taps on this job, as they build on it. */
 export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
   for (const later of underWay) {
     if (later.change.id !== row.id || later.member.userId !== member.userId) continue;
@@ -46,13 +46,13 @@ export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
 
 export const closesJob = ({ patch }: JobChange): boolean => isOneOf(CLOSED_STATUSES, patch.status);
 
-/** A status that could not be queued still shows on screen, and is to be written again. */
-const isKept = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
+/** A status that could not be queued only shows on screen, and has to be written again. */
+const isSavedOrQueued = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
   !_dirty || (await waitingChangesOf([id])).some(({ payload }) => 'status' in payload);
 
 /**
- * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
- * at the tap, is not started, or closed a second time. Nor is one changed that is no longer as it was seen.
+ * Queues the change. Refuses it if the phone's copy already shows that the job is closed, or no longer as the member
+ * saw it: the replay compares only versions.
  */
 export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
   const { change, member, wasSent, writtenAt } = tap;
@@ -61,7 +61,7 @@ export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
     const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
     if (job?.archived || (job && seen && !hasPatchValues(job, seen))) return 'refused';
     const needsOpen = whilePending || closesJob(change);
-    if (job && needsOpen && isOneOf(CLOSED_STATUSES, job.status) && (await isKept(job))) {
+    if (job && needsOpen && isOneOf(CLOSED_STATUSES, job.status) && (await isSavedOrQueued(job))) {
       return job.status === patch.status ? 'sent' : 'refused';
     }
   }

@@ -18,10 +18,10 @@ interface Entry {
   changes: JobChange[];
 }
 
-/** Notes the changes on the phone. Returns how to forget them, once they are sent, queued or refused. */
+/** Notes the changes on the phone. Returns a function that removes them once they are sent, queued or refused. */
 export function noteTap(changes: JobChange[]): () => Promise<void> {
   const entry = { tapId: generateLocalUuid(), userId: getCachedUserId() };
-  // With what the member saw: the app may fetch what others have changed before it is killed.
+  // Noted with the values that the member saw: before the app is killed, it may still load what others have changed.
   const stored = readRows<CachedJob>('JOB');
   void rewrite(async (entries) => {
     const jobs = new Map((await stored).map((job) => [job.id, job]));
@@ -34,7 +34,10 @@ export function noteTap(changes: JobChange[]): () => Promise<void> {
   return () => rewrite((entries) => entries.filter(({ tapId }) => tapId !== entry.tapId));
 }
 
-/** Before the first load. What had arrived after all does no harm: the replay finds it in the row. */
+/**
+ * Call before the first load. Queues the changes that were interrupted. If one had arrived after all, the replay finds
+ * it in the row.
+ */
 export const queueInterruptedTaps = (): Promise<void> =>
   rewrite(async (entries) => {
     const own = entries.filter(({ userId }) => userId === getCachedUserId());
@@ -50,12 +53,12 @@ export const queueInterruptedTaps = (): Promise<void> =>
         ...(seen && { seen }),
       });
     }
-    // The start's own replay may be under way, without these. What fails here waits for the next one.
+    // The replay of the app's start may already run without these changes. If this one fails, the next sends them.
     sendQueueFor(changes.map(({ id }) => id)).catch(() => {});
     return entries.filter((entry) => !own.includes(entry));
   });
 
-/** It never fails: the write itself doesn't depend on it. */
+/** Never throws, as the write itself doesn't depend on the notes. */
 const rewrite = (change: (entries: Entry[]) => Entry[] | Promise<Entry[]>): Promise<void> =>
   exclusively(KEY, async () => {
     const entries = await readEntries();

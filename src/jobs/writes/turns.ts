@@ -19,12 +19,13 @@ export function afterEarlierWrites<T>(ids: string[], task: () => Promise<T>): Pr
 }
 
 /**
- * Those of the jobs that the backend can be told about now. A write that overtook a queued change of its job would
- * turn that into a conflict, so the queue goes first.
+ * The jobs whose changes can be sent now. Sends their queued changes first: a write that overtook them would turn them
+ * into conflicts.
  */
 export async function jobsToSendNow(ids: string[]): Promise<string[]> {
   if (!(await isOnline())) return [];
-  // A visit booked offline may get another id from the backend, which only the queue would learn.
+  // A visit that was booked offline may get another id from the backend. Only the queue learns it, so changes wait
+  // there.
   const booked = (await waitingChangesOf(ids)).filter(({ op }) => op === 'CREATE');
   const held = booked.length ? await waitingIds(ids) : await sendWaiting(ids);
   return ids.filter((id) => !held.includes(id));

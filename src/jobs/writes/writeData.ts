@@ -11,7 +11,7 @@ const READ_MS = 8000;
 /** So many ids fit into the address of a request. */
 const IDS_PER_READ = 100;
 
-/** Belongs into the call of `writeJobsOnline`, unless it gives the jobs no new version. */
+/** Call it within `writeJobsOnline`, unless the update gives the jobs no new version. */
 export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobsWith(client, patch);
 
 /** Adds conditions to an update: `(update) => update.is('invoice_id', null)`. */
@@ -22,7 +22,7 @@ export function guardedUpdate(
   { client, businessId }: Sender,
   { id, patch, seen, whilePending, timerGuard }: JobChange,
 ) {
-  // Whoever still has a deleted job on the screen is to hear of it, and not to drive there.
+  // A change of a deleted job is refused, so that a member who still sees the job doesn't drive there.
   const key = { id, user_id: businessId, archived: false };
   const update = where(jobsUpdate(patch, client), { ...key, ...seen });
   if (timerGuard) return where(update, columnsOfTimer(timerGuard));

@@ -9,7 +9,7 @@ import type { JobChange, WriteOutcome } from './types';
 import { readJobRows } from './writeData';
 import { writeJob, type WriteOptions } from './writeJob';
 
-/** Members add to it, each something else. */
+/** Two members may each have added something, so a change by both is left to the user. */
 const NOTES: ColumnGroup<'jobs'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
 const WORK: ColumnGroup<'jobs'> = {
   columns: ['price', 'extra_items', 'unit_line_items', 'recurring_items'],
@@ -22,8 +22,8 @@ const WORK: ColumnGroup<'jobs'> = {
 type Shown = Partial<Row<'jobs'>>;
 
 /**
- * `writeJob` for what a member has typed over the job as it was shown. Where others have changed the same since, the
- * member chooses. Returns what of the patch was written too. "left": they go back to what they have typed.
+ * `writeJob` for what a member has typed. If others have changed the same fields, the member chooses. Also returns the
+ * part of the patch that was written. "left": the member went back to the form.
  */
 export async function writeEdit(
   shown: { [Column in keyof Shown]?: unknown },
@@ -54,7 +54,9 @@ export async function writeEdit(
   return { written: saved === null ? 'left' : 'refused', patch: {} };
 }
 
-/** Other changes, such as the member's own Start, may have made a new version of a job that still has what is shown. */
+/**
+ * The member's own Start, for example, makes a new version. If the shown values are the same there, it counts as seen.
+ */
 async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
   const columns = [...NOTES.columns, ...WORK.columns].filter((column) => job[column] !== undefined);
   const shown: Shown = Object.fromEntries(columns.map((column) => [column, job[column]]));

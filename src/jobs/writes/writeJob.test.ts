@@ -49,7 +49,7 @@ const price = (job: Job, amount: number) =>
 const move = (job: Job, scope: 'this_one' | 'all_following' = 'this_one') =>
   moveJob({ job: formatJobFromDB(job), toDate: day(1), scope });
 
-/** The signal is back: all that has waited arrives, and nobody is blamed for anything. */
+/** Goes online again. All waiting changes must arrive, without a message about a conflict. */
 async function reconnect() {
   phone.toasts.length = 0;
   setOnline(true);

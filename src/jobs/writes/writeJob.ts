@@ -7,9 +7,9 @@
 //   queueJobChange    a change that is only to be queued
 // and in writeOnline.ts, for what must reach the backend now or fail:
 //   updateJobsOnline  a guarded or filtered update of one or many jobs (link an invoice, reopen)
-//   changeJobsOnline  an RPC function that answers the changed jobs
+//   changeJobsOnline  an RPC function that returns the changed jobs
 //   writeJobsOnline   any other call that changes jobs: an RPC function, a charge, an invoice that its visits follow
-//   sendWaitingTaps   only asks first, before a flow that reads the job or questions the user
+//   sendWaitingTaps   no write: sends what waits, before a flow that reads the job or asks the user
 //   insertJobOnline   a new job
 //
 // Never call one of them inside another for the same job: it would wait for itself. A day's order gives no job a
@@ -36,13 +36,14 @@ const TIMER_STEP_MS = 10_000;
 export interface WriteOptions {
   /** Further conditions that the row must meet, or the change is "refused". */
   onlyIf?: AddConditions;
-  /** Runs right before the write, with the job's version that the change builds on. It refuses by throwing. */
+  /**
+   * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is written.
+   */
   check?: (version: string | null) => Promise<unknown>;
   /** The write waits for this, however it ends. */
   after?: Promise<unknown>;
-  /** Queues the change also when the backend answers with an error, which is else thrown. */
+  /** Queues the change even if the backend answers with an error, which is thrown by default. */
   keepsAnyFailure?: boolean;
-  /** How long to wait for the answer. */
   ms?: number;
 }
 
@@ -74,7 +75,7 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
     await cacheRows([row], { member, isOwn: true, orElse: known ? { id, updated_at: known } : undefined });
     return 'sent';
   }
-  // What a timer step builds on may still be on its way.
+  // The step that this timer step builds on may still be on its way.
   return timerGuard ? keepForLater({ ...tap, wasSent: false }) : findOutWhy(tap);
 }
 
@@ -91,21 +92,21 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
   let { patch } = change;
   if (change.moveGuard) {
     if (!version) return undefined;
-    // The replay knows an unanswered move by the version that it has set.
+    // If the answer gets lost, the replay recognises the move by this version.
     tap.writtenAt = nextVersion(version);
     patch = { ...patch, updated_at: tap.writtenAt };
   }
   tap.wasSent = true;
   for (;;) {
     let update = onlyIf(guardedUpdate(sender, { ...change, patch }));
-    // One that arrives after the app has given up on it must not undo the member's next change.
+    // If the update arrives late, after the app has given up on it, it must not undo the member's next change.
     if (version && !change.timerGuard) update = update.eq('updated_at', version);
     const [row] = await ask(update.select());
-    // `seen` with a version is what somebody has typed: they choose what becomes of the others' changes.
+    // A `seen` with a version comes from `writeEdit`, which lets the member choose.
     if (row || !version || change.moveGuard || change.timerGuard || change.seen?.updated_at) return row;
     // The patch of a Done holds nothing but its status and times.
     if (isDone) return withTimeout(completeChangedJob(sender, change.id, version, change.patch), limit);
-    // What else others have changed stays, and this change wins.
+    // Others have changed the job. Send the patch again: it overwrites only its own columns.
     const stored = await ask(
       sender.client.from('jobs').select('updated_at').eq('id', change.id).maybeSingle(),
     );
@@ -114,7 +115,7 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
   }
 }
 
-/** Whoever has closed the job in the same way has done what the tap wanted. */
+/** If somebody else has closed the job in the same way, the tap counts as sent. */
 async function findOutWhy({ change, member }: Tap): Promise<WriteOutcome> {
   if (!closesJob(change)) return 'refused';
   const [row] = await readJobRows([change.id]);
@@ -123,8 +124,8 @@ async function findOutWhy({ change, member }: Tap): Promise<WriteOutcome> {
 }
 
 /**
- * `sendAll` gets the changes that can be sent now. The others are queued, as all are when it fails. Returns the
- * ids of the jobs whose change was queued.
+ * Sends many changes in one request. `sendAll` gets those that can be sent now. The others are queued, or all if it
+ * throws. Returns the ids of the queued jobs.
  */
 export const writeJobsAtOnce = (
   changes: JobChange[],

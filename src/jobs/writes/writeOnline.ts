@@ -19,7 +19,7 @@ export class NotSentError extends Error {
   }
 }
 
-/** Returns whether the backend now has every change that the member has made to these jobs. */
+/** Sends the waiting changes of these jobs. Returns whether the backend now has all of them. */
 export async function sendWaitingTaps(which: WhichJobs): Promise<boolean> {
   const ids = await idsOf(which);
   return afterEarlierWrites(ids, async () => !(await sendWaiting(ids)).length);
@@ -30,7 +30,7 @@ async function afterWaitingChanges<T>(
   write: (member: ChangeAuthor, ids: string[]) => Promise<T>,
 ): Promise<T> {
   const member = signedInMember();
-  // Without a wait for ids, so that a tap made right after this call comes after it.
+  // Don't await a list of ids: a tap right after this call has to come after it.
   const ids = Array.isArray(which) ? which : await idsOf(which);
   return afterEarlierWrites(ids, async () => {
     const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isSignedIn(member);
@@ -38,7 +38,8 @@ async function afterWaitingChanges<T>(
     try {
       return await write(member, ids);
     } catch (failure) {
-      // It may have landed. The jobs' next writes wait for this look at them, but the caller doesn't.
+      // The write may have arrived, so the jobs are read again. Their next writes wait for that, but the caller
+      // doesn't.
       if (isOfflineFailure(failure)) void afterEarlierWrites(ids, () => refresh(ids, member, false));
       throw failure;
     }
@@ -49,8 +50,8 @@ const refresh = async (ids: string[], member: ChangeAuthor, isOwn: boolean): Pro
   cacheRows(await readJobRows(ids), { member, isOwn });
 
 /**
- * Runs a call that changes these jobs on the backend, and reads them again afterwards. Throws `NotSentError`
- * without a network, and when changes of them still wait. `isWritten` tells an answer that is a refusal.
+ * Runs a call that changes these jobs on the backend, and then reads the jobs again. Throws `NotSentError` without a
+ * network, and if changes of the jobs still wait. `isWritten` returns false for an answer that is a refusal.
  */
 export const writeJobsOnline = <T>(
   which: WhichJobs,
@@ -63,7 +64,7 @@ export const writeJobsOnline = <T>(
     return answer;
   });
 
-/** The same for a call that answers the changed jobs, which it returns. */
+/** The same for a call that returns the changed jobs. */
 export const changeJobsOnline = (which: WhichJobs, change: () => Promise<Row<'jobs'>[]>) =>
   afterWaitingChanges(which, async (member) => {
     const rows = await withAuthRetry(change);
@@ -72,8 +73,8 @@ export const changeJobsOnline = (which: WhichJobs, change: () => Promise<Row<'jo
   });
 
 /**
- * Updates the jobs that `narrow` leaves, of these ids if `which` lists any, and returns the changed rows. Throws as
- * `writeJobsOnline` does.
+ * Updates the jobs that match `narrow`, and are in `which` if that is a list. Returns the changed rows. Throws like
+ * `writeJobsOnline`.
  */
 export const updateJobsOnline = (which: WhichJobs, patch: JobUpdate, narrow: AddConditions, ms = WRITE_MS) =>
   changeJobsOnline(which, () => {

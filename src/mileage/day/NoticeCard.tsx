@@ -10,7 +10,7 @@ interface Props {
   children?: ReactNode;
 }
 
-/** Something that the log waits for */
+/** A notice that asks the user for something */
 export function NoticeCard({ title, text, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

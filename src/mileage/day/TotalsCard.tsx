@@ -37,7 +37,7 @@ export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpe
   return (
     <Pressable
       role="button"
-      // Opened, it is read as it stands.
+      // When open, its texts are read out one by one.
       aria-label={isOpen ? undefined : closedLabel}
       aria-expanded={isOpen}
       onPress={onToggle}

@@ -3,7 +3,7 @@ import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import { isOwner } from '@/core/identity';
 import { isMileageCountry } from '@/utils/mileage/country';
 
-/** Where the device keeps how the offer of the mileage log stands: see `@/onboarding/firstRun`. */
+/** The part of the storage key for the state of the mileage offer: see `@/onboarding/firstRun`. */
 export const MILEAGE_OFFER_PART = 'mileageOffer';
 
 const SNOOZE_DAYS = 30;
@@ -40,7 +40,7 @@ export function afterDismiss(offer: MileageOfferState | null, now: number): Mile
   return { state: 'on', dismissals, until: new Date(now + SNOOZE_DAYS * DAY_MS).toISOString() };
 }
 
-/** Whether the log is for the signed-in member's business, and theirs to switch on. */
+/** Whether the signed-in member owns a business that can have a mileage log. */
 export const mileageOfferEligible = (country?: string | null): boolean =>
   MILEAGE_ENABLED && isOwner() && isMileageCountry(country);
 

@@ -14,7 +14,7 @@ const batteryPrompt = (): Promise<boolean> =>
     cancelText: t('mileage.offerNotNow'),
   });
 
-/** Switches mileage on with the questions that this takes. The caller's screen must draw `sheet`. */
+/** Switches mileage on, and asks the user what that needs. The caller's screen must render `sheet`. */
 export function useMileageEnable() {
   const [isAsking, setIsAsking] = useState(false);
   const [withAutoTimer, setWithAutoTimer] = useState(false);
@@ -38,7 +38,7 @@ export function useMileageEnable() {
     settle?.(isAccepted);
   };
 
-  // A screen that goes away takes the question with it: unanswered, the switch-on would never end.
+  // When the screen unmounts, the open question counts as declined: otherwise the switch-on would never end.
   useEffect(() => () => pending.current?.(false), []);
 
   return {

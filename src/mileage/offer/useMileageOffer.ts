@@ -5,7 +5,7 @@ import { logger } from '@/core/logging/logger';
 import { loadOffer, realOfferDeps } from './offerData';
 import { afterDismiss, mileageOfferEligible, type MileageOfferState, offerShowing } from './offerRules';
 
-/** How the owner's answer to the offer ended it */
+/** How the offer ended */
 export type MileageOfferOutcome =
   | 'on'
   | 'not_eligible'

@@ -25,7 +25,7 @@ interface Props {
   home: TripPlace | null;
   /** Addresses near it come first. */
   bias: MapPoint | null;
-  /** An address can take a while: it is also handed on when the picker has gone by then. */
+  /** An address can take a while: this may be called after the picker has closed. */
   onPick: (place: TripPlace) => void;
 }
 

@@ -22,7 +22,6 @@ interface Props {
   report: YearReport;
   isBusy: boolean;
   whileBusy: (task: () => Promise<unknown>) => Promise<void>;
-  /** A reading was saved. */
   onSaved: () => Promise<void>;
 }
 

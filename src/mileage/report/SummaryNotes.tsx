@@ -7,7 +7,7 @@ interface Note {
   words: PluralKey;
   inKm?: PluralKey;
   isWarning: boolean;
-  /** The day that it leads to, as its trips are in no list */
+  /** The day that a tap on the note opens, as these trips are in no list */
   firstDay?: 'firstUnbuiltDay' | 'firstStaleDay';
 }
 
@@ -25,11 +25,11 @@ interface Props {
   country: string;
   /** What to mention, in this order */
   notes: readonly (keyof typeof NOTES)[];
-  /** Shows that day's trips, for which the app then builds those that are missing. */
+  /** Opens that day of the log, which then builds its missing trips. */
   onOpenDay: (day: string) => void;
 }
 
-/** What is not in a period's deduction yet, and whose road distances are */
+/** What a period's deduction leaves out so far, and who provided its road distances */
 export function SummaryNotes({ summary, country, notes, onOpenDay }: Props) {
   const sources = attributionsFor(summary.lookupSources).join('; ');
   return (

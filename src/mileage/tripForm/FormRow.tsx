@@ -5,7 +5,7 @@ import { pickBox, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
   icon: IconName;
-  /** Of what the row stands for, where its title is a value */
+  /** Names the row for screen readers where its title is a value */
   label?: string;
   title: string;
   detail?: string;

@@ -82,7 +82,6 @@ export function TripFields({ editing, ctx, trip }: Props) {
   );
 }
 
-/** What to know before changing the trip */
 function Notes({ trip, today }: { trip: MileageTrip; today: string }) {
   const { hint } = useTextStyles();
   const changes = Array.isArray(trip.edit_history) ? trip.edit_history.length : 0;
@@ -148,7 +147,7 @@ const End = ({ end, editing, ctx }: PartProps & { end: OpenedPlacePicker['end'] 
   </Section>
 );
 
-/** The day and time of a stop that the phone noticed there */
+/** Offers the day and time of stops that the phone noticed at the trip's end */
 function StopSuggestions({ editing, ctx }: PartProps) {
   const { hint } = useTextStyles();
   const { suggestions, takenStop } = editing;

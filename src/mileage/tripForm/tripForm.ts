@@ -19,7 +19,6 @@ export interface TripForm extends Pick<TripDraft, 'date' | 'purpose' | 'classifi
   time: string;
 }
 
-/** A new trip's form is for the day that is viewed. */
 export function openTripForm(ctx: MileageContext, trip: MileageTrip | null, viewedDay: string): TripForm {
   if (!trip) {
     return {

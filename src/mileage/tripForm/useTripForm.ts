@@ -16,7 +16,7 @@ import { distanceText, openTripForm, readTripForm, type TripForm, tripText } fro
 import { useRoadDistance } from './useRoadDistance';
 
 export interface TripFormInput {
-  /** Of a new trip. Saving again after a lost answer adds no second one. */
+  /** The id of a new trip. With it, saving again after a lost answer adds no second one. */
   id: string;
   ctx: MileageContext;
   trip: MileageTrip | null;
@@ -24,11 +24,10 @@ export interface TripFormInput {
   onSaved: () => void;
 }
 
-/** One opening of the place picker */
 export interface OpenedPlacePicker {
   end: 'from' | 'to';
   number: number;
-  /** As the field showed it then */
+  /** The distance in the form when the picker opened */
   distance: string;
 }
 
@@ -96,7 +95,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     change({ from: ctx.start });
   }
 
-  /** The task answers false when the user goes on with the form. */
+  /** The task returns false if the user goes on with the form. */
   const write = (task: () => Promise<boolean | void>) =>
     whileBusy(async () => {
       setProblem(null);
@@ -138,7 +137,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
       road.keep();
       changeDistance(distance);
     },
-    // A place that is only typed can't be measured to.
+    // The road to a place that was only typed can't be looked up.
     lookup: isDistanceOld && !hasPoints ? 'failed' : road.lookup,
     picking,
     openPicker,
@@ -149,7 +148,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     takeStop,
     takenStop,
     problem,
-    /** A save or delete. It may have reached the backend all the same. */
+    /** A save or delete has failed, but may have reached the backend. */
     hasFailed,
     isBusy,
     save,

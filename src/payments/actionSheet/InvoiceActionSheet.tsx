@@ -34,7 +34,7 @@ type Props<Row> = Partial<Record<InvoiceAction, (job: Row) => unknown>> &
     job: Row | null;
     visible: boolean;
     onClose: () => void;
-    /** "Send again" has sent it. */
+    /** "Send again" has sent the invoice. */
     onSent?: (job: Row) => unknown;
   };
 
@@ -76,7 +76,10 @@ const ENTRIES: Record<InvoiceAction, Entry> = {
   onDelete: { icon: 'trash-outline', labelKey: 'common.delete', tone: 'danger' },
 };
 
-/** What can be done with a job's invoice and its payment. It sends again and handles links; the host does the rest. */
+/**
+ * The actions for a job's invoice and its payment. The sheet itself sends again and handles links; the host does the
+ * rest.
+ */
 export function InvoiceActionSheet<Row extends InvoiceSheetRow>(props: Props<Row>) {
   const { job, visible, onClose } = props;
   useLanguage();
@@ -91,7 +94,7 @@ export function InvoiceActionSheet<Row extends InvoiceSheetRow>(props: Props<Row
       visible={visible}
       title={page.isPaying ? t('invoices.sheet.takePayment') : job ? titleOf(job) : undefined}
       maxShare={0.92}
-      // It has to be gone at once: iOS opens no modal while another is leaving.
+      // Closes without an animation: iOS opens no modal while another one is closing.
       animationType={visible ? 'slide' : 'none'}
       onClose={onClose}
     >

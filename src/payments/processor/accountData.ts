@@ -25,7 +25,7 @@ export type BrowserFlow = 'account_links' | 'oauth';
 
 const SetupPage = z.object({ url: z.url({ protocol: /^https?$/ }) });
 
-/** The address at which that setup begins, or null when the reply names none. */
+/** The URL at which the setup begins, or null if the reply has none. */
 export async function fetchSetupPage(flow: BrowserFlow): Promise<string | null> {
   const request: OnboardingRequest = { returnUrl: getRegionalUrl() + RETURN_PATH };
   const reply = await (flow === 'oauth'
@@ -34,7 +34,7 @@ export async function fetchSetupPage(flow: BrowserFlow): Promise<string | null> 
   return SetupPage.safeParse(reply).data?.url ?? null;
 }
 
-/** Gives the business the account that its owner has let us use, by the link with which the processor's pages returned. */
+/** Links the owner's existing account to the business. The processor's pages returned to `returnLink`. */
 export async function completeLinking(returnLink: string): Promise<void> {
   const result = new URL(returnLink).searchParams.get('result') ?? '';
   const request: LinkingCompleteRequest = { result };
@@ -48,7 +48,7 @@ const AccountSession = z.object({
   platform: z.enum(['us', 'au']).catch('au'),
 });
 
-/** What lets the processor's own views show the business's account. */
+/** The keys with which the processor's own views show the business's account. */
 export async function fetchAccountSession(): Promise<z.infer<typeof AccountSession>> {
   const session = AccountSession.safeParse(await ask('stripe-create-account-session', {}));
   if (!session.success) throw new Error('session_failed');

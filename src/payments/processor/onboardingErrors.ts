@@ -43,7 +43,7 @@ function wordingOf(failure: unknown): string | null {
   return text.trim() && getLanguage() === 'en' ? text : null;
 }
 
-/** Words a refusal of the backend, or any other failure. */
+/** Puts a failure into words for the user. */
 export function stripeOnboardingError(failure: unknown): StripeRecoveryError {
   if (failure instanceof StripeRecoveryError) return failure;
   // For a call that got no answer, the backend's client has only technical words.
@@ -53,7 +53,7 @@ export function stripeOnboardingError(failure: unknown): StripeRecoveryError {
   return new StripeRecoveryError(wording ?? t('settings.stripeConnectRetry'));
 }
 
-/** What went wrong according to the link with which the processor's pages returned, or null. */
+/** The error in the link to which the processor's pages returned, in words, or null. */
 export function stripeReturnError(link: string): string | null {
   let code: string | null;
   try {

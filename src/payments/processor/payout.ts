@@ -24,7 +24,7 @@ const REFUSAL_TEXTS = new Map<string, TextKey>([
   ['platform_paused', 'instantPayout.platformPaused'],
 ]);
 
-/** Outlives the card: an owner who leaves to check the payout and comes back must send the same request. */
+/** Kept outside the card: an owner who leaves to check the payout and comes back must send the same request. */
 let pending: { key: string; requestId: string } | null = null;
 
 function payoutMoney(minorUnits: number, currency: string): string {
@@ -36,7 +36,7 @@ function payoutMoney(minorUnits: number, currency: string): string {
   }
 }
 
-/** What the texts about an offer fill in. */
+/** The values that texts about an offer fill in. */
 export const offerWords = ({ amount, feeEstimate, currency, destinationLabel }: PayoutOffer) => ({
   amount: payoutMoney(amount, currency),
   fee: payoutMoney(feeEstimate, currency),

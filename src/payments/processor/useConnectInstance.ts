@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { logger } from '@/core/logging/logger';
 import { type ConnectInstanceState, loadConnect, type UnavailableReason } from './loadConnect';
 
-/** Loads the processor's views for a sheet, anew each time that it shows. `openEvent` is logged when they are ready. */
+/** Loads the processor's views each time that the sheet opens. `openEvent` is logged when they are ready. */
 export function useConnectInstance(
   visible: boolean,
   openEvent: 'stripe_embedded_open' | 'stripe_payments_open',
@@ -28,7 +28,7 @@ export function useConnectInstance(
   return {
     state,
     initialise: () => setAttempt((count) => count + 1),
-    /** For a view that reports its failure. One that does so late, after its instance has gone, changes nothing. */
+    /** Call when a view reports a failure. A late report about an earlier instance is ignored. */
     fail: (reason: UnavailableReason) =>
       setOutcome((current) => (current === state ? { kind: 'error', reason } : current)),
   };

@@ -38,7 +38,7 @@ export function useStripeOnboarding(onDone: () => void) {
     startEmbeddedFlow: () => {
       if (loading) return;
       logger.logEvent('stripe_connect_start', { flow: 'embedded' });
-      // A browser lacks the form, and some open a window only while the tap lasts: nothing may come between.
+      // Browsers don't have the form. Some open a window only during the tap, so nothing may be awaited here.
       if (findCardKit()) setEmbeddedVisible(true);
       else embeddedUnavailable('sdk_missing');
     },

@@ -30,7 +30,7 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
     hasOpenedClient.current = true;
     navigation.navigate('ClientDetails', { clientId, scheduleQuoteId });
   }
-  // On the client's page a quote can be booked, sent, voided and more.
+  // The quote may have been booked, sent or voided on the client's page.
   useOnReturn(() => hasOpenedClient.current && reload());
 
   const actions = useQuoteActions({ list, reload, edit, review, openClient });

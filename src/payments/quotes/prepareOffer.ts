@@ -14,8 +14,8 @@ import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices'
 import { readQuote, updateQuote } from './quoteRows';
 
 /**
- * Settles what comes before a stored quote goes to its client. False when the user goes back, or has been told of a
- * failure.
+ * Completes the business's setup and the quote's tax before the quote is sent. Returns false if the user goes back, or
+ * has been told of a failure.
  */
 export const prepareOffer = (quoteId: string): Promise<boolean> =>
   settle(quoteId, getCachedBusinessId() ?? '').catch((failure: unknown) => {
@@ -36,7 +36,7 @@ async function settle(quoteId: string, businessId: string): Promise<boolean> {
 
 type Quote = Row<'invoices'> & { client: Row<'clients'> | null };
 
-/** A draft may be older than the business's registration, by which its invoice will go. */
+/** The business may have registered for tax since the draft was saved, and the invoice will follow that. */
 async function renewTax(quote: Quote, profile: Row<'profiles'>): Promise<void> {
   const { isTaxInclusive, gstFree } = choicesOf(quote, quote.client, profile.country);
   const items = (quote.items ?? []) as { price?: unknown }[];

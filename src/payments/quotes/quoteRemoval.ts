@@ -12,7 +12,7 @@ export async function askQuoteRemoval(visit: QuoteVisit | undefined, question: C
   return (await confirmDialog({ ...question, destructive: true })) ? 'quote_only' : 'cancel';
 }
 
-/** For after its quote was voided. Tells the user when the visit stays. */
+/** Call after the quote was voided. Tells the user if the visit stays. */
 export async function removeSiteVisit({ jobId }: QuoteVisit): Promise<void> {
   const result = await deleteJobSoft({ jobId }).catch(() => null);
   if (!result?.archived) toastError(t('siteVisit.visitRemoveFailed'));

@@ -18,7 +18,7 @@ type VisitJob = Pick<
   'id' | 'quote_visit_id' | 'scheduled_date' | 'status' | 'completed_at' | 'archived'
 >;
 
-/** `visits` is by the quote's id. `supported` is false while the database is older than site visits. */
+/** `visits` is by the quote's id. `supported` is false if the database has no site visits yet. */
 export async function fetchQuoteVisits(
   businessId: string,
   quoteIds: readonly string[],

@@ -11,7 +11,7 @@ export interface QuoteRecipient {
   email: string | null;
 }
 
-/** To whom the quote's e-mail goes. Null when that can't be found out: it only words a question. */
+/** The recipient of the quote's e-mail. Null if that can't be read, as it is only named in a question. */
 export const quoteRecipient = (quoteId: string): Promise<QuoteRecipient | null> =>
   readRecipient(quoteId).catch(() => null);
 
@@ -28,7 +28,7 @@ async function readRecipient(quoteId: string): Promise<QuoteRecipient | null> {
       email: filled(propertyInvoiceEmailForApp(client, billing)),
     };
   } catch {
-    // The property may have an address of its own, so the client's is not promised.
+    // The property may have an address of its own, so the client's isn't shown.
     return { name: filled(addresseeName(client, null)), email: null };
   }
 }

@@ -34,7 +34,7 @@ export interface StoredValidity extends QuoteValidity {
   accepted_at: string | null;
 }
 
-/** Null when the quote is gone, or the database is older than quotes that expire. */
+/** Null if the quote is gone, or if quotes don't expire in this database yet. */
 export async function loadQuoteValidity(quoteId: string, businessId: string): Promise<StoredValidity | null> {
   const quote = await dataOf(readQuote(quoteId, businessId, '*'), READ_MS);
   if (quote?.valid_until === undefined) return null;

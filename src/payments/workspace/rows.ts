@@ -20,7 +20,7 @@ export function wizardJobOf(row: InvoiceHistoryRow): WizardJob {
   return { ...job, scheduled_date, invoice_id: row._invoiceId, _isStandaloneInvoice: true };
 }
 
-/** As the backend sorts them. */
+/** The payment states of each filter, as in the backend. */
 const PILL_STATES = {
   unpaid: ['unpaid'],
   invoiced: ['invoiced', 'failed', 'processing'],

@@ -20,7 +20,7 @@ type Clear = (...names: (keyof Params)[]) => void;
 interface Workspace {
   history: JobHistoryData;
   showTab: (tab: 'invoices' | 'payments') => void;
-  /** As a tap on it does. */
+  /** Opens the row as a tap does. */
   openRow: (row: InvoiceHistoryRow) => void;
   openInvoiceModal: (row: InvoiceHistoryRow) => void;
 }

@@ -68,7 +68,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     actions.setActionSheetJob(row);
   }
 
-  // Before the load on focus, which then already has the filters that the route asks for.
+  // Called before the load on focus, so that this has the filters from the route.
   const requests = useRouteRequests(screen, { history, showTab, openRow, openInvoiceModal });
 
   useEffect(() => warmMessageTemplates(), []);

@@ -1,7 +1,7 @@
 import { Alert, Platform } from 'react-native';
 import type { AlertButton, PromptText, ShowAlert } from './types';
 
-/** More than these Android leaves out. */
+/** Android shows no more buttons than these. */
 const ANDROID_BUTTONS = 3;
 
 export const showAlert: ShowAlert = async (title, message, buttons = [{ text: 'OK' }]) => {

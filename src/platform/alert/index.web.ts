@@ -15,7 +15,7 @@ export const showAlert: ShowAlert = (title, message, buttons = [{ text: 'OK' }])
       button.onclick = () => box.close(String(place));
       box.append(button);
     }
-    // Dismissed by the Escape key, it has no value.
+    // `returnValue` is empty if the box was closed with the Escape key.
     box.onclose = () => {
       box.remove();
       resolve(box.returnValue ? Number(box.returnValue) : null);

@@ -4,8 +4,8 @@ export interface AlertButton {
 }
 
 /**
- * The system's own box, for when the app can't draw one. Answers the place of the chosen button, or null
- * when the box was dismissed. Without buttons it has one, "OK".
+ * The system's own box, for when the app can't render one. Resolves with the position of the chosen button, or null if
+ * the box was dismissed. The default button is "OK".
  */
 export type ShowAlert = (title: string, message?: string, buttons?: AlertButton[]) => Promise<number | null>;
 
@@ -17,5 +17,5 @@ interface TextQuestion {
   defaultValue?: string;
 }
 
-/** Answers the typed text, or null when the user left. */
+/** Resolves with the typed text, or null if the user cancelled. */
 export type PromptText = (question: TextQuestion) => Promise<string | null>;

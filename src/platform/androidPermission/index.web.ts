@@ -1,5 +1,5 @@
 import { readKept } from '../simulatedPhone/kept';
 
-/** The page plays an Android phone, on which the app holds them all unless a journey says otherwise. */
+/** The page simulates an Android phone. The app has all permissions there, unless a journey removes some. */
 export const holdsAndroidPermission = async (name: string): Promise<boolean> =>
   !readKept('app').lackedPermissions?.includes(name);

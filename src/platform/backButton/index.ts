@@ -1,4 +1,4 @@
 import type { BackButton } from './types';
 
-/** Phones need nothing. */
+/** On phones this works by itself. */
 export const backButton: BackButton = () => () => {};

@@ -1,18 +1,23 @@
 import { openModals } from '../layers/openModals';
 import type { BackButton, OpenScreen } from './types';
 
-/** A step through the history would stop a page that is still loading, or a call that is about to be dialled. */
+/**
+ * How long the history stays untouched after the page began to leave: a step would stop the new page, or a call that is
+ * being dialled.
+ */
 const LEAVING_MS = 5000;
 
 /** The entries of the browser's history are numbered from 1: one for each open screen, and then for each open modal. */
 const entry = (): number => (window.history.state as { entry?: number } | null)?.entry ?? 1;
 
-// The tab's, not those of one call: a sign-out builds the screens anew while the step of a closing modal is on its way,
-// and a second step would lead out of the app.
+// These belong to the tab, not to one call: a sign-out mounts the screens anew while the step of a closing modal is
+// still running, and a second step would lead out of the app.
 let here = entry();
-/** How far the entries reach. Those ahead are used again: browsers skip entries that a page adds without a tap. */
+/**
+ * The last entry's number. Entries ahead of `here` are used again: browsers skip those that a page adds without a tap.
+ */
 let last = here;
-/** By entry, also those that Back has closed: Forward opens them again. */
+/** The screens by entry, with those that Back has closed: Forward opens them again. */
 let known: OpenScreen[] = [];
 let isStepping = false;
 let leftAt = -Infinity;
@@ -53,7 +58,7 @@ export const backButton: BackButton = (screens) => {
     else if (open > 1) screens.close(Math.max(open - here, 1));
     // What was open at this entry has closed already.
     else return window.history.go(-here);
-    // What refuses to close, or asks first, gets its entry back.
+    // A screen or modal that refuses to close, or asks first, gets its entry back.
     setTimeout(settle);
   }
 
@@ -62,7 +67,7 @@ export const backButton: BackButton = (screens) => {
   window.addEventListener('popstate', follow, { signal });
   const noteLeaving = () => {
     leftAt = Date.now();
-    // The page may come back, and those ahead are others' then.
+    // If the page comes back, the entries ahead belong to other pages.
     last = here;
   };
   window.addEventListener('beforeunload', noteLeaving, { signal });

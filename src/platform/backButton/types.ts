@@ -1,4 +1,3 @@
-/** One of the app's open screens. */
 export interface OpenScreen {
   key: string;
   name: string;
@@ -6,17 +5,15 @@ export interface OpenScreen {
 }
 
 export interface Screens {
-  /** The open ones, and last the one that shows. None before the first is there. */
+  /** The open screens, the visible one last. Empty until the first is mounted. */
   open(): OpenScreen[];
   close(count: number): void;
-  /** Under their keys, by which those that lie further ahead are known to belong to them. */
+  /** Opens these screens under their old keys, so that the entries further ahead still match. */
   reopen(closed: OpenScreen[]): void;
   /** What the browser shows as the address of a screen. */
   pathOf(name: string): string;
   onChange(listener: () => void): () => void;
 }
 
-/**
- * Has the system's way back close the modal on top, or else lead to the screen before. Answers how to stop that.
- */
+/** Makes the system's Back close the top modal, or else the top screen. Returns a function that ends this. */
 export type BackButton = (screens: Screens) => () => void;

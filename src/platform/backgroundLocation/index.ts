@@ -19,13 +19,13 @@ export const backgroundLocation: BackgroundLocation | null = {
     fixOf(
       await Location.getCurrentPositionAsync({
         accuracy: Location.Accuracy.High,
-        // Nobody may be there to answer it.
+        // In the background, nobody can answer a dialog.
         mayShowUserSettingsDialog: false,
       }),
     ),
 };
 
-/** A phone that gives away only its rough place never tells that it has crossed a fence. */
+/** A phone that shares only its approximate position never reports that it has crossed a fence. */
 const isEnough = ({ granted, android, ios }: Location.LocationPermissionResponse): boolean =>
   granted && android?.accuracy !== 'coarse' && ios?.accuracy !== 'reduced';
 

@@ -19,7 +19,7 @@ export interface BackgroundLocation {
   askPermission: () => Promise<LocationPermission>;
   /** The phone's own switch, for all apps. */
   isSwitchedOn: () => Promise<boolean>;
-  /** Answers at once, with null if the phone knows none that is recent enough. */
+  /** Resolves at once, with null if the phone knows no position that is recent enough. */
   lastFix: (maxAgeMs: number) => Promise<Fix | null>;
   /** Measures as well as the phone can, which may take long. */
   currentFix: () => Promise<Fix>;

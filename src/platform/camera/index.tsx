@@ -2,7 +2,7 @@ import { Camera, CameraView as ExpoCameraView } from 'expo-camera';
 import { useImperativeHandle, useRef } from 'react';
 import type { CameraPermission, CameraView as View } from './types';
 
-// The package has a browser side of its own.
+// The package works in browsers too.
 
 export const cameraPermission: CameraPermission = {
   read: Camera.getCameraPermissionsAsync,

@@ -3,7 +3,7 @@ import type { StyleProp, ViewStyle } from 'react-native';
 import type { Permission } from '../pictures/types';
 
 export interface Picture {
-  /** Its address, as `files` takes it. */
+  /** An address that `files` accepts. */
   uri: string;
   /** In pixels; 0 when unknown. */
   width: number;
@@ -27,7 +27,6 @@ interface Props {
   style?: StyleProp<ViewStyle>;
 }
 
-/** What the camera sees. It fills its place. */
 export type CameraView = (props: Props) => ReactNode;
 
 export interface CameraPermission {

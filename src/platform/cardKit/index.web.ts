@@ -1,4 +1,4 @@
 import type { FindCardKit } from './types';
 
-/** The processor's package must stay out of this file: it stops the web bundle. */
+/** Don't import the processor's package here: it breaks the web bundle. */
 export const findCardKit: FindCardKit = () => null;

@@ -30,7 +30,7 @@ export interface CardKit {
     merchantIdentifier?: string;
     stripeAccountId?: string;
   }): Promise<void>;
-  /** For cards and the phones' wallets: what settles only days later is not offered. */
+  /** Offers cards and the phones' wallets, but no method that takes days to settle. */
   prepareSheet(payment: {
     clientSecret: string;
     merchantName: string;
@@ -38,7 +38,7 @@ export interface CardKit {
   }): Promise<{ error?: SheetError }>;
   /** Ends without an error when the payment went through. */
   presentSheet(): Promise<{ error?: SheetError }>;
-  /** Lets the user link accounts at American banks. Answers the session that they completed. */
+  /** Lets the user link accounts at American banks. Resolves with the session that they completed. */
   presentBankSheet(clientSecret: string): Promise<{ sessionId?: string; error?: SheetError }>;
 
   createInstance(setup: {
@@ -48,7 +48,7 @@ export interface CardKit {
     locale: string;
     appearance: { variables: { colorPrimary: string } };
   }): ConnectInstance;
-  /** Stands around the views below. */
+  /** Has to surround the views below. */
   Provider: ComponentType<{ instance: ConnectInstance; children: ReactNode }>;
   Onboarding: ComponentType<OnboardingViewProps>;
   Payouts: ComponentType<EmbeddedViewProps & { style?: StyleProp<ViewStyle> }>;

@@ -1,6 +1,6 @@
 import type { Contact, Contacts } from './types';
 
-/** Updates over the air also reach builds without it, where importing it at the start would end the app. */
+/** Updates over the air also reach builds without the package, where importing it at the start would end the app. */
 const load = () => import('expo-contacts');
 
 export const contacts: Contacts = {
@@ -45,8 +45,8 @@ export const contacts: Contacts = {
 };
 
 /**
- * On an iPhone that shares only some contacts. Its picker shows them all, and what lies outside those can't be read
- * afterwards: the older picker hands over the whole contact.
+ * For an iPhone that shares only some contacts. The picker shows all, but the others can't be read afterwards. The
+ * older picker returns the whole contact.
  */
 async function pickFromAll(): Promise<Contact | null> {
   const { presentContactPickerAsync } = await import('expo-contacts/legacy');

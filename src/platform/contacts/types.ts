@@ -14,7 +14,6 @@ interface ContactsPermission {
   canAskAgain: boolean;
 }
 
-/** The phone's address book. */
 export interface Contacts {
   /** Browsers have none, and each call fails there. */
   isPresent: boolean;

@@ -1,7 +1,6 @@
-/** The page plays an Android phone where it notices drives and arrivals. */
+/** For drives and arrivals, the page simulates an Android phone. */
 export const isAndroid = true;
 
 export const isBrowser = true;
 
-/** Of the browser and its system. */
 export const osVersion = (): string => navigator.userAgent;

@@ -1,5 +1,5 @@
 export interface PickedDocument {
-  /** Its address, as `files` takes it. */
+  /** An address that `files` accepts. */
   uri: string;
   name: string;
   mimeType?: string;
@@ -10,5 +10,4 @@ export interface PickedDocument {
 /** Asks for one file, of any type or only such as "application/pdf". Null when the user left without. */
 export type PickDocument = (type?: string) => Promise<PickedDocument | null>;
 
-/** Whether this build can ask for a file. */
 export type CanPickDocuments = () => boolean;

@@ -3,8 +3,8 @@ import type { CancelPress } from './types';
 const EVENTS = ['click', 'pointerdown', 'keydown'];
 
 /**
- * A mouse clicks what it was pressed on, however far it has dragged it, and a long touch clicks whatever lies
- * under it by then. A finger's drag ends without a click, so the next press ends the watch too.
+ * Stops the next click. After a drag, a mouse still clicks the element on which it was pressed, and a long touch what
+ * lies under it by then. A finger's drag ends without a click, so the next press ends this too.
  */
 export const cancelPress: CancelPress = () => {
   function onNext(event: Event): void {

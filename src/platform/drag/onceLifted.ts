@@ -1,8 +1,8 @@
 const LIFTED = ['touchend', 'touchcancel'];
 
 /**
- * In a browser, calls back when the finger is lifted that has just touched this element. Listen here and not around
- * it: an element that a reload takes off the page meanwhile still hears of its touch, but nothing around it does.
+ * In a browser, calls `onLift` when the finger is lifted that has just touched this element. Pass the touched element
+ * itself: if a reload removes it from the page meanwhile, it still gets its touch events, but its parents don't.
  */
 export function onceLifted(touched: EventTarget, onLift: (event: Event) => void): void {
   const touch = new AbortController();

@@ -7,8 +7,8 @@ import type { Crossing, Fence, Fences } from './types';
 
 const isIos = Platform.OS === 'ios';
 
-// An iPhone ends the fences of all other tasks when one registers its own. So there the system knows a single
-// task, and the ids of its regions begin with ours.
+// On an iPhone, registering the fences of one task removes those of all others. So our tasks share one there, and the
+// ids of its regions begin with our task's name.
 const SHARED_TASK = 'tavrel-fences';
 const systemTask = (task: string) => (isIos ? SHARED_TASK : task);
 const prefixOf = (task: string) => (isIos ? `${task}/` : '');
@@ -21,9 +21,9 @@ interface Event {
 
 const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
 const dropListeners = new Map<string, Parameters<Fences['onDropped']>[1]>();
-/** The tasks whose fences Android has dropped. It still answers them as the task's options. */
+/** The tasks whose fences Android has dropped. It still lists these fences in the task's options. */
 const dropped = new Set<string>();
-/** What each region was last reported as. Registering the fences of one task makes an iPhone report all anew. */
+/** The last report of each region. An iPhone reports all regions again when the fences of one task are registered. */
 const reported = new Map<string, Crossing['type']>();
 
 export const fences: Fences | null = {
@@ -78,7 +78,7 @@ const isOf =
   ({ identifier }: Region): boolean =>
     identifier.startsWith(prefixOf(task));
 
-/** The task's regions, on an iPhone among those of the other tasks. */
+/** The task's regions; on an iPhone, those of all tasks. */
 async function regionsBeside(task: string): Promise<Region[]> {
   const options = await TaskManager.getTaskOptionsAsync<{ regions: Region[] } | null>(systemTask(task));
   return options?.regions ?? [];
@@ -94,7 +94,7 @@ const CROSSINGS: Partial<Record<Location.GeofencingRegionState, Crossing['type']
 
 async function report({ data, executionInfo }: TaskManager.TaskManagerTaskBody<Event | null>) {
   if (!data?.region) {
-    // An error. An iPhone has only lost its place.
+    // An error: Android's fences are gone. An iPhone only doesn't know its position.
     if (!isIos) await drop(executionInfo.taskName);
     return;
   }

@@ -7,7 +7,7 @@ import type { Crossing, Fence, Fences } from './types';
 const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
 let stopWatching: (() => void) | undefined;
 
-/** Begins anew, so as to be told at once where the phone is. */
+/** Starts watching again, which reports the present position at once. */
 function watchAnew(): void {
   stopWatching?.();
   stopWatching = Object.values(readKept('fences')).some((fences) => fences.length)
@@ -38,7 +38,7 @@ function metresBetween(a: Omit<Fence, 'id' | 'radius'>, b: Omit<Fence, 'id' | 'r
   return Math.hypot(a.latitude - b.latitude, east) * METRES_PER_DEGREE;
 }
 
-/** Watches while the page is open. What was crossed meanwhile is reported when it opens again. */
+/** Watches while the page is open. Fences that were crossed in between are reported when it opens again. */
 const inBrowser: Fences = {
   limit: 100,
   awakeMs: 13_000,

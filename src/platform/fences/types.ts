@@ -9,7 +9,7 @@ export interface Fence {
 export interface Crossing {
   type: 'enter' | 'exit';
   fence: Fence;
-  /** An iPhone noticed it some time ago, and could tell it only now that somebody has opened the app. */
+  /** The iPhone noticed the crossing some time ago, but reports it only now that somebody has opened the app. */
   isLate?: boolean;
 }
 
@@ -18,7 +18,7 @@ export interface Crossing {
  * starts the app in the background if it isn't running.
  */
 export interface Fences {
-  /** How many the system watches for the app, those of all tasks together. */
+  /** How many fences the system watches for the app, for all tasks together. */
   limit: number;
   /** How long the system lets the app run for a crossing, from when its listener is called. */
   awakeMs: number;
@@ -30,12 +30,12 @@ export interface Fences {
    */
   onDropped: (task: string, listener: (fences: readonly Fence[]) => Promise<void>) => void;
   /**
-   * Watches these in place of the task's earlier ones. Each is soon reported once: as an entry if the phone is
-   * inside, else as an exit. That may happen again after the phone or the app was started anew.
+   * Watches these in place of the task's earlier ones. Each is soon reported once: as an entry if the phone is inside,
+   * else as an exit. That may happen again after a restart of the phone or the app.
    */
   watch: (task: string, fences: readonly Fence[]) => Promise<void>;
   /** Succeeds also when none are watched. */
   stop: (task: string) => Promise<void>;
-  /** None once they were dropped. */
+  /** Empty after the system has dropped the fences. */
   watched: (task: string) => Promise<Fence[]>;
 }

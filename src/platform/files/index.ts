@@ -3,8 +3,8 @@ import { deleteAsync, getInfoAsync, readAsStringAsync, readDirectoryAsync } from
 import { locate } from './locate';
 import type { Files } from './types';
 
-// What can concern thousands of files takes the older functions: the newer ones do it on the app's own
-// thread, and the screen would stand still.
+// Calls that can concern thousands of files use the package's older functions. The newer ones run on the app's own
+// thread, and would freeze the screen.
 export const files: Files = {
   async list(path) {
     const address = locate(path);

@@ -20,7 +20,7 @@ export const files: Files = {
   write: async (path, text) => set(path, new Blob([text]), blobs),
   remove: async (path) => del(path, blobs),
   addressOf: async (path) => URL.createObjectURL(await blobOf(path)),
-  // The address of a file that the page has let go can't be fetched.
+  // Fails if the page has released the file.
   sizeAt: (address) =>
     blobAt(address).then(
       ({ size }) => size,
@@ -34,13 +34,13 @@ export const files: Files = {
   copy: async (address, path) => set(path, await blobAt(address), blobs),
 };
 
-/** A call takes only so many arguments. */
+/** The number of arguments in a call is limited. */
 const BYTES_AT_ONCE = 8192;
 
 function toBase64(bytes: Uint8Array): string {
   let binary = '';
   for (let start = 0; start < bytes.length; start += BYTES_AT_ONCE) {
-    // Spreading them is several times slower.
+    // Spreading the bytes is several times slower.
     binary += Reflect.apply(String.fromCharCode, null, bytes.subarray(start, start + BYTES_AT_ONCE));
   }
   return btoa(binary);

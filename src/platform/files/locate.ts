@@ -1,7 +1,6 @@
 import { Paths } from 'expo-file-system';
 import type { FilePath } from './types';
 
-/** The address of a path on the phone. */
 export function locate(path: FilePath): string {
   const [root, ...names] = path.split('/');
   return Paths.join(root === 'cache' ? Paths.cache : Paths.document, ...names);

@@ -2,9 +2,7 @@
 export type FilePath = `${'documents' | 'cache'}/${string}`;
 
 export interface Files {
-  /**
-   * The names of the files in a folder; none when there is no such folder. Phones name its folders too.
-   */
+  /** The names of the files in a folder, and on phones of its folders too. Empty if there is no such folder. */
   list(folder: FilePath): Promise<string[]>;
   /** In bytes, of a file or of all in a folder; 0 when there is no such thing. */
   size(path: FilePath): Promise<number>;
@@ -15,7 +13,7 @@ export interface Files {
   remove(path: FilePath): Promise<void>;
 
   // Pickers, the camera and the gallery name files by an address.
-  /** The address of a file of ours. */
+  /** The address of a file in the app's own folders. */
   addressOf(path: FilePath): Promise<string>;
   /** In bytes; null when there is no such file. */
   sizeAt(address: string): Promise<number | null>;
@@ -25,6 +23,6 @@ export interface Files {
   startAt(address: string, length: number): Promise<Uint8Array<ArrayBuffer>>;
   /** Removes what a picker or the camera left in the app's cache. A picture of the phone's gallery stays. */
   removeCopyAt(address: string): Promise<void>;
-  /** Keeps a copy of what lies at an address, which may be one of the web. */
+  /** Stores a copy of the file at an address, which can be a web address. */
   copy(address: string, path: FilePath): Promise<void>;
 }

@@ -1,4 +1,4 @@
 import type { KeepFocus } from './types';
 
-/** Phones do so by themselves. */
+/** On phones this happens by itself. */
 export const keepFocus: KeepFocus = () => {};

@@ -1,5 +1,5 @@
 /**
- * For when a screen or a modal has come or gone. If what held the focus went with it, or lies beneath it now, the focus
- * goes to the heading of what is on top, where keys and screen readers go on.
+ * Call after a screen or modal has opened or closed. If the focused element is gone or covered now, moves the focus to
+ * the heading of what is on top, so that keys and screen readers continue there.
  */
 export type KeepFocus = () => void;

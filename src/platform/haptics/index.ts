@@ -1,6 +1,5 @@
 import { impactAsync, NotificationFeedbackType, notificationAsync, selectionAsync } from 'expo-haptics';
 
-/** Lets the phone pulse as a warning, where it can. */
 export function pulseWarning(): void {
   notificationAsync(NotificationFeedbackType.Warning).catch(() => {});
 }

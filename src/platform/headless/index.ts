@@ -1,4 +1,4 @@
-// Imported first: it registers a task of its own under the name that is used below, and the last one runs.
+// Import this first: it registers its own task under the name that is used below, and the last one runs.
 import 'expo-task-manager';
 import { AppRegistry, Platform } from 'react-native';
 import type { Headless } from './types';

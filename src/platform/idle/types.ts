@@ -1,2 +1,2 @@
-/** Done when what runs on the screen is over, such as a closing sheet. A spinner isn't waited for. */
+/** Resolves when running animations have ended, such as that of a closing sheet. Doesn't wait for spinners. */
 export type WhenIdle = () => Promise<void>;

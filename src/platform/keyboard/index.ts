@@ -21,6 +21,6 @@ const TOLD_MS = 100;
 export const leaveField: LeaveField = async () => {
   if (!getFocusedField()) return;
   Keyboard.dismiss();
-  // The system answers with an event, which a field that has gone by then would miss.
+  // The system then sends an event, which the field would miss if it were unmounted at once.
   await new Promise((resolve) => setTimeout(resolve, TOLD_MS));
 };

@@ -1,9 +1,9 @@
 import type { FocusedField, LeaveField, WatchKeyboard } from './types';
 
-/** Browser bars take less than that, keyboards more. */
+/** Browser bars are lower than this, and keyboards higher. */
 const SMALLEST_KEYBOARD = 120;
 
-// Browsers tell of no keyboard, but of the part of the page that it leaves to be seen.
+// Browsers don't report the keyboard, only which part of the page stays visible.
 export const watchKeyboard: WatchKeyboard = (listener) => {
   const visible = window.visualViewport;
   if (!visible) return () => {};

@@ -6,12 +6,11 @@ export type KeyboardChange =
     }
   | { phase: 'hidden' };
 
-/** Answers how to stop. */
 export type WatchKeyboard = (listener: (change: KeyboardChange) => void) => () => void;
 
 export interface FocusedField {
   measureInWindow(tell: (x: number, y: number, width: number, height: number) => void): void;
 }
 
-/** Takes the focus from the field in use, if there is one. Done when the field has been told. */
+/** Removes the focus from the field that has it. Resolves when the field has got its event. */
 export type LeaveField = () => Promise<void>;

@@ -5,7 +5,7 @@ import { ModalTop } from './modalTop';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { SurroundingModal, useTurn } from './useTurn';
 
-/** For modals that may open while a screen shows another: iOS refuses that to the usual ones. */
+/** For modals that may open while another one is shown: iOS refuses that to ordinary modals. */
 export const OverOtherModals = createContext(false);
 
 let openModals = 0;
@@ -55,7 +55,7 @@ function Sheet({ children }: { children: ReactNode }) {
 
 const styles = StyleSheet.create({ sheet: { flex: 1 } });
 
-/** Android has nothing of the kind: see `tellOverModal`. */
+/** On Android, an open modal covers the children: see `tellOverModal`. */
 export const Overlay: OverlayType = ({ children }) =>
   Platform.OS === 'ios' ? (
     <FullWindowOverlay unstable_accessibilityContainerViewIsModal={false}>{children}</FullWindowOverlay>
@@ -63,7 +63,7 @@ export const Overlay: OverlayType = ({ children }) =>
     children
   );
 
-/** Where an open modal would cover an overlay, the system tells in its place. Answers whether it did. */
+/** If an open modal would cover an `Overlay`, shows the message as a toast of the system. Returns whether it did. */
 export function tellOverModal(message: string): boolean {
   if (Platform.OS !== 'android' || openModals === 0) return false;
   ToastAndroid.show(message, ToastAndroid.LONG);

@@ -10,12 +10,12 @@ export const OverOtherModals = createContext(false);
 
 export const ModalLayer: Layer = (props) => {
   useWayBack(props);
-  // A modal that has closed hands the focus back, and would take it from a field of the next one.
+  // They take turns, as a closed modal gives the focus back, and would take it from a field of the next one.
   const { visible, onDismiss } = useTurn(props, {
     takesTurns: !useContext(OverOtherModals),
     unmountMs: 0,
   });
-  // The one made last lies on top, so each opening makes a new one.
+  // The modal that was mounted last lies on top, so each opening mounts a new one.
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + (visible ? 1 : 0) });
   const [shown, setShown] = useState<number>();
@@ -36,7 +36,10 @@ export const ModalLayer: Layer = (props) => {
   );
 };
 
-/** React Native's modal would give the focus to the first view that can take it, which is mostly the unseen one behind it. */
+/**
+ * Moves the focus into the modal. React Native would give it to the first view that can take it, mostly the invisible
+ * one behind the modal.
+ */
 function FocusKeeper() {
   useEffect(() => {
     keepFocus();
@@ -45,9 +48,9 @@ function FocusKeeper() {
   return null;
 }
 
-/** Has the browser's Back ask the modal to close, from the moment in which it is to open. */
+/** Makes the browser's Back close the modal, even while it is still waiting to open. */
 function useWayBack({ visible: isOpen = true, onRequestClose }: ModalProps): void {
-  // Numbered while it is drawn: the effects of a modal come after those of the modals in it.
+  // Numbered during the render, as the effects of a modal run after those of the modals in it.
   const [seen, setSeen] = useState({ isOpen: false, number: 0 });
   if (seen.isOpen !== isOpen) setSeen({ isOpen, number: openModals.nextNumber() });
   const close = useEffectEvent(() => void onRequestClose?.({} as never));

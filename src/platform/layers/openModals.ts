@@ -1,4 +1,4 @@
-/** How each open modal of a browser's page is asked to close. Higher numbers opened later, and lie on top. */
+/** Each asks an open modal of a browser's page to close. Higher numbers opened later, and lie on top. */
 const modals = new Map<number, () => void>();
 const listeners = new Set<() => void>();
 let latest = 0;
@@ -7,7 +7,6 @@ export const openModals = {
   count: () => modals.size,
   closeTop: () => modals.get(Math.max(...modals.keys()))?.(),
   nextNumber: () => (latest += 1),
-  /** Answers how to take it out again. */
   add(number: number, close: () => void): () => void {
     modals.set(number, close);
     tell();

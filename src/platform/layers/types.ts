@@ -2,10 +2,9 @@ import type { ReactNode } from 'react';
 import type { ModalProps } from 'react-native';
 
 /**
- * React Native's modal with a few promises more: one that opens later lies on top, `onDismiss` comes on
- * every system, and it covers the system's bars. One that opens while others are closing waits for them, so a
- * tap may close one and open the next without a pause of its own. On iOS it also waits for an open one, unless
- * it stands inside that.
+ * React Native's modal with more guarantees. A later modal lies on top, `onDismiss` is called on every system, and the
+ * system's bars are covered. A modal that opens while others are closing waits for them, so a tap may close one and
+ * open the next. On iOS it also waits for an open one, unless it is rendered inside that.
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 

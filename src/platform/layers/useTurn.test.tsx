@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SurroundingModal, useTurn } from './useTurn';
 
-/** What the system's modals are told, by name. */
+/** The props that the system's modals get, by name. */
 const told: Record<string, ReturnType<typeof useTurn>> = {};
 const dismissed = vi.fn();
 

@@ -13,18 +13,18 @@ import type { ModalProps } from 'react-native';
 /** A modal that the system refused to show never reports its end, and must not block the others for good. */
 const LONGEST_CLOSING_MS = 1500;
 
-/** The modals that are on their way out, each with the timer that stops waiting for it. */
+/** The modals that are closing, each with the timer that stops waiting for it. */
 const closing = new Map<string, ReturnType<typeof setTimeout>>();
 const waiting = new Set<() => void>();
 
-/** The modal in which a view stands. */
+/** The modal that surrounds a view. */
 export const SurroundingModal = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
 
-/** On iOS, the modals that have come on screen, each with the one in which it stands. */
+/** On iOS, the modals on screen, each with the modal that surrounds it. */
 const onScreen = new Map<string, string | undefined>();
 
 const holdsAnother = (id?: string): boolean => [...onScreen.values()].includes(id);
-/** Once it has slid in, and holds no other. */
+/** iOS can close a modal only after it has slid in, and not before one inside it. */
 const canLeave = (id: string): boolean => onScreen.has(id) && !holdsAnother(id);
 
 function noteClosing(id: string, longestMs: number): void {
@@ -60,9 +60,9 @@ interface Options {
 }
 
 /**
- * Holds an opening modal back until those that are closing have gone. Returns `visible` and the events for
- * the system's modal, and what the modals inside it have to know. The caller's `onDismiss` comes once for
- * each closing, even if the modal never showed.
+ * Delays an opening modal until all closing ones are gone. Returns `visible` and the events for the system's modal, and
+ * `inside` for the modals in it. Calls the caller's `onDismiss` once for each closing, even if the modal was never
+ * shown.
  */
 export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }: Options) {
   const { onDismiss } = props;
@@ -78,7 +78,7 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   const isOpen = hasTurn && visible;
   useLayoutEffect(() => {
     if (!isOpen) return;
-    // It was opened again before it could leave.
+    // The modal was opened again before it could close.
     if (closing.has(id)) noteStaying(id);
     return () => noteClosing(id, LONGEST_CLOSING_MS);
   }, [id, isOpen]);
@@ -91,7 +91,7 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   useLayoutEffect(() => {
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
-      // One whose time is up leaves all the same: on a covered screen none is ever shown.
+      // After the time limit the modal closes all the same: on a covered screen, it never gets shown.
       const mayLeave = canLeave(id) || !closing.has(id);
       if (visible ? !closing.size && !holdsAnother(around.id) : mayLeave) setHasTurn(visible);
     };

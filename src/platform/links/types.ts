@@ -1,7 +1,7 @@
 /** Web addresses and those of other apps, such as `tel:` and `mailto:`. */
 export interface Links {
   canOpen(url: string): Promise<boolean>;
-  /** Throws if it was refused, as a page is by a browser from a few seconds after the tap. */
+  /** Throws if the address isn't opened. Browsers refuse to open a page from a few seconds after the tap. */
   open(url: string): Promise<void>;
   /** The app's page in the phone's settings, with its permissions. A browser has none, and only counts the calls. */
   openSettings(): Promise<void>;

@@ -3,8 +3,8 @@ import { getCalendars, getLocales, type Locale } from 'expo-localization';
 export type DeviceLocale = Pick<Locale, 'languageCode' | 'regionCode' | 'currencyCode' | 'measurementSystem'>;
 
 /**
- * The preferred one comes first. Browsers know neither currency nor measurement system. Latin American Spanish has a
- * part of the world for its region, "419", which names no country.
+ * The preferred locale comes first. Browsers know neither currency nor measurement system. Regions in digits, such as
+ * "419" for Latin America, are no countries and become null.
  */
 export const getDeviceLocales = (): DeviceLocale[] =>
   getLocales().map((locale) =>

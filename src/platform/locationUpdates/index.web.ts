@@ -6,10 +6,10 @@ import { knownPlace, watchPlace } from '../simulatedPhone/place';
 import type { LocationUpdates, UpdateSettings } from './types';
 
 const listeners = new Map<string, (fixes: Fix[]) => Promise<void>>();
-/** How to end the updates that run in this page. */
+/** Functions that end the updates which run in this page, by task. */
 const ends = new Map<string, () => void>();
 
-/** As on Android, a notice makes up for the missing permission: its user sees that the app is at work. */
+/** As on Android, a notice replaces the permission for the background, as it shows the user that the app is active. */
 async function isAllowed({ notice }: UpdateSettings): Promise<boolean> {
   const permission = await backgroundLocation?.readPermission();
   return permission === 'granted' || (permission === 'foreground-only' && !!notice);
@@ -31,7 +31,7 @@ function runAnew(task: string): void {
   });
 }
 
-/** Tells while the page is open, and goes on when it is opened again. */
+/** Reports while the page is open, and continues when it is opened again. */
 const inBrowser: LocationUpdates = {
   onFixes(task, listener) {
     listeners.set(task, listener);

@@ -34,7 +34,7 @@ async function openPage() {
 const allow = (location: Kept['location']) =>
   localStorage.setItem('phone.location', JSON.stringify(location));
 
-/** What the tasks hear in this time. */
+/** Lets this time pass. Returns what the tasks were told. */
 async function after(seconds: number): Promise<string[]> {
   vi.advanceTimersByTime(seconds * 1000);
   await exclusively('phone.events', async () => {});

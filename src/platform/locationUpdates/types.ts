@@ -2,20 +2,20 @@ import type { Fix } from '../backgroundLocation/types';
 
 export interface UpdateSettings {
   accuracy: 'high' | 'low';
-  /** The time between two fixes. An iPhone takes no notice of it and tells each move. */
+  /** The time between two fixes. An iPhone ignores it, and reports each move. */
   everyMs: number;
-  /** In the background, the fixes of this time come together. */
+  /** In the background, fixes are collected for this long, and delivered together. */
   gatherMs?: number;
   /** On an iPhone: the fixes follow a car, and the status bar says so. */
   isDriving?: boolean;
   /**
-   * Stays on an Android phone while the updates run, which keeps the app's background updates coming. Such updates
-   * can be started only while the app is in front.
+   * A notification that an Android phone shows while the updates run, so that they continue in the background. They can
+   * then only be started while the app is in front.
    */
   notice?: { title: string; body: string };
 }
 
-/** The phone tells a task of the app where it is, again and again, also while the app is in the background. */
+/** Reports the phone's position to a task of the app again and again, also in the background. */
 export interface LocationUpdates {
   /**
    * Call it while the app's code loads: later is too late for the fixes that have started the app. A phone may also
@@ -26,6 +26,6 @@ export interface LocationUpdates {
   start: (task: string, settings: UpdateSettings) => Promise<void>;
   /** Succeeds also when none are running. */
   stop: (task: string) => Promise<void>;
-  /** Null if none are. */
+  /** Null if none are running. */
   running: (task: string) => Promise<{ hasNotice: boolean } | null>;
 }

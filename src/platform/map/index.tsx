@@ -36,7 +36,7 @@ export const MapView: View = ({ ref, mapStyle, showsOwnPosition, onReady, ...pro
 
 const ANCHORS = { bottom: { x: 0.5, y: 1 }, centre: { x: 0.5, y: 0.5 } };
 
-/** Until a drawing has its layout and its fonts. To picture it anew at each frame for good drains the battery. */
+/** How long a pin is rendered at each frame, until it has its layout and fonts. Longer, it would drain the battery. */
 const SETTLING_MS = 1000;
 
 export const MapPin: Pin = ({ at, label, anchor = 'bottom', color, ...props }) => {

@@ -23,7 +23,7 @@ import { useBrowserGestures } from './useBrowserGestures';
 
 // A browser's map has no streets: pins and lines lie in their true places on squared paper.
 
-/** Pins and lines are placed anew each time the map has moved by one square; in between their sheet slides. */
+/** Pins and lines are positioned again only when the map has moved by one square. In between, their sheet slides. */
 const SQUARE = 48;
 /** Taken until the view is measured */
 const USUAL_SIZE: Size = { width: 360, height: 300 };

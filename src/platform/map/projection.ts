@@ -26,7 +26,7 @@ export const NO_INSETS: Insets = { top: 0, right: 0, bottom: 0, left: 0 };
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
 
-/** Mercator's: from 0, 0 in the north-west to 1, 1. */
+/** The Mercator projection, from 0, 0 in the north-west to 1, 1. */
 export function worldPoint({ lat, lng }: Place): Point {
   const radians = (clamp(lat, -MOST_LATITUDE, MOST_LATITUDE) * Math.PI) / 180;
   return { x: 0.5 + lng / 360, y: 0.5 - Math.atanh(Math.sin(radians)) / (2 * Math.PI) };
@@ -69,7 +69,7 @@ function extentOf(values: number[]) {
   return { middle: (least + most) / 2, length: most - least };
 }
 
-/** What lay at one offset from the view's middle now lies at another, and is so many times larger. */
+/** Moves what was at offset `from` from the view's middle to offset `to`, and enlarges the map `zoom` times. */
 export function moved(camera: Camera, from: Point, to: Point, zoom: number): Camera {
   const scale = clamp(camera.scale * zoom, SCALES.least, SCALES.most);
   return {
@@ -79,7 +79,7 @@ export function moved(camera: Camera, from: Point, to: Point, zoom: number): Cam
   };
 }
 
-/** The camera a share of the way from one to another, on which everything in view moves in a straight line. */
+/** The camera at a `share` from 0 to 1 of the way between two others. Everything in view moves in a straight line. */
 export function between(from: Camera, to: Camera, share: number): Camera {
   const mix = (first: number, last: number) => first + (last - first) * share;
   return { x: mix(from.x, to.x), y: mix(from.y, to.y), scale: 1 / mix(1 / from.scale, 1 / to.scale) };

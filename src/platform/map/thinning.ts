@@ -1,9 +1,9 @@
 import { type Camera, offsetOf, type Point, type Size, worldPoint } from './projection';
 import type { Place } from './types';
 
-/** So far beyond the view's edge a pin may still reach into it. */
+/** How far outside of the view a pin can be, and still reach into it. */
 const REACH = 96;
-/** So many pins a slow phone's browser still moves smoothly. */
+/** How many pins the browser of a slow phone moves smoothly. */
 const MOST_UNTHINNED = 150;
 /** About a pin's width */
 const CELL = 20;
@@ -11,7 +11,7 @@ const CELL = 20;
 export const isInView = ({ x, y }: Point, { width, height }: Size): boolean =>
   Math.abs(x) <= width / 2 + REACH && Math.abs(y) <= height / 2 + REACH;
 
-/** Those in view. Of a crowd, only the topmost in each pin-sized cell: the others would lie under it. */
+/** The spots in view. If there are many, only the topmost in each pin-sized cell, as it covers the others. */
 export function spotsToDraw<Spot extends Place>(
   spots: readonly Spot[],
   zIndexOf: (spot: Spot) => number,

@@ -24,17 +24,17 @@ export interface MapStyleRule {
 }
 
 export interface MapCamera {
-  /** Shows all of them, no nearer to the edges than the insets. */
+  /** Shows all these places within the insets. */
   fit(places: readonly Place[], insets: Insets, isAnimated: boolean): void;
   moveTo(region: MapRegion, durationMs: number): void;
 }
 
 export interface MapViewProps {
   ref?: Ref<MapCamera>;
-  /** What it shows when it is made; later values move nothing. */
+  /** The region at first. Later values have no effect. */
   initialRegion: MapRegion;
   mapStyle: MapStyleRule[];
-  /** A browser's map never does. */
+  /** Has no effect in browsers. */
   showsOwnPosition?: boolean;
   /** Pins, lines and the camera work from now on. On a phone it may come late, or never. */
   onReady: () => void;
@@ -51,20 +51,20 @@ export interface MapPinProps {
   /** Shown in a bubble after a tap */
   title?: string;
   description?: string;
-  /** Which point of its drawing lies on the place. */
+  /** Which point of the pin lies on the place. */
   anchor?: 'bottom' | 'centre';
   zIndex?: number;
   opacity?: number;
   onPress?: () => void;
-  /** Its drawing. A phone makes a picture of it once: another look needs another `key`. */
+  /** The pin's content. A phone renders it once into a picture: to change it, change the `key`. */
   children?: ReactNode;
-  /** Of the map's own pin, which stands in for a missing drawing and is cheap enough for thousands. */
+  /** The colour of the map's own pin, which is used without `children`, and is cheap enough for thousands. */
   color?: string;
 }
 
 interface MapPinsProps<Spot extends Place> {
   spots: readonly Spot[];
-  /** Of those that cover each other, a browser draws only the highest. */
+  /** If pins cover each other, a browser renders only the highest. */
   zIndexOf: (spot: Spot) => number;
   /** The spot's `MapPin`, with a key. */
   renderPin: (spot: Spot) => ReactNode;
@@ -74,7 +74,7 @@ export interface MapLineProps {
   points: readonly Place[];
   color: string;
   width: number;
-  /** Among the lines: pins lie above them all. */
+  /** Counts only among lines: all pins lie above them. */
   zIndex: number;
 }
 

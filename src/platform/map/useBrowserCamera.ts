@@ -4,7 +4,7 @@ import type { Insets, MapCamera, MapRegion, Place } from './types';
 
 const FIT_MS = 300;
 
-/** The camera for a view of that size: what was framed stays so when the size changes. */
+/** The camera for a view of this size. The same places stay in view when the size changes. */
 type Aim = (size: Size) => Camera;
 
 const aimAt =
@@ -12,7 +12,7 @@ const aimAt =
   (size) =>
     cameraShowing(places, insets, size);
 
-/** Where a browser's map looks, as its owner and the user's fingers move it. */
+/** The camera of a browser's map. Its owner moves it through `ref`, the user's gestures through `change`. */
 export function useBrowserCamera(ref: Ref<MapCamera> | undefined, initialRegion: MapRegion, size: Size) {
   const [aim, setAim] = useState(() => aimAt(cornersOf(initialRegion), NO_INSETS));
   const frame = useRef(0);

@@ -4,7 +4,7 @@ import type { Point } from './projection';
 /** A finger that moves less has tapped. */
 const TAP_SLACK = 5;
 
-/** Drag, pinch and double tap, each as a move from one offset from the element's middle to another. */
+/** Reports drags, pinches and double taps to `onMove`. Points are offsets from the element's middle. */
 export function useBrowserGestures(
   onMove: (from: Point, to: Point, zoom: number) => void,
 ): DOMAttributes<HTMLElement> {

@@ -15,7 +15,7 @@ export function useReducedMotion(): boolean {
   return isReduced ?? true;
 }
 
-/** What the next drawing moves or resizes glides to its place. In a browser it jumps. */
+/** Animates what the next render moves or resizes. Has no effect in browsers. */
 export function animateNextLayout(): void {
   if (Platform.OS !== 'web') LayoutAnimation.configureNext(LayoutAnimation.Presets.easeInEaseOut);
 }

@@ -9,6 +9,6 @@ export interface NetworkState {
 
 export interface Network {
   read(): Promise<NetworkState>;
-  /** Tells the present state first, then each change. Answers how to stop. */
+  /** Calls the listener with the present state, and then at each change. */
   subscribe(listener: (state: NetworkState) => void): () => void;
 }

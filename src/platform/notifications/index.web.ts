@@ -11,7 +11,7 @@ function put(notice: LocalNotice, atMs: number): void {
   keep('notices', [...others, { ...notice, atMs }].slice(-KEPT_NOTICES));
 }
 
-/** A browser only lists them. */
+/** A browser only stores the notices. */
 export const localNotifications: LocalNotifications = {
   readPermission: async () => ({ granted: true }),
   async ensureQuietChannel() {},

@@ -1,10 +1,10 @@
 export interface LocalNotice {
-  /** It takes the place of a shown notice with the same id. */
+  /** Replaces a shown notice with the same id. */
   id: string;
   channelId: string;
   title: string;
   body: string;
-  /** Comes back with a tap on it. */
+  /** Comes with the tap on the notice. */
   data: Record<string, unknown>;
 }
 
@@ -12,20 +12,23 @@ export interface LocalNotice {
 export interface LocalNotifications {
   /** Asks the user nothing. */
   readPermission: () => Promise<{ granted: boolean }>;
-  /** Android's kind of notice: silent, and not on the lock screen. One that exists stays as its user set it. */
+  /**
+   * Creates an Android channel for silent notices, not shown on the lock screen. An existing one stays as its user set
+   * it.
+   */
   ensureQuietChannel: (id: string, name: string) => Promise<void>;
-  /** Android's kind of notice that pops up, sounds and vibrates. Made, or renamed. */
+  /** Creates or renames an Android channel for notices that pop up, sound and vibrate. */
   setLoudChannel: (id: string, name: string) => Promise<void>;
-  /** Android's ordinary kind of notice. Made, or renamed. A private one stays off the lock screen. */
+  /** Creates or renames an ordinary Android channel. Private notices aren't on the lock screen. */
   setChannel: (id: string, name: string, options: { isPrivate: boolean }) => Promise<void>;
   post: (notice: LocalNotice) => Promise<void>;
-  /** Shows it at that time, also if the app isn't running. It takes the place of a planned one with the same id. */
+  /** Shows the notice at that time, even if the app isn't running. Replaces a planned one with the same id. */
   plan: (notice: LocalNotice, atMs: number) => Promise<void>;
-  /** Those that are still to be shown. */
+  /** The ids of the notices that are still to be shown. */
   plannedIds: () => Promise<string[]>;
   cancelPlanned: (id: string) => Promise<void>;
   dismiss: (id: string) => Promise<void>;
   shownIds: () => Promise<string[]>;
-  /** Without this, a notice that comes while the app is in front is lost. Quiet ones only join the list. */
+  /** Without this, notices that come while the app is in front are lost. Quiet ones are only added to the list. */
   showWhileInFront: (isQuiet: (id: string) => boolean) => void;
 }

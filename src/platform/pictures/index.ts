@@ -11,7 +11,7 @@ import {
 } from 'expo-image-picker';
 import type { Pictures, PictureSource } from './types';
 
-// Both packages have a browser side of their own: a file input and a canvas.
+// Both packages work in browsers too, with a file input and a canvas.
 
 const pickWith =
   (launch: typeof launchCameraAsync): PictureSource['pick'] =>
@@ -19,7 +19,7 @@ const pickWith =
     const { assets } = await launch({
       mediaTypes: ['images'],
       quality,
-      // Else iPhones hand out their own format, which most browsers can't show.
+      // By default, iPhones return their own format, which most browsers can't show.
       preferredAssetRepresentationMode: Formats.Compatible,
     });
     const picture = assets?.[0];
@@ -42,7 +42,7 @@ export const pictures: Pictures = {
   async takeLost() {
     const result = await getPendingResultAsync();
     const picture = result && 'assets' in result ? result.assets?.[0] : null;
-    // One that was picked is in the gallery already.
+    // A picture with an `assetId` is in the gallery already.
     return picture && !picture.assetId ? picture.uri : null;
   },
   async pickSeveral({ quality, limit }) {
@@ -52,7 +52,7 @@ export const pictures: Pictures = {
       allowsMultipleSelection: true,
       selectionLimit: limit,
     });
-    // Browsers know no limit.
+    // Browsers ignore the limit.
     return (assets ?? []).slice(0, limit).map(({ uri }) => uri);
   },
   toJpeg: (address, { quality, ...box }) =>

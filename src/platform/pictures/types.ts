@@ -1,11 +1,11 @@
 export interface Permission {
   granted: boolean;
-  /** Else only the phone's settings help. */
+  /** If false, only the phone's settings help. */
   canAskAgain: boolean;
 }
 
 interface PickedPicture {
-  /** As `files` takes it. */
+  /** An address that `files` accepts. */
   uri: string;
   /** In pixels; 0 when unknown. */
   width: number;
@@ -16,7 +16,7 @@ interface PickedPicture {
   type?: string;
 }
 
-/** Where a picture comes from. A browser names no difference: its user picks a file, or a phone's camera. */
+/** The camera or the gallery. In a browser both are the same: the user chooses a file, or a phone's camera. */
 export interface PictureSource {
   readPermission(): Promise<Permission>;
   askPermission(): Promise<Permission>;
@@ -28,13 +28,13 @@ export interface Pictures {
   camera: PictureSource;
   gallery: PictureSource;
   /**
-   * The address of a photo that was taken while Android had ended the app, as it does to free memory while the
-   * camera is open. Each is answered once.
+   * The address of a photo that was taken while Android had ended the app, as it does to free memory while the camera
+   * is open. Each is returned once.
    */
   takeLost(): Promise<string | null>;
-  /** The addresses of at most so many pictures of the gallery, in the order of their choice. */
+  /** The addresses of at most `limit` pictures from the gallery, in the order in which the user chose them. */
   pickSeveral(options: { quality: number; limit: number }): Promise<string[]>;
-  /** The address of a copy as JPEG, made smaller when it is larger than that. Qualities go from 0 to 1. */
+  /** Returns the address of a JPEG copy, scaled down to the maximum size. `quality` goes from 0 to 1. */
   toJpeg(
     address: string,
     options: { maxWidth?: number; maxHeight?: number; quality: number },

@@ -6,7 +6,7 @@ import {
   requestForegroundPermissionsAsync,
 } from 'expo-location';
 
-// The package has a browser side of its own.
+// The package works in browsers too.
 
 type Position = { lat: number; lng: number };
 
@@ -18,7 +18,7 @@ async function measure(): Promise<Position> {
   return { lat: coords.latitude, lng: coords.longitude };
 }
 
-/** Where the phone is, to about a hundred metres; null when its owner doesn't tell. */
+/** The phone's position, to about a hundred metres; null if the user doesn't allow it. */
 export const findPosition = async (): Promise<Position | null> => ((await mayAsk()) ? measure() : null);
 
 /** Quicker: where the phone was last, if it knows. */

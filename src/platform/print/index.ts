@@ -14,7 +14,7 @@ export const sharePdf: SharePdf = async (name, html) => {
   return 'shared';
 };
 
-/** The printer names its file by chance. It is shared under that name if it can't get its own. */
+/** The printed file has a random name. It keeps that name if it can't be renamed. */
 async function rename(printed: string, name: string): Promise<string> {
   try {
     const file = new File(Paths.cache, name);

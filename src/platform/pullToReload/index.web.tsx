@@ -6,7 +6,7 @@ import type { PullToReload as Pull } from './types';
 const FAR_ENOUGH = 90;
 const SPINNER = 40;
 
-// The toolkit's own does nothing in browsers. The list makes itself the child of this.
+// React Native's own control does nothing in browsers. A list renders itself as the child of its control.
 export const PullToReload: Pull = ({ refreshing, onRefresh, children }) => {
   const frame = useRef<HTMLDivElement>(null);
   const [pulled, setPulled] = useState(0);
@@ -27,7 +27,7 @@ export const PullToReload: Pull = ({ refreshing, onRefresh, children }) => {
   );
 };
 
-/** Listens on the element itself: React would also bring the touches of the sheets that the rows open. */
+/** Listens to the element itself: React would also pass on touches in the sheets that the rows open. */
 function followPulls(frame: HTMLElement, onPull: (distance: number) => void, onLetGo: () => void) {
   let start: Touch | undefined;
   let distance = 0;

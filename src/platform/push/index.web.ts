@@ -1,4 +1,4 @@
 import type { Push } from './types';
 
-/** A browser gets none. */
+/** Browsers get no pushes. */
 export const push: Push | null = null;

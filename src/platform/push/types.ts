@@ -26,8 +26,8 @@ export interface Push {
   /** Gives the notices of a category a button, which brings the app to the front. */
   setCategoryButton: (category: string, button: { id: string; title: string }) => Promise<void>;
   onTap: (listener: (tap: NoticeTap) => void) => void;
-  /** Called with the data of each notice that comes while the app runs. Answers how to stop. */
+  /** Called with the data of each notice that comes while the app runs. */
   onReceive: (listener: (data: unknown) => void) => () => void;
-  /** The tap that started the app. It is answered once. */
+  /** The tap that started the app. It is returned once. */
   takeLaunchTap: () => NoticeTap | null;
 }

@@ -2,7 +2,7 @@ import type { Restarts } from './types';
 
 const KEY = 'phone.onSince';
 
-// The page plays the phone: it is on while its tab is open, also when the page is loaded again there.
+// The page simulates a phone that is on while the tab is open, also when the page is reloaded.
 const onSince = Number(sessionStorage.getItem(KEY)) || Date.now();
 sessionStorage.setItem(KEY, String(onSince));
 

@@ -1,7 +1,7 @@
 export interface Restarts {
   /**
-   * For how many milliseconds the phone has been on. They stand still while it sleeps, and only fall when it was off, during
-   * which it notices nothing.
+   * For how many milliseconds the phone has been on, not counting its sleep. A lower number than before means that it
+   * was off, and noticed nothing meanwhile.
    */
   onFor: () => Promise<number>;
 }

@@ -5,11 +5,11 @@ import type { UseScrollRest } from './types';
 
 const STILL_MS = 150;
 
-// The figures of a scroll event are read from the list when they are asked for. A last event follows each scroll
-// a little later, also from a list that is gone by then and so seems to stand at its start.
+// Scroll events read their values from the list only when these are accessed. The last event comes a little after the
+// scroll: if the list is gone by then, its offset seems to be 0.
 const isShown = (event: NativeScrollEvent) => event.layoutMeasurement.width > 0;
 
-// Browsers don't tell when a swipe has run out: a pause in their scroll events stands for it.
+// Browsers don't report the end of a swipe. A pause in the scroll events counts as the end.
 export const useScrollRest: UseScrollRest = ({ onMove, onRest }) => {
   const scroll = useRef({ onRest, event: null as NativeScrollEvent | null, isHeld: false, timer: 0 });
 

@@ -1,11 +1,11 @@
 import type { ScrollViewProps } from 'react-native';
 
-/** Each hears how far the list is scrolled sideways. */
+/** Both get the list's sideways scroll offset. */
 interface Listeners {
   onMove: (offset: number) => void;
   /** The list stands still again, and no finger holds it. */
   onRest: (offset: number) => void;
 }
 
-/** Answers the props for a list that scrolls sideways. */
+/** Returns the props for a list that scrolls sideways. */
 export type UseScrollRest = (listeners: Listeners) => ScrollViewProps;

@@ -10,7 +10,7 @@ export const shareFile: ShareFile = async (path, { mimeType }) => {
   link.download = path.slice(path.lastIndexOf('/') + 1);
   link.href = URL.createObjectURL(new Blob([await content.arrayBuffer()], { type: mimeType }));
   link.click();
-  // The user has it now. This browser may be another person's tomorrow.
+  // The user has the file now. Somebody else may use this browser tomorrow.
   await del(path, blobs);
   // The browser reads it after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
@@ -24,7 +24,7 @@ export const shareText: ShareText = async (text, { title } = {}) => {
       return 'shared';
     } catch (error) {
       if ((error as Error).name === 'AbortError') return 'dismissed';
-      // Refused, as a few seconds after the tap. The clipboard may still take it.
+      // The browser refused, as it does from a few seconds after the tap. Copying may still work.
     }
   }
   await copyText(text);

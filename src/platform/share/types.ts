@@ -1,6 +1,6 @@
 import type { FilePath } from '../files/types';
 
-/** Hands a file on: by the phone's share sheet, or as the browser's download. */
+/** Opens the phone's share sheet for a file; a browser downloads it. */
 export type ShareFile = (
   path: FilePath,
   options: { title: string; mimeType: string; /** Of iOS, such as "public.plain-text". */ uti?: string },

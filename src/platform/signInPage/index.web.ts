@@ -1,6 +1,6 @@
 import type { PageOutcome, SignInPage } from './types';
 
-/** Browsers open no deep link to a page: this empty page of ours takes its place. */
+/** An empty page of ours that replaces the deep link, which browsers can't open. */
 const LANDING = '/auth-callback.html';
 const LOOK_MS = 200;
 
@@ -41,7 +41,7 @@ export const signInPage: SignInPage = {
   },
 };
 
-/** Undefined while the window shows a page of others. */
+/** Undefined while the window shows another site's page. */
 function addressOf(window: Window | null): string | undefined {
   try {
     return window?.location.href;

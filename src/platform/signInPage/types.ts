@@ -1,18 +1,18 @@
 export interface PageOutcome {
   /** "success" when the page returned; anything else when the user left it. */
   type: string;
-  /** With what it returned to. */
+  /** The address to which the page returned. */
   url?: string;
 }
 
-/** Pages of others on which the user signs in, and which then lead back to a deep link of the app. */
+/** Opens another site's page on which the user signs in. The page then leads back to a deep link of the app. */
 export interface SignInPage {
   open(url: string, returnAddress: string): Promise<PageOutcome>;
   /**
-   * Call it in the tap when `open` comes only after a longer wait: browsers open no window by then. Then call
-   * `close` also when `open` is never reached.
+   * Call this in the tap if `open` follows only after a longer wait: browsers open no window by then. Then also call
+   * `close`, even if `open` is never called.
    */
   prepare(): void;
-  /** For the end of a sign-in, which may have needed several pages. */
+  /** Call at the end of a sign-in, which may need several pages. */
   close(): void;
 }

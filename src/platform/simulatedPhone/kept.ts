@@ -8,7 +8,7 @@ import type { LocalNotice } from '../notifications/types';
 
 export interface Kept {
   location: {
-    /** Until then the app has no permission, whatever the browser says. */
+    /** Until the app has asked, it has no permission, whatever the browser says. */
     isAsked?: boolean;
     /** The user allows it only while the app is in use. */
     isForegroundOnly?: boolean;
@@ -18,14 +18,14 @@ export interface Kept {
   app: {
     /** Permissions of Android that the installed app was built without. */
     lackedPermissions?: string[];
-    /** How often it has led its user to its page in the phone's settings. */
+    /** How often the app has opened its page in the phone's settings. */
     settingsOpened?: number;
   };
   /** By task. `isInside` is missing until the phone's place has been compared with the fence. */
   fences: Record<string, (Fence & { isInside?: boolean })[]>;
   /** By task, while they run. */
   updates: Record<string, UpdateSettings>;
-  /** Planned ones, and those that are shown because their time has come. */
+  /** Planned notices, and those whose time has come, which count as shown. */
   notices: (LocalNotice & { atMs: number })[];
 }
 

@@ -6,10 +6,10 @@ type Listener = (fix: Fix) => void;
 const options: PositionOptions = { enableHighAccuracy: true };
 const listeners = new Set<Listener>();
 let watch: number | undefined;
-/** While the page watches. It gets no further answer from the browser until the phone moves. */
+/** The last position while the page watches. The browser reports no other until the phone moves. */
 let known: Fix | undefined;
 
-/** Tells where the phone is, soon and then after each move. Answers how to stop. */
+/** Calls the listener with the phone's position, soon and then after each move. */
 export function watchPlace(listener: Listener): () => void {
   listeners.add(listener);
   watch ??= navigator.geolocation.watchPosition(
@@ -35,7 +35,7 @@ function tell(listener: Listener): void {
   if (fix && listeners.has(listener)) listener(fix);
 }
 
-/** Where the phone is now, if the page watches and has been told. */
+/** The phone's present position, if the page watches and has got one. */
 export const knownPlace = (): Fix | undefined =>
   known && !readKept('location').isSwitchedOff ? remember(known) : undefined;
 
@@ -61,7 +61,7 @@ const fixOf = ({ coords: { latitude, longitude, accuracy, speed } }: Geolocation
   timestamp: Date.now(),
 });
 
-/** The phone is there now, and can tell so later without a new search. */
+/** Stores the position as the phone's last one, at the present time. */
 function remember(fix: Fix): Fix {
   const current = { ...fix, timestamp: Date.now() };
   keep('lastFix', current);

@@ -3,24 +3,24 @@ export interface SitePage {
   /** Null on a phone, where the app is all there is. */
   address(): URL | null;
   setTitle(title: string): void;
-  /** In this tab, which no pop-up blocker stops. The page stays if the address is that of a download. */
+  /** Opens the address in this tab, which no pop-up blocker stops. For a download, the page stays. */
   goTo(url: string): void;
-  /** Shows another path and query for the same page, such as one without a key that has served. */
+  /** Changes the path and query that the browser shows for this page, for example to remove a key that was used. */
   rename(address: string): void;
-  /** The same as a step that the browser's Back undoes. */
+  /** The same, but as a new step that the browser's Back undoes. */
   stepTo(address: string): void;
-  /** The browser's Back or Forward has undone or repeated such a step. Answers how to stop listening. */
+  /** Calls the listener when Back or Forward has undone or repeated such a step. */
   onStep(listener: () => void): () => void;
-  /** Keeps a text for this tab, also while it shows pages of others. Null removes it. */
+  /** Stores a text for this tab, also while it shows other sites. Null removes it. */
   keep(key: string, text: string | null): void;
   kept(key: string): string | null;
   /** Opens the browser's own way to print the page or save it as a PDF. */
   print(): void;
-  /** The page scrolls within the window, and paper would show only the part in view. */
+  /** Lets the whole page be printed. It scrolls within the window, so paper would show only the visible part. */
   printWhole(): void;
   /**
-   * The browser's Back can show the page as it was left, without loading it, and so can a tab that was left open for
-   * days. Answers how to stop listening.
+   * Calls the listener when the page is shown again without being loaded: after the browser's Back, or in a tab that
+   * was left open for days.
    */
   onReturn(listener: () => void): () => void;
 }

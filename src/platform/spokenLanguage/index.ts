@@ -1,4 +1,4 @@
 import type { SetSpokenLanguage } from './types';
 
-/** Those of phones find out by themselves. */
+/** On phones, screen readers detect the language themselves. */
 export const setSpokenLanguage: SetSpokenLanguage = () => {};

@@ -2,7 +2,7 @@ import { requireOptionalNativeModule } from 'expo';
 import { Platform } from 'react-native';
 import type { Storefront } from './types';
 
-/** Ours, in `modules/store-country/`. Android has none. */
+/** Our own module, in `modules/store-country/`. Android has none. */
 const native = requireOptionalNativeModule<{
   read(): Promise<string | null>;
   addListener(event: 'change', listener: () => void): { remove(): void };

@@ -1,2 +1,2 @@
-/** Reports each promise that fails with nobody waiting for it, to one listener. Returns how to stop. */
+/** Calls the listener for each rejected promise that no code handles. There can be one listener. */
 export type OnUnhandledFailure = (listener: (reason: unknown) => void) => () => void;

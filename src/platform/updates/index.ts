@@ -5,7 +5,7 @@ import type { UpdateService, Updates as UpdatesSeam } from './types';
 const service: UpdateService = {
   async check() {
     const { isAvailable, isRollBackToEmbedded, manifest, reason } = await Updates.checkForUpdateAsync();
-    // A step back to the app's own code is downloaded like an update.
+    // A rollback to the build's own code is downloaded like an update.
     return { isAvailable: isAvailable || isRollBackToEmbedded, updateId: manifest?.id, reason };
   },
   async download() {

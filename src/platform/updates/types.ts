@@ -1,13 +1,13 @@
-/** The code that runs now. Null stands for what the phone doesn't tell. */
+/** The code that runs now. What the phone doesn't know is null. */
 interface InstalledCode {
-  /** Also the code that came with the app itself has one. */
+  /** The code that came with the build has one too. */
   updateId: string | null;
   createdAt: Date | null;
   /** Where the build looks for updates of its code. */
   channel: string | null;
   /** Updates reach only builds with the same one. */
   runtimeVersion: string | null;
-  /** It came with the app itself. */
+  /** The code came with the build. */
   isEmbedded: boolean;
   /** Newer code didn't start, so the phone fell back to this. */
   isEmergency: boolean;
@@ -22,9 +22,12 @@ export interface UpdateService {
 }
 
 export interface WaitingUpdate {
-  /** Of new code that was downloaded and has yet to be started. Null for none, and for a step back to the app's own. */
+  /**
+   * The id of new code that was downloaded, but not started yet. Null for none, and for a rollback to the build's own
+   * code.
+   */
   updateId: string | null;
-  /** The app is about to start anew. */
+  /** The app is about to restart. */
   isRestarting: boolean;
 }
 
@@ -34,6 +37,6 @@ export interface Updates {
   service: UpdateService | null;
   /** For components: follows the service. */
   useWaitingUpdate: () => WaitingUpdate;
-  /** Starts the app's code anew, the newest that was downloaded. */
+  /** Restarts the app with the newest code that was downloaded. */
   reload: () => Promise<void>;
 }

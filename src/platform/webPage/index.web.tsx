@@ -19,6 +19,6 @@ function tellAddress(
   try {
     mayOpen(currentTarget.contentWindow!.location.href);
   } catch {
-    // A page of others keeps its address to itself.
+    // The address of another site's page can't be read.
   }
 }

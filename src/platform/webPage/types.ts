@@ -2,11 +2,13 @@ import type { ComponentType } from 'react';
 
 interface Props {
   url: string;
-  /** Asked before the page moves on: false keeps it where it is. A browser tells only of our own site's addresses. */
+  /**
+   * Called before the page opens another address; false prevents that. A browser reports only addresses of our own
+   * site.
+   */
   mayOpen: (url: string) => boolean;
-  /** The page could not be loaded. */
   onFail: () => void;
 }
 
-/** A page of others inside the app. */
+/** Shows another site's page inside the app. */
 export type WebPage = ComponentType<Props>;

@@ -7,11 +7,10 @@ import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import { calendarMonthWeeks } from '@/app/ui/monthGrid';
 
-/** The work of a day. */
 interface CalendarMark {
-  /** Of its jobs */
+  /** How many jobs the day has */
   count: number;
-  /** How full it is */
+  /** Shows how full the day is */
   color: string;
   /** The same in words, for screen readers */
   summary: string;

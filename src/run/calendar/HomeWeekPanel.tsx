@@ -11,7 +11,7 @@ export interface HomeWeekProps {
   onDateSelect: (day: string) => void;
   onJobPress: WeekDayColumnProps['onTapJob'];
   crewFilter?: HomeCrewFilter;
-  /** Of its columns */
+  /** The height of the columns */
   height: number;
   refreshKey?: unknown;
 }

@@ -11,10 +11,10 @@ import { PanelBar, type PanelBarProps } from './PanelBar';
 
 interface Props extends PanelBarProps, Omit<JobMapProps, 'height' | 'numbered'> {
   selectedDate: string;
-  /** Hears a day that is picked in the week or the month. */
+  /** Called with the day that the user picks in the week or the month. */
   onDateSelect: (day: string) => void;
   crewFilter?: HomeCrewFilter;
-  /** Another value whenever the jobs were loaded anew */
+  /** Changes whenever the jobs were loaded again */
   refreshKey?: unknown;
   onWeekJobPress?: HomeWeekProps['onJobPress'];
   /** The map shows several runs at once. */

@@ -11,9 +11,9 @@ export type PanelMode = 'map' | 'week' | 'calendar';
 export interface PanelBarProps {
   mode: PanelMode;
   expanded: boolean;
-  /** Hears a mode's button. It doesn't unfold the panel by itself. */
+  /** Called when a mode's button is tapped. The caller unfolds the panel. */
   onToggle: (mode: PanelMode) => void;
-  /** Hears a tap on the rest of the bar. */
+  /** Called when the rest of the bar is tapped. */
   onExpandToggle: () => void;
   enableWeek?: boolean;
   /** Icons in place of words, for the map and the month */

@@ -22,7 +22,7 @@ export interface WeekDayColumnProps {
   movingJobId: string | null;
   onTapJob: (job: WeekRow) => void;
   onLongPressJob?: (job: WeekRow) => void;
-  /** So many of the column's cards stand before the slot, the moving one included. */
+  /** Called for a tapped slot. `index` counts the cards above it, the moving one included. */
   onDrop: (isoDate: string, index: number) => void;
   onSelectDay?: (isoDate: string) => void;
   /** The jobs are the phone's copy, so an empty day may not be free. */
@@ -32,7 +32,7 @@ export interface WeekDayColumnProps {
 }
 
 const WIDE_FROM = 110;
-/** Below it a day's name in the usual size would push out its number. */
+/** In a narrower column, the day's name in the usual size would push out its number. */
 const USUAL_TITLE_FROM = 76;
 
 /** One day of a week view. It is drawn again only when a prop changes, so keep the callbacks the same. */

@@ -24,7 +24,7 @@ interface Props {
 
 const LONG_PRESS_MS = 300;
 const ROOMY_FROM = 240;
-/** Below it "~10:30am" doesn't fit in the usual size. */
+/** In a narrower column, "~10:30am" doesn't fit in the usual size. */
 const USUAL_TIME_FROM = 74;
 
 export const WeekJobCard = memo(function WeekJobCard(props: Props) {
@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
     borderLeftWidth: 3,
     borderColor: 'transparent',
     borderRadius: Radius.sm,
-    // A browser would take the long press for marking a word.
+    // Else a browser would select a word at a long press.
     userSelect: 'none',
   },
   roomy: { paddingVertical: Spacing.sm, paddingLeft: 12, paddingRight: 12 },

@@ -3,7 +3,7 @@ import { type DayMap, mapDays } from './weekSchedule';
 
 type Jobs = readonly { id: string }[];
 
-/** The place among the day's other jobs for a slot of its column, which counts the moving job's card too. */
+/** Converts a slot of a day's column into a place among the day's other jobs: slots count the moving job's card too. */
 export function dropIndexOf(slot: number, column: Jobs, jobId: string): number {
   const from = column.findIndex(({ id }) => id === jobId);
   return from >= 0 && from < slot ? slot - 1 : slot;
@@ -17,8 +17,8 @@ export function withJobAt(days: DayMap, job: ShownJob, day: string, index: numbe
 }
 
 /**
- * The day's ids with the job ahead of the first card after the drop that has a place in the order, else last.
- * The screen shows skipped visits, which have none, and may hide other members' jobs, which have one.
+ * Puts the dropped job into the stored order: before the next card on screen that has a place there, else last. Skipped
+ * visits are only on screen, and other members' jobs may be only in the order.
  */
 export function orderAfterDrop(stored: Jobs, shown: Jobs, jobId: string, index: number): string[] {
   const ids = stored.map(({ id }) => id);

@@ -17,7 +17,10 @@ interface Viewer {
   crewFilter: HomeCrewFilter;
 }
 
-/** A dot in the colour of its load for each day with work, and amber behind past days with work left to do. */
+/**
+ * Marks each day with work: a dot shows how full the day is, and an amber background that a past day has unfinished
+ * work.
+ */
 export function monthMarks({ jobsByDate, capacity }: QuickAddWorkload, viewer: Viewer): DayMarks {
   const { businessId, today, home, crewFilter } = viewer;
   const marks: Record<string, DayMark> = {};

@@ -11,12 +11,11 @@ import { useWeekData, type WeekData } from './weekData';
 import { crewScopeOf, type MemberFilter, type WeekRow } from './weekSchedule';
 
 const RADIUS_DAYS = 84;
-/** All the weeks of a month's grid lie this near to any of its days. */
+/** Each day of a month's grid is at most so many days from any day of the month. */
 const MONTH_MARGIN_DAYS = 42;
 
 export type Calendar = ReturnType<typeof useCalendar>;
 
-/** What the calendar shows, and what the user can do on it. */
 export function useCalendar() {
   const hasCrew = useHasOperators();
   const [tzid] = useState(() => resolveBusinessTz());
@@ -89,7 +88,7 @@ export function useCalendar() {
 function useSelection(view: CalendarView, recenter: WeekData['recenter']) {
   // A new record each time, so that the strip scrolls back also when the same day is chosen again.
   const [selection, setSelection] = useState(() => ({ day: getBusinessToday() }));
-  /** At the strip's left edge, also in the middle of a swipe. */
+  /** The day at the strip's left edge, also during a swipe. */
   const visibleDay = useRef(selection.day);
 
   const select = useCallback(
@@ -116,7 +115,7 @@ function useSelection(view: CalendarView, recenter: WeekData['recenter']) {
 
 function useMove({ jobsByDay, loading, moveJob }: WeekData) {
   const [movingJob, setMovingJob] = useState<WeekRow | null>(null);
-  /** The moved visit of which its client is to hear. */
+  /** The moved visit whose client is to be told. */
   const [notice, setNotice] = useState<{ jobId: string; day: string } | null>(null);
 
   const drop = useCallback(

@@ -30,7 +30,7 @@ afterEach(() => {
 const today = getBusinessToday();
 const day = (offset: number) => getBusinessDateOffset(today, offset);
 
-/** A day's run, each visit for a client of that name. Answers their ids by name. */
+/** Books a day's run, each visit for a client of that name. Returns the visits' ids by name. */
 async function book<Name extends string>(offset: number, run: Record<Name, Partial<Row<'jobs'>>>) {
   const ids = {} as Record<Name, string>;
   for (const [index, name] of (Object.keys(run) as Name[]).entries()) {
@@ -70,7 +70,7 @@ function goOffline() {
   backend.faults.next({}, 'cut', { times: Infinity });
 }
 
-/** Gives this answer to every question, and lists the questions. */
+/** Gives this answer to every dialog, and lists their kinds. */
 function answerWith(answer: unknown) {
   const asked: DialogRequest['kind'][] = [];
   onTestFinished(

@@ -22,7 +22,7 @@ export interface WeekData {
   jobsByDay: DayMap<WeekRow>;
   scheduleCapacity: CapacityMap;
   capacityForDay: (day: string, crewFilter?: HomeCrewFilter) => DayCapacity;
-  /** While another window loads, still those of the last one. */
+  /** The first and the last loaded day; still the old ones while others load. */
   windowStart: string;
   windowEnd: string;
   today: string;
@@ -32,13 +32,13 @@ export interface WeekData {
   /** Loads the days around this one if it lies near an edge of the window: within 14 days, or a wider margin. */
   recenter: (day: string, marginDays?: number) => void;
   refresh: () => Promise<void>;
-  /** `dropIndex` counts the day's jobs without the moved one. `job` serves when it isn't among the loaded days. */
+  /** `dropIndex` counts the day's jobs without the moved one. `job` is used if the job isn't among the loaded days. */
   moveJob: (jobId: string, day: string, dropIndex: number, job?: ShownJob) => Promise<DropResult>;
 }
 
 interface Options {
   assignedTo?: MemberFilter;
-  /** So many days are loaded before the middle of the window, and after it. */
+  /** How many days are loaded before the middle of the window, and after it. */
   radiusDays?: number;
 }
 
@@ -88,10 +88,10 @@ export function useWeekData({ assignedTo: member = null, radiusDays = 35 }: Opti
   };
 }
 
-/** Loads for each query. Its actions stay the same, and always work on the newest one. */
+/** Loads the days of each new query. The returned functions never change, and use the latest query. */
 function useWeekState(query: WeekQuery) {
   const [state, setState] = useState(NOTHING_LOADED);
-  // What loads and moves read between two renders. There is no query once the view is gone.
+  // The latest values for loads and moves, also between two renders. `query` is null once the view is gone.
   const live = useRef({ state, query: null as WeekQuery | null, loads: 0 });
 
   const show = useCallback((change: Partial<WeekState>) => {

@@ -51,7 +51,7 @@ export async function moveDroppedJob(drop: Drop, week: Week): Promise<DropResult
     report,
     reportFailure,
   );
-  // Without a network the load builds on what is on screen.
+  // Puts the job back on screen: without a network, the load below keeps what is shown.
   if (!result.ok) week.changeDays((days) => withJobAt(days, job, from, week.days[from]?.indexOf(job) ?? 0));
   await week.refresh();
   return result;

@@ -33,7 +33,6 @@ import {
   type WeekProfile,
 } from './weekSchedule';
 
-/** Which jobs a week view asks for. */
 export interface WeekQuery extends DayWindow {
   businessId: string;
   member: MemberFilter;
@@ -45,7 +44,7 @@ const isAskedFor = (job: ShownJob, query: WeekQuery): boolean =>
   job.status !== 'washed_out' &&
   isOfMember(job, query.member);
 
-/** It gives up between two parts of the jobs once nobody waits for it. */
+/** Stops between two pages of jobs once `isWanted` returns false. */
 export async function fetchWeek(query: WeekQuery, isWanted: () => boolean) {
   const [workWeek, profile, jobs] = await withAuthRetry(() =>
     Promise.all([
@@ -69,7 +68,7 @@ const fetchProfile = (businessId: string): Promise<WeekProfile> =>
 function jobsOf({ businessId, start, end, member }: WeekQuery) {
   let call = getClient()
     .from('jobs')
-    // They go into the phone's copy, from which a next visit that is made offline takes its extras.
+    // `extra_items` is for the phone's copy: a next visit that is created offline takes its extras from there.
     .select(`${SHOWN_JOB_WITH_CLIENT}, extra_items`)
     .eq('user_id', businessId)
     .not('archived', 'is', true)
@@ -82,7 +81,7 @@ function jobsOf({ businessId, start, end, member }: WeekQuery) {
 
 type WeekRow = Awaited<ReturnType<typeof fetchWeek>>['jobs'][number];
 
-/** Keeps the fetched jobs on the phone, and answers their days with the member's waiting changes. */
+/** Stores the fetched jobs on the phone. Returns them by day, with the member's unsent changes. */
 export async function withOwnChanges(fetched: WeekRow[], query: WeekQuery, epoch: number): Promise<DayMap> {
   const { start, end, member } = query;
   const window: FetchedWindow = { start, end, covers: (job) => isOfMember(job, member) };
@@ -90,7 +89,7 @@ export async function withOwnChanges(fetched: WeekRow[], query: WeekQuery, epoch
   return groupByDay((await withClients(rows)).map(toShownJob).filter((job) => isAskedFor(job, query)));
 }
 
-/** The phone's copy of the days. It may hold fewer of them than are on screen, so those fill the gaps. */
+/** The phone's copy of the days. It may lack jobs that are on screen, so these are added. */
 export async function readKeptDays(query: WeekQuery, shown: DayMap): Promise<DayMap> {
   const [cached, deleted] = await Promise.all([getCachedJobs(), getPendingJobDeleteIds()]);
   const own = await withClients(cached.filter(({ user_id }) => !user_id || user_id === query.businessId));
@@ -126,7 +125,7 @@ export async function readKeptSettings(
   return { profile, capacity: Object.fromEntries(weekdays.map((day) => [day.day_of_week, day.max_minutes])) };
 }
 
-/** As the home screen keeps them. */
+/** Reads what the home screen has stored. */
 export async function readRunFacts(): Promise<RunFacts> {
   const [restart, { operatorMap }] = await Promise.all([
     storage.get(ANCHOR_KEY_START + getBusinessToday()).catch(() => null),

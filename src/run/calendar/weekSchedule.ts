@@ -20,7 +20,7 @@ export type MemberFilter = string | null;
 
 export const UNASSIGNED = 'unassigned';
 
-/** The same choice as day capacities spell it. */
+/** The same filter in the form that day capacities take. */
 export const crewScopeOf = (filter: MemberFilter): HomeCrewFilter =>
   filter === UNASSIGNED ? null : (filter ?? undefined);
 
@@ -62,7 +62,10 @@ export function daysOf({ start, end }: DayWindow): string[] {
 
 const LEAST_MARGIN_DAYS = 14;
 
-/** The middle of the window once a day is looked at: that day, if it lies within the margin of an edge. */
+/**
+ * The new middle of the window when a day is looked at: that day, if it is near an edge or outside, else the old
+ * middle.
+ */
 export function anchorFor(day: string, anchor: string, radiusDays: number, marginDays = 0): string {
   if (!isIsoDay(day)) return anchor;
   const margin = Math.min(radiusDays, Math.max(LEAST_MARGIN_DAYS, marginDays));
@@ -83,7 +86,7 @@ export const mapDays = <From, To>(
   change: (jobs: readonly From[], day: string) => readonly To[],
 ): DayMap<To> => Object.fromEntries(Object.entries(days).map(([day, jobs]) => [day, change(jobs, day)]));
 
-/** What shapes a day's runs, apart from its jobs. */
+/** What the times of a day's runs depend on, apart from its jobs. */
 export interface RunFacts {
   /** "HH:MM": from when the rest of the viewer's own run is timed today. */
   restart: string | null;

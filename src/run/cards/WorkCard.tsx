@@ -15,15 +15,15 @@ import { Marks, marksOf } from './workCardMarks';
 interface Props extends BodyProps {
   onPress?: () => void;
   onLongPress?: () => void;
-  /** The main button, or Done of the two. */
+  /** The main button; if there are two, Done. */
   onPrimary?: () => void;
-  /** Gives a compact card two buttons: this is Invoice. */
+  /** Adds a second button, Invoice, to a compact card. */
   onSecondary?: () => void;
   onTimePress?: () => void;
-  /** Without it, the chip is a tap on the card. */
+  /** Called by the chip about a failed e-mail, in place of `onPress`. */
   onEmailFailedPress?: () => void;
   swipe?: Pick<ComponentProps<typeof SwipeableJobRow>, 'registry' | 'left' | 'right' | 'activateOnOpen'>;
-  /** The line's button shows its text too. */
+  /** The button of a "line" card shows its text too. */
   showLineActionLabel?: boolean;
   /** For a list whose cards would sound alike to a screen reader, such as one client's weekly visits. */
   isSpokenInFull?: boolean;

@@ -31,7 +31,7 @@ export function workCardForeground(color: string): string {
   return contrastOf(white, `#${digits}`) > contrastOf(black, `#${digits}`) ? white : black;
 }
 
-/** The client's saved card or bank account is charged by itself. */
+/** Marks a client whose saved card or bank account is charged automatically. */
 export function AutopayMark() {
   useLanguage();
   return (

@@ -23,7 +23,7 @@ const cardSizeKey = (list: string): string => `card_size:${list}`;
 /** How large a list's cards are on this phone. Show the control only once it is `ready`. */
 export function useCardSize(list: string, fallback: CardSize) {
   const [known, setKnown] = useState<{ list: string; fallback: CardSize; size: CardSize }>();
-  // What was read counts only while nothing has happened since.
+  // Counts changes: a stored size that is read after one is ignored.
   const turns = useRef(0);
 
   useEffect(() => {

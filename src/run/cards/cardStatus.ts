@@ -56,7 +56,7 @@ export interface CardStatus {
   tint?: string;
   strikethrough: boolean;
   primary: CardAction | null;
-  /** Without one, the host has its own. */
+  /** Without it, the host uses a text of its own. */
   primaryLabel?: string;
   primaryTone?: CardTone;
   primaryOutline?: boolean;
@@ -126,14 +126,14 @@ export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus
       };
     case 'invoiced':
       return { ...invoiced(job, tzid), swipeLeft: 'paid' };
-    // Also a state that a newer backend knows.
+    // Also for states that only a newer backend knows.
     case 'unpaid':
     default:
       return toInvoice(job);
   }
 }
 
-/** With the money that was asked for or paid all the same. */
+/** A skipped job. The sub-label also says if it was invoiced or paid. */
 const skipped = ({ skip_reason, payment_status }: CardJob): CardStatus => ({
   state: 'skipped',
   label: t('jobCard.status.skipped'),
@@ -288,6 +288,6 @@ export const scheduleWarning = ({ code, minutes = 0, lacksHome }: Warning): stri
     ? t('manualTime.homeUnknown')
     : t(WARNING_KEYS.get(code) ?? 'manualTime.checkSchedule', { mins: Math.ceil(Math.abs(minutes)) });
 
-/** Whether more is wrong than an unknown drive. */
+/** Whether there is a problem other than an unknown drive. */
 export const hasScheduleConflict = (found?: readonly Warning[] | null): boolean =>
   !!found?.some(({ code }) => code !== 'travel_unknown');

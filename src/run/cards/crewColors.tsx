@@ -6,7 +6,7 @@ import { memberNameOf } from '@/i18n/names';
 import { leastBy } from '@/scheduling/leastBy';
 import { channelsOf, luminanceOf } from '@/app/ui/luminance';
 
-// Members of a business have colours, "#rrggbb". As stored, one may be spelt otherwise, or be no colour.
+// Members' colours are "#rrggbb". A stored one may be written differently, or be no colour at all.
 
 /** In the order in which new members get them. */
 export const CREW_COLORS = [
@@ -26,13 +26,13 @@ export const CREW_COLOR_FALLBACK = '#9a9892';
 export const normalizeHex = (stored?: string | null): string | null =>
   /^#[\da-f]{6}$/.exec(stored?.trim().toLowerCase() ?? '')?.[0] ?? null;
 
-/** The colour that the fewest of those in use have. */
+/** The colour that the fewest members have. */
 export function pickNextCrewColor(used: readonly (string | null)[]): string {
   const taken = used.map(normalizeHex);
   return leastBy(CREW_COLORS, (color) => taken.filter((other) => other === color).length);
 }
 
-/** The colour, as much darker as a white figure on it needs. */
+/** Darkens the colour until a white icon on it is legible. */
 export function ensureLegibleColor(color: string | null): string {
   const hex = normalizeHex(color);
   if (!hex) return CREW_COLORS[7];
@@ -84,7 +84,6 @@ interface StackProps {
   ringColor?: string;
 }
 
-/** Who works on a job, by their colours. */
 export function CrewAvatarStack({ people, size = 28, max = 4, ringColor = Colors.white }: StackProps) {
   const styles = useThemedStyles(makeStyles);
   if (!people?.length) return null;

@@ -11,7 +11,7 @@ interface ActionJob {
   has_prepaid?: boolean;
 }
 
-/** A visit that was washed out is still open here, although its status reads as skipped. */
+/** A washed out visit counts as open here, unlike in `wasSkipped`. */
 export const isClosed = ({ status }: Pick<ActionJob, 'status'>): boolean =>
   status === 'completed' || status === 'skipped';
 
@@ -26,7 +26,7 @@ export function resolveHomeJobAction(job: ActionJob, status: CardStatus, crew: b
   return isBilled || isNeverInvoiced ? 'done' : 'done_invoice';
 }
 
-/** Finished, as by the crew, but not yet taken off its season's plan. */
+/** Completed, as by the crew, but not yet counted in its season's plan. */
 export const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
   job.status === 'completed' &&
   !!job.seasonal_plan_id &&

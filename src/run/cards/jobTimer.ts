@@ -9,7 +9,6 @@ import type { JobCardProps, RunJob } from './jobCard/types';
 interface TimerInputs extends Pick<JobCardProps, 'nowTick' | 'automaticVisits' | 'acceptedTimerBreaks'> {
   zone: string;
   crew: boolean;
-  /** Who is signed in. */
   viewerId: string | null;
 }
 
@@ -38,7 +37,7 @@ export function jobTimerOf(job: RunJob, inputs: TimerInputs): JobTimer {
   const summary = visitSummary(visits, job.assigned_to, crew ? viewerId : null, nowTick);
   const automatic: TimerFace | null = summary && { kind: 'automatic', text: automaticText(summary) };
   const manual = isTimed && !isClosed(job) ? manualFace(job, nowTick) : null;
-  // Whoever is seen on site already is offered the job's times, not a second start.
+  // If a phone has recorded somebody on site, the panel offers the job's times in place of "Start".
   const panel = summary?.running && manual?.kind !== 'running' ? automatic : manual;
   return {
     pill: isTimed ? manual : automatic,

@@ -32,7 +32,7 @@ const swipe = (row: string, direction: 'left' | 'right') =>
   control.rows.get(row)!(direction as SwipeDirection);
 const finishClosing = () => control.closings.splice(0).forEach((close) => close());
 
-/** Rows that tell what was done with them. */
+/** Rows whose actions add their label to `done`. */
 function aList(ids: string[], registry: SwipeRegistry, done: string[], activateOnOpen = false) {
   const action = (label: string) => ({ label, icon: 'cash' as const, onPress: () => void done.push(label) });
   return ids.map((id) => (

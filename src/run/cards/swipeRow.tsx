@@ -16,7 +16,7 @@ import { cancelPress } from '@/platform/drag';
 export interface SwipeAction extends ItemAction {
   icon: IconName;
   color?: string;
-  /** Closes the row before it does its work. */
+  /** In a `SwipeableJobRow`, it first has to close the row itself. */
   onPress: () => void;
 }
 
@@ -56,7 +56,6 @@ const ACTIVATION = 60;
 
 interface SlidingProps extends ComponentProps<typeof Swipeable> {
   threshold?: number;
-  /** What its panels do. */
   actions: ItemActions;
 }
 
@@ -77,15 +76,15 @@ export const SlidingRow = ({ threshold, actions, ...props }: SlidingProps) => (
   </RowActions>
 );
 
-/** For a button on the card: what the panels do, for who can't swipe. */
+/** Props that offer the panels' actions on the card's button, for people who can't swipe. */
 export const useRowActions = (more: ItemActions = []) => itemActions([...useContext(RowActions), ...more]);
 
-/** The card's own button, with what else can be done on it. */
+/** The card's own button, with the row's other actions for people who can't swipe. */
 export const RowButton = ({ actions, ...props }: PressableProps & { actions?: ItemActions }) => (
   <Pressable role="button" {...useRowActions(actions)} {...props} />
 );
 
-/** For a panel's button: under the card neither keys nor screen readers come to it. `progress` is 0 there. */
+/** Props for a panel's button. They hide it from keys and screen readers while the card covers it (`progress` is 0). */
 export function useCover(progress: SharedValue<number>) {
   const [isCovered, setIsCovered] = useState(true);
   useAnimatedReaction(
@@ -149,9 +148,9 @@ export function SwipeableJobRow(props: RowProps) {
 
 interface PanelProps {
   action: SwipeAction;
-  /** For an action that has none. */
+  /** Used if the action has no colour. */
   color: string;
-  /** From 0, covered, to 1. */
+  /** From 0 (covered) to 1 (open). */
   progress: SharedValue<number>;
   bottomGap: number;
   /** Under the run's cards: wider, and in bigger letters. */
@@ -159,7 +158,6 @@ interface PanelProps {
   beforePress?: () => void;
 }
 
-/** An action under a sliding row. */
 export function SwipePanel({ action, progress, bottomGap, large, beforePress, ...props }: PanelProps) {
   const { label, icon, color = props.color } = action;
   const growing = useAnimatedStyle(() => ({ transform: [{ scale: 0.5 + progress.value / 2 }] }), [progress]);

@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 type Request = string | number | null | undefined;
 
 /**
- * Answers each new request of the host for a card's options, the first one too. `open` runs while the card is
- * drawn, so it may only set the card's own state.
+ * Calls `open` for each new request to open a card's options, the first one too. `open` runs during the render, so it
+ * may only set the card's own state.
  */
 export function useOptionsRequest(request: Request, open: () => void, onOpened?: () => void): void {
   const [answered, setAnswered] = useState<Request>();

@@ -93,7 +93,7 @@ export function ExtraActions({ hasFailedEmail, onEmailFailedPress, onTimePress }
 interface ButtonProps {
   icon: IconName;
   label: string;
-  /** Where it shows something other than its label, or nothing. */
+  /** The text to show in place of `label`; null for none. */
   text?: string | null;
   textSize?: number;
   color: string;

@@ -37,7 +37,7 @@ export function cardColors({ state, badgeColor }: CardStatus, colors: ThemePalet
   return { background: colors[background], stripe: edge, badge: isExpired ? colors.danger : edge };
 }
 
-/** Its labels and outlines can be read on a card, and white on it. */
+/** A colour that is legible on a card, and under white text. */
 export const buttonColor = (tone: CardTone, colors: ThemePalette): string =>
   ({
     green: colors.successStrong,

@@ -3,7 +3,9 @@ import { getCachedTzid } from '@/core/identity';
 import { getDateLocale } from '@/i18n/locale';
 import { clockTime, dateAndTime } from '@/i18n/dates';
 
-/** "4 Mar 2025" of a day or a moment. `otherZone` counts while the business's is unknown; else the phone's. */
+/**
+ * "4 Mar 2025" for a day or a moment, in the business's zone. While that is unknown, in `otherZone`, else the phone's.
+ */
 export const dateText = (when?: string | null, otherZone?: string): string =>
   inKnownZone(() => {
     // A day is the same day in every zone.

@@ -21,10 +21,10 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
   return (
     <View style={styles.screen}>
       <AppHeader title="Tavrel" />
-      {/* They answer a tap on a card, which may be far down the list: so they don't scroll. */}
+      {/* These notices answer a tap on a card, which may be far down the list. So they don't scroll away. */}
       <InlineError variant="banner" message={home.notice} />
       <InlineError variant="banner" message={home.timers.timeTipNotice} />
-      {/* Drawn piece by piece, the cards would slide away from the finger. */}
+      {/* Shown all at once: else cards would move from under the user's finger as more is read. */}
       {scope.data.isReady ? (
         <RunList
           scope={scope}

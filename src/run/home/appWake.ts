@@ -5,8 +5,8 @@ const RECENT_WAKE_MS = 30_000;
 const SETTLE_MS = 2000;
 
 /**
- * Loads anew each time the app wakes. A screen that is there at the start passes `refetchIfStale` as well, so that
- * its first load can serve the wakes of the start itself (see `trackFreshness`).
+ * Reloads each time the app wakes. With `refetchIfStale`, the wake events of the app's start don't load a second time
+ * (see `trackFreshness`).
  */
 export function useRefetchOnAppWake(refetch: () => unknown, refetchIfStale = refetch): void {
   const onWake = useEffectEvent((wake: Wake) => (wake === 'routine' ? refetchIfStale() : refetch()));

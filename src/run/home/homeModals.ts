@@ -20,7 +20,7 @@ interface Open {
   /** Whose jobs the assign flow ticks at the start. */
   assignFrom?: Worker;
   notifyVisible: boolean;
-  /** The visits of which clients are told. Without them these are the upcoming ones. */
+  /** The visits that clients are told of. If undefined, the upcoming ones. */
   movedVisits?: MovedVisitNotice[];
   /** The day of the visits that clients are told of. */
   notifyDate?: string;
@@ -31,7 +31,7 @@ interface Open {
   mapJob: HomeJob | null;
 }
 
-// The other jobs and the note stay: a modal still shows them on its way out.
+// The other values stay, as a modal still shows them while it closes.
 const CLOSED = {
   quickAddVisible: false,
   editModalVisible: false,
@@ -74,7 +74,7 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     closeAllModals: () => change(CLOSED),
     openReschedule: (job: HomeJob) =>
       change({ ...CLOSED, quickAddVisible: true, jobToReschedule: job, bushData: null }),
-    /** Not for `onPress` as it is: the press would pass for a note. */
+    /** Don't pass it to `onPress` directly: the press event would become `bushData`. */
     openQuickAdd: (bushData: BushData | null = null) =>
       change({ ...CLOSED, quickAddVisible: true, jobToReschedule: null, selectedJobForEdit: null, bushData }),
   };
@@ -82,7 +82,6 @@ function operationsOn(change: (next: Partial<Open>) => void) {
 
 export type HomeModals = Open & ReturnType<typeof operationsOn>;
 
-/** Which of the home screen's modals is open, and for which job. */
 export function useHomeModals(): HomeModals {
   const [open, setOpen] = useState<Open>({
     ...CLOSED,

@@ -1,4 +1,4 @@
-/** On, the home screen has a week view in its panel, and its lists follow the chosen card size. */
+/** If true, the home screen has a week view in its panel, and its lists follow the chosen card size. */
 export const HOME_NEW_LAYOUT: boolean = false;
 
 /** Shows a picture in place of the run's map. */

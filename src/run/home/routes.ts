@@ -11,7 +11,6 @@ interface InvoiceSheets<Job> {
   setActionSheetJob: (job: Job) => void;
 }
 
-/** Opens the sheet that fits how the job's payment stands. */
 export async function routeInvoiceSheet<Job extends { payment_status?: PaymentStatus | null }>(
   job: Job,
   { setPaidSheetJob, setActionSheetJob }: InvoiceSheets<Job>,

@@ -5,7 +5,7 @@ import type { HomeToasts } from './homeToasts';
 import type { InvoiceFlow } from './invoiceFlow';
 import type { PersonFilter } from './types';
 
-/** What the home screen hands to each of its topics, so that none of them grows into the screen's own file. */
+/** What the home screen passes to each of its parts. */
 export interface HomeScope {
   data: HomeData;
   /** The day that is shown. */

@@ -83,8 +83,8 @@ export const asHomeJob = (job: Job): HomeJob => ({
 });
 
 /**
- * The business's skipped visits of the last 30 days, whichever day is shown. They are read anew when
- * `refreshKey` changes; the shown jobs change at each tap, and are only laid over them.
+ * The business's skipped visits of the last 30 days, whichever day is shown. Reads them again only when `refreshKey`
+ * changes. The jobs on screen replace their older versions.
  */
 export function useRollingSkipped(shown: readonly HomeJob[], refreshKey = 0): HomeJob[] {
   const [read, setRead] = useState<HomeJob[]>([]);

@@ -1,6 +1,5 @@
 import { getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 
-/** Which day the home screen shows. */
 export interface ViewedDay {
   day: string;
   /** The user chose it: it stays when they come back from another screen. */
@@ -15,7 +14,7 @@ export type DayEvent =
   | { type: 'toToday' }
   /** The screen is in front again. */
   | { type: 'returned' }
-  /** By another zone. */
+  /** By a change of the business's zone. */
   | { type: 'todayChanged'; formerToday: string };
 
 /** `today` is the business's, at the moment of the event. */
@@ -35,7 +34,7 @@ export function viewedDayAfter(viewed: ViewedDay, event: DayEvent, today: string
   }
 }
 
-/** The business's day of a day or a moment that another screen names; null for what is neither. */
+/** The business's day for a text with a day or a moment; null for any other text. */
 export function readDay(text: string, tzid: string): string | null {
   const day = text.slice(0, 10);
   if (!isIsoDay(day) || Number.isNaN(Date.parse(text))) return null;

@@ -45,7 +45,7 @@ const ready: RoadGeometry = {
   ],
 };
 
-// As a careless host would: every object is new at each drawing.
+// As with a careless host, every object is new at each render.
 const view = (props: Partial<JobMapProps> = {}) => (
   <JobMapView {...structuredClone({ markers: [ann, bob], homeCoords: home, ...props })} />
 );

@@ -37,7 +37,7 @@ export interface JobMapProps {
   operatorColors?: OperatorColors;
   /** Some stops have no place, so a line would mislead. */
   routeIncomplete?: boolean;
-  /** The day whose weather it wears */
+  /** The day whose weather colours the map */
   selectedDate?: string;
   weather?: WeatherPlace | null;
   /** Whether its screen is the one in front. */

@@ -47,7 +47,7 @@ function RainDrop({ index, height }: { index: number; height: number }) {
   const waitMs = 173 * index;
   const duration = waitMs + 2300 + 137 * index;
 
-  // The wait is a part of the one animation: a loop of two would need the script at each turn.
+  // The wait is part of the same animation: a loop of two animations would need JavaScript at each turn.
   useEffect(() => {
     cycle.setValue(0);
     const falling = Animated.loop(

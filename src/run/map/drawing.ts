@@ -3,8 +3,6 @@ import type { RoadGeometry } from '@/scheduling/roadGeometry';
 import { type MapPoint, validMapPoint } from '@/scheduling/mapPoint';
 import { lockedTime, type MapItinerary, type MapMarker, ROUTE_BLUE } from './itinerary';
 
-// What the run's map draws of its stops and its drive.
-
 const DONE_GREEN = '#557561';
 const BLACK = '#000000';
 
@@ -66,7 +64,7 @@ export interface DrawnLeg {
   points: MapPoint[];
 }
 
-/** Those that leave a fixed time come last, to lie on top. */
+/** Legs that leave a fixed time come last, to lie on top. */
 export function drawnLegs(itinerary: MapItinerary | null, route: RoadGeometry | null): DrawnLeg[] {
   if (!itinerary || route?.status !== 'ready') return [];
   const legs = route.legs.map((points, index) => ({

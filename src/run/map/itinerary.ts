@@ -42,13 +42,13 @@ export function mapItinerary(markers: readonly MapMarker[], home?: MapPoint | nu
   if (!stops.length || stops.length > MOST_STOPS || !validMapPoint(home) || !stops.every(validMapPoint))
     return null;
   return {
-    // The places alone: they go to the roads' provider.
+    // Only the coordinates, as they go to the provider of the roads.
     points: [home, ...stops, home].map(({ lat, lng }) => ({ lat, lng })),
     lockedLegs: [false, ...stops.map((stop) => lockedTime(stop.fixedStartTime) !== null)],
   };
 }
 
-/** The weather that the map wears. */
+/** The weather that colours the map. */
 export type MapMood = 'neutral' | 'sun' | 'hot' | 'cold' | 'cloud' | 'rain';
 
 const COLD_CELSIUS = 15;

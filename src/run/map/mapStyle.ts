@@ -57,7 +57,7 @@ export const COUNTRY_REGION = {
   GB: { latitude: 54.2, longitude: -2.9, latitudeDelta: 11, longitudeDelta: 11 },
 } satisfies Record<string, MapRegion>;
 
-/** What a map shows that knows no place yet. */
+/** The region that a map shows while no place is known. */
 export function businessCountryRegion(): MapRegion {
   const regions: Partial<Record<string, MapRegion>> = { ...COUNTRY_REGION, UK: COUNTRY_REGION.GB };
   return regions[getCachedCountry() || getRegion()] ?? COUNTRY_REGION.AU;

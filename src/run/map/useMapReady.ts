@@ -4,8 +4,8 @@ import { logger } from '@/core/logging/logger';
 const READY_MS = 4000;
 
 /**
- * Whether a map can be drawn on. Some phones never tell, so after a while it is taken for granted.
- * When the map tells after all, it `cameLate`, and may have missed what was drawn and framed meanwhile.
+ * Whether the map can be drawn on. Some phones never report that, so after a while it is assumed. If the report comes
+ * after all, `cameLate` is true: the map may have missed pins, lines and its frame.
  */
 export function useMapReady(logged: Record<string, string> = {}) {
   const [hasTold, setHasTold] = useState(false);

@@ -12,7 +12,9 @@ interface MapState {
   animate: boolean;
 }
 
-/** Frames the points whenever they are others. A map that the user has moved stays where it is until then. */
+/**
+ * Moves the camera to show all points whenever they change. Until then, a map that the user has moved stays as it is.
+ */
 export function useRunCamera(points: readonly MapPoint[], { isReady, cameLate, animate }: MapState) {
   const cameraRef = useRef<MapCamera>(null);
   const lastFramed = useRef('');

@@ -8,7 +8,7 @@ import { getForecast, type WeatherPlace } from '@/scheduling/weather/forecast';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { mapAtmosphere, mapItinerary, type MapMarker } from './itinerary';
 
-/** The drive and the weather of a day's map. Nothing is asked for while nobody can see it. */
+/** The drive and the weather of a day's map. Loads nothing while nobody can see the map. */
 export function useRunMap(
   markers: readonly MapMarker[],
   home: MapPoint | null | undefined,

@@ -14,19 +14,18 @@ import { checkLockTime } from './manualTime';
 interface Props {
   visible: boolean;
   jobName: string;
-  /** The job's day: where the clocks change, a time can be missing in it. */
+  /** The job's day. On a day when the clocks change, some times don't exist. */
   date: string;
-  /** Stands in the field when the sheet opens. Later changes, as of an estimate, leave the field alone. */
+  /** Fills the field when the sheet opens. Later changes, as of an estimated time, are ignored. */
   initialTime?: string | null;
   /** The job is locked now, and can be unlocked. */
   locked: boolean;
-  /** Saves the time, or with null unlocks. Answers whether the sheet may close. */
+  /** Saves the time; null unlocks the job. Resolves with whether the sheet may close. */
   onSubmit: (time: string | null) => Promise<boolean>;
   onClose: () => void;
   note?: string;
 }
 
-/** Asks for the time at which to lock a job. */
 export function LockTimeSheet(props: Props) {
   const { visible, jobName, date, initialTime, locked, onSubmit, onClose, note } = props;
   const colors = useTheme();

@@ -12,7 +12,7 @@ import { DEFAULT_DAY_START } from '@/scheduling/clock';
 export const isDayStartTime = (value: unknown): value is string =>
   typeof value === 'string' && /^([01]?\d|2[0-3]):[0-5]\d$/.test(value);
 
-/** As the backend has it, else as the phone last saw it, else the caller's. It never fails. */
+/** The day start in the backend, else in the phone's copy, else `fallback`. Never fails. */
 export async function resolveDayStartTime(fallback: unknown): Promise<string> {
   for (const read of [readProfile, readKeptProfile]) {
     const time = await read().catch(() => null);

@@ -14,7 +14,7 @@ import { canLockJob, minutesToClock, optimiseLockNotice, saveReorderLocks, saveS
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 
-/** What the user chooses at each question; it fails at one more. */
+/** The user's answers, in order. One question more fails the test. */
 let answers: ('one' | 'following' | 'cancel')[] = [];
 beforeEach(() => {
   setCachedCountry('US');

@@ -15,7 +15,7 @@ import { storedManualJobTime } from './manualTime';
 
 // A job can be locked to a time of its day. The run is then timed and ordered around it.
 
-/** A job as a screen holds it, or its row. */
+/** A job as screens hold it (`clientId`), or as its row (`client_id`). */
 export interface LockableJob {
   id: string;
   status?: ShownStatus | null;
@@ -42,7 +42,7 @@ export const canLockJob = (job?: Omit<LockableJob, 'id'> | null): boolean =>
 export const currentLock = (job: Pick<LockableJob, 'fixed_start_time'>): string | null =>
   storedManualJobTime(job.fixed_start_time);
 
-/** What locks a job to a time of its day such as "07:30", or with null sets it free. */
+/** The patch that locks a job to a time such as "07:30"; null unlocks it. */
 export const lockUpdate = (time: string | null): { fixed_start_time: string | null } => ({
   fixed_start_time: time,
 });
@@ -53,14 +53,14 @@ export function minutesToClock(minutes?: number | null): string | null {
   return isOfDay ? minutesToTimeStr(minutes) : null;
 }
 
-/** Whether later visits could take the new time over. */
+/** Whether to ask if the series' later visits get the new time too. */
 const lockNeedsScope = (job: LockableJob, time: string | null): boolean =>
   parseFixedTime(time) !== parseFixedTime(job.fixed_start_time) && !!job.frequency && !job.seasonal_plan_id;
 
 const askLockScope = async (job: LockableJob, time: string | null): Promise<RecurringDateScope> =>
   lockNeedsScope(job, time) ? promptRecurringDateScope() : 'this_one';
 
-/** Without a network the change waits on the phone. A refusal is raised. */
+/** Returns "queued" without a connection. Throws if the backend refuses the lock. */
 export async function writeJobLock(
   job: LockableJob,
   time: string | null,
@@ -81,7 +81,7 @@ export async function writeJobLock(
   return 'saved';
 }
 
-/** What gives the later visits of the series the same time. */
+/** The request that gives the later visits of the series the same time. */
 function reanchorFor(job: LockableJob, time: string | null, businessId: string): ReanchorIntent | undefined {
   const clientId = job.clientId || job.client_id;
   const day = job.scheduled_date;
@@ -103,7 +103,7 @@ function reanchorFor(job: LockableJob, time: string | null, businessId: string):
   };
 }
 
-/** Locks a job, or with null unlocks it, and tells the user. Answers whether it was saved. */
+/** Locks a job, or unlocks it if `time` is null, and tells the user. Resolves with whether it was saved. */
 export async function saveSingleLock(job: LockableJob, time: string | null): Promise<boolean> {
   const businessId = getCachedBusinessId();
   if (!businessId) return refuse();
@@ -130,12 +130,12 @@ export interface LockChange {
   time: string | null;
 }
 
-/** Saves the locks that were changed along with a run's order. The order may be saved only after true. */
+/** Saves the locks that were changed along with a run's order. Save the order only if this resolves with true. */
 export async function saveReorderLocks(changes: readonly LockChange[]): Promise<boolean> {
   const businessId = getCachedBusinessId();
   if (!businessId) return refuse();
 
-  // All questions come first: whoever turns back at one leaves nothing half done.
+  // Ask all questions first, so that cancelling one leaves nothing half saved.
   const answered = [];
   for (const { job, time } of changes) {
     const scope = await askLockScope(job, time);
@@ -166,7 +166,7 @@ const REFUSALS = new Map<OptimizeFailure | undefined, TextKey>([
   ['shared_lock', 'lockJobs.sharedLock'],
 ]);
 
-/** What to tell the user of a day's locks once it was optimised; `nameOf` names a job. */
+/** The notice about a day's locks after it was optimised. `nameOf` returns a job's name. */
 export function optimiseLockNotice(
   result: Partial<OptimizeRouteResult>,
   nameOf: (jobId: string) => string,

@@ -18,7 +18,7 @@ import { isMovableJob, orderDay, peopleToOrder } from './orderDay';
 import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
 
 const LOCK_PAGE_MS = 8000;
-/** The provider of roads takes five questions a second. */
+/** The provider of road times accepts five requests a second. */
 const TABLES_AT_ONCE = 5;
 const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, scheduled_date,
   fixed_start_time, duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;
@@ -26,8 +26,8 @@ const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, arc
 const failed = (reason: OptimizeFailure): OptimizeRouteResult => ({ ok: false, changed: false, reason });
 
 /**
- * Shortens the drives of a day and saves its new order. Every lock that can be kept is kept. Raises only when
- * the signed-in user can't be looked up.
+ * Shortens the drives of a day and saves the new order. Keeps every lock that can be kept. Throws only if the signed-in
+ * user can't be looked up.
  */
 export async function optimizeRouteForDate(
   date: string,
@@ -76,7 +76,7 @@ export async function optimizeRouteForDate(
   }
 
   try {
-    // Somebody may have promised a client a time meanwhile.
+    // Somebody may have locked another job since the day was read.
     if ((await fetchDayLockSignature(businessId, date)) !== lockSignature(jobs))
       return failed('locks_changed');
   } catch {
@@ -121,7 +121,7 @@ async function findStart(businessId: string): Promise<MapPoint | null> {
 
 type DayJob = SharedRouteRow & { client_id: string | null };
 
-/** The day's jobs, in run order and each at its place */
+/** The day's jobs in run order, with their coordinates */
 async function fetchDay(businessId: string, date: string): Promise<DayJob[]> {
   const { data } = await getClient()
     .from('jobs')
@@ -147,8 +147,8 @@ async function fetchDay(businessId: string, date: string): Promise<DayJob[]> {
 }
 
 /**
- * What the drives within each run cost in time; undefined while there are no roads to go by. Raises for a gap among
- * them. Only work that nobody has shared out yet makes a run too long for a table: its drives are estimated.
+ * The driving times between the stops of each run; undefined if the server offers no roads. Throws if a drive is
+ * missing. Only unassigned work can be too much for one table: such a run is left out, and its drives are estimated.
  */
 async function fetchRoadCost(runs: readonly (readonly MapPoint[])[]): Promise<RouteCost | undefined> {
   const points = distinct(runs.flat());
@@ -168,7 +168,7 @@ async function fetchRoadCost(runs: readonly (readonly MapPoint[])[]): Promise<Ro
       isKnown = true;
     }
   }
-  // After a failure the others needn't go on.
+  // After a failure no further table is requested.
   await Promise.all(Array.from({ length: TABLES_AT_ONCE }, readTables)).finally(() => waiting.splice(0));
   if (!isKnown) return undefined;
   rememberRoadTravel(points, { durations });
@@ -184,7 +184,7 @@ interface Lockable {
   fixed_start_time: string | null;
 }
 
-/** Differs as soon as one lock of the day does. */
+/** A text that changes whenever a lock of the day changes. */
 function lockSignature(jobs: readonly Lockable[]): string {
   const locks = jobs.flatMap(({ id, fixed_start_time }) => {
     const minute = parseFixedTime(fixed_start_time);
@@ -193,7 +193,6 @@ function lockSignature(jobs: readonly Lockable[]): string {
   return locks.sort().join('|');
 }
 
-/** The day's locks as they are stored now */
 export async function fetchDayLockSignature(businessId: string, date: string): Promise<string> {
   const locked = () =>
     getClient()
@@ -208,7 +207,7 @@ export async function fetchDayLockSignature(businessId: string, date: string): P
   return lockSignature(await readAllPages(locked, { ms: LOCK_PAGE_MS }));
 }
 
-/** The last place in a run of each client whose visit has another one now. The new order stands without it. */
+/** Stores the new place in the run of each client whose visit has moved. If that fails, the day's new order stays. */
 async function saveClientOrder(
   businessId: string,
   jobs: readonly DayJob[],

@@ -28,7 +28,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
   const jobById = new Map(jobs.map((job) => [job.id, job]));
   const lockOf = (id: string) => parseFixedTime(jobById.get(id)?.fixed_start_time);
   const isLockAhead = (id: string) => (lockOf(id) ?? -1) >= (nowMinutes ?? 0);
-  // A missed appointment is worked when its turn comes.
+  // A lock whose time has passed is timed like any other job.
   const timedById = new Map(
     jobs.map((job) => [
       job.id,
@@ -37,12 +37,12 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
   );
   const timings = new Map<string, Timing>();
 
-  /** An order is asked for many times, and changes the jobs of few. */
+  /** Cached: the search tries many orders, and each changes few people's runs. */
   function timingOf(order: readonly string[], person: Person): Timing {
     const theirs = order
       .map((id) => timedById.get(id)!)
       .filter((job) => job.status !== 'skipped' && peopleOf(job).includes(person));
-    // What is done came first, wherever it stands: a job that was passed over is still to be worked.
+    // Begun and finished work comes first, wherever it is listed: jobs before it were passed over and are still to do.
     const rows = [...theirs.filter(isProtectedWork), ...theirs.filter((job) => !isProtectedWork(job))];
     const key = [person, ...rows.map(({ id }) => id)].join();
     const timing = timings.get(key) ?? time(rows);
@@ -76,8 +76,8 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
       : problem.code === 'before_workday' || problem.code === 'past_time';
 
   /**
-   * Tells whether nobody is worse off than in the order as it was. Each yes binds the later ones: whoever has
-   * a lock may not finish later than in the best order so far.
+   * Returns a test for orders: nobody may be worse off than in the original one. Each accepted order makes the test
+   * stricter: people with a lock may not finish later than in that one.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

@@ -99,7 +99,7 @@ export function orderSharedRoutes(
   };
 }
 
-/** The people on whose route each row lies, numbered in the order of their names */
+/** For each row the people on whose route it lies, as indexes into their sorted ids */
 function routesOf(rows: readonly SharedRouteRow[]): number[][] {
   const people = [...new Set(rows.flatMap(peopleOf))].sort();
   return rows.map((row) =>
@@ -149,7 +149,7 @@ function measureOf(
   };
 }
 
-/** Two items swapped, a stretch reversed, or up to three items moved elsewhere together */
+/** Yields the items with two swapped, a stretch reversed, or up to three moved elsewhere together. */
 function* rearranged(items: readonly number[]): Generator<number[]> {
   for (let first = 0; first < items.length; first++) {
     for (let last = first + 1; last < items.length; last++) {

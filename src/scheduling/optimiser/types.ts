@@ -1,7 +1,7 @@
 import type { ShownStatus } from '@/core/states';
 import type { RouteDirection } from '../route';
 
-/** A job as its day's order is planned. */
+/** What planning a day's order needs to know of a job. */
 export interface PlanRow {
   id: string;
   lat: number | null;
@@ -13,7 +13,7 @@ export interface PlanRow {
   started_at: string | null;
   completed_at: string | null;
   duration_minutes: number | null;
-  /** 0: a plan's order is that of its list. */
+  /** Always 0: the order of a plan is that of its list. */
   sort_order: number;
   created_at: string | null;
 }
@@ -23,7 +23,7 @@ export type LockPlan =
       ok: true;
       /** All jobs in their new order */
       ids: string[];
-      /** The lock behind which most jobs had to go that stood before it, and how many. */
+      /** The lock that moved most jobs from before it to after it, and how many. */
       spill: { lockId: string; count: number } | null;
       /** Locks whose time had passed: they come next. */
       overdue: string[];
@@ -38,7 +38,7 @@ export interface SharedRouteRow extends PlanRow {
 
 export interface SharedRouteResult {
   ids: string[];
-  /** How many orders were weighed */
+  /** How many orders were tried */
   evaluations: number;
   /** The search ended before it had tried everything. */
   exhausted: boolean;
@@ -85,7 +85,7 @@ export interface OptimizeRouteResult {
   spill?: LockSpill;
   /** A lock whose time has passed: its job comes next. */
   overdue?: LockNote;
-  /** The run of this job's helper stays as it was. */
+  /** A locked job whose helper would be late, so the helper's run stays as it was. */
   helperBlocked?: LockNote;
   /** The run with this lock can't be planned, and stays as it was. */
   tooTight?: LockNote;
@@ -93,7 +93,7 @@ export interface OptimizeRouteResult {
 
 export interface OptimizeOptions {
   direction?: RouteDirection;
-  /** One member's run alone; an empty text is that of the work without a worker. */
+  /** The member whose run alone is ordered; empty for the jobs without a worker. */
   operatorFilter?: string | null;
   /** When the day begins, "07:30" */
   startTime?: string | null;

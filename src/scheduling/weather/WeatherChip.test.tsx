@@ -111,7 +111,7 @@ test('another day shows what is known of it until the new forecast comes', async
   rerender(chip({ date: tomorrow }));
   expect(container.textContent).toContain('31°C');
 
-  // Only the latest question counts.
+  // Only the answer for the latest day counts.
   forecast.mockResolvedValueOnce(forecastOf(aDay()));
   await act(async () => rerender(chip({ date: today })));
   await act(async () => late.resolve(null));

@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { settings } from '@/core/settings';
 
-/** What the numbers of a forecast are in. */
 export interface WeatherUnits {
   temp: '°C' | '°F';
   wind: 'km/h' | 'mph';
@@ -11,7 +10,7 @@ export interface WeatherUnits {
 export type WeatherForecast = NonNullable<ReturnType<typeof parseForecast>>;
 export type ForecastDay = WeatherForecast['days'][number];
 
-/** Local hours; the last one is no part of it. */
+/** Local hours; `to` is excluded. */
 const WEATHER_BLOCKS = [
   { key: 'morning', from: 6, to: 10 },
   { key: 'midday', from: 10, to: 14 },
@@ -103,7 +102,7 @@ interface Asked {
   fetchedAt: number;
 }
 
-/** Null for an answer without days. Its times are local to the zone that was asked for. */
+/** Null for an answer without days. The answer's times are local to `tz`. */
 export function parseForecast(answer: unknown, { key, units, tz, fetchedAt }: Asked) {
   const { success, data } = Answer.safeParse(answer);
   if (!success) return null;
@@ -148,7 +147,7 @@ export function parseForecast(answer: unknown, { key, units, tz, fetchedAt }: As
   return { fetchedAt, key, units, tz, now, today: current?.time?.slice(0, 10) || days[0].date, days };
 }
 
-/** Picks the known values of those hours from a list of all hours. */
+/** Returns a function that picks the known values of these hours from a list of all hours. */
 function hoursOf({ time }: Hourly, date: string, { from, to }: { from: number; to: number }) {
   const places = time.flatMap((stamp, place) => {
     const hour = Number(stamp?.slice(11, 13));

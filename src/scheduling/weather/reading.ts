@@ -5,7 +5,7 @@ import type { ForecastDay, WeatherForecast, WeatherUnits } from './answer';
 
 const RAIN_LIKELY_PCT = 60;
 
-/** The kinds of the service's codes, each up to its highest one. */
+/** Each kind of weather with the highest code that the service has for it. */
 const KINDS = [
   [0, 'clear'],
   [2, 'partlyCloudy'],
@@ -62,7 +62,7 @@ export const formatPct = (value?: number | null): string => formatted(value, '%'
 const formatted = (value: number | null | undefined, unit: string) =>
   typeof value === 'number' ? `${Math.round(value)}${unit}` : '–';
 
-/** The clock time as a text such as "2025-04-10T06:05" has it, whatever the phone's zone; "" without one. */
+/** The clock time in a text such as "2025-04-10T06:05", not converted to the phone's zone; "" if it has none. */
 export function formatClock(text: string | null | undefined, locale: string): string {
   const [, clock = ''] = /^\d{4}-\d{2}-\d{2}[T ](\d{2}:\d{2})/.exec(text ?? '') ?? [];
   return clockTime(clock, locale);

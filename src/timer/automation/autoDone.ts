@@ -17,17 +17,17 @@ import { completeJobs, loadDayJobs, loadHome } from './automationData';
 import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
 const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
-/** So close, an open job may be what the visit was for. */
+/** A pending job this close may be the one that the visit was for. */
 const NEIGHBOUR_RADIUS_M = 300;
 const MOST_TRIES = 5;
 const TRIES_KEY = 'AUTO_DONE_RETRIES';
 const MOST_REMEMBERED = 300;
-/** The jobs that this phone has handed in. One that was reopened since is not completed by itself again. */
+/** The jobs that this phone has completed automatically. A job that is reopened isn't completed again. */
 const HANDED_IN_KEY = 'AUTO_DONE_JOB_IDS';
 
 const { subscribe, notify } = listenersOf();
 
-/** The listener hears of jobs that were completed because the worker had left them. */
+/** Calls the listener when jobs were completed because the worker had left them. */
 export const subscribeAutoDone = subscribe;
 
 export interface AutoDoneCandidate {
@@ -67,8 +67,8 @@ export function autoDoneCandidates(
 }
 
 /**
- * Completes the jobs that these visits leave no doubt about, and returns how many. `gate` is asked once, right before
- * the backend is told. Throws what the gate throws, and a failure after which the same visits should come again.
+ * Completes the jobs that these visits were clearly for, and returns how many. `gate` is asked once, right before the
+ * backend. Throws the gate's errors, and failures after which the same visits should be tried again.
  */
 export async function autoCompleteVisitedJobs(
   visits: readonly VisitLog[],
@@ -119,7 +119,7 @@ async function complete(
     logger.logEvent('autotimer_auto_done_unavailable', { eligible: eligible.length });
     return 0;
   }
-  // If the phone can't store it, a job may be handed in again. Then the backend finds it completed.
+  // If the phone can't store these ids, the jobs are sent again. The backend then finds them completed.
   await storage.remove(TRIES_KEY).catch(() => {});
   const remembered = [...handedIn, ...ids].slice(-MOST_REMEMBERED);
   await storage.set(HANDED_IN_KEY, JSON.stringify(remembered)).catch(() => {});
@@ -150,7 +150,7 @@ function isClear({ jobId, day }: AutoDoneCandidate, { jobs, home, workerId, busi
     if (!otherPin) return false;
     const metres = haversineM(pin, otherPin);
     if (other.status === 'pending') return metres <= NEIGHBOUR_RADIUS_M;
-    // One stay may have been for several neighbours, or only for the one that is done.
+    // The stay may have been for both jobs, or only for the neighbour that is done.
     const isOwnWork = other.status === 'completed' && workedBy(other, workerId, businessId);
     return isOwnWork && metres <= NEIGHBOUR_SPLIT_RADIUS_M;
   });

@@ -34,7 +34,7 @@ export const loadHome = async (businessId: string, ms = CALL_MS) =>
     ms,
   );
 
-/** The owner's recorded stays since then that are over and weren't shared out yet, the earliest first. */
+/** The owner's finished stays since `since` that weren't shared out yet, the earliest first. */
 export const loadOwnersStays = (ownerId: string, since: number) =>
   dataOf(
     getClient()

@@ -18,7 +18,7 @@ export type SplitVisit = Pick<JobTimeVisit, 'id' | 'job_id' | 'worker_id' | 'arr
   correction_revision: number;
 };
 
-/** A piece of a stay that one job gets. Jobs that were timed by hand may cut its time into several. */
+/** One job's part of a stay. A job gets several parts if jobs that were timed by hand lie between them. */
 export interface StayShare {
   job_id: string;
   arrived_at: string;
@@ -34,7 +34,7 @@ interface Span {
   to: number;
 }
 
-/** Until then the worker may still come back, or finish the jobs on the phone. */
+/** The wait after a stay's end: the worker may come back, or still finish the jobs on the phone. */
 const SPLIT_SETTLE_MS = 10 * MINUTE_MS;
 const LEAST_FREE_MS = MINUTE_MS;
 const MOST_SHARES = 20;
@@ -116,7 +116,7 @@ function gapsIn({ from, to }: Span, taken: readonly Span[]): Span[] {
   return gaps;
 }
 
-/** The free time in the run's order, in proportion to the booked minutes. */
+/** Shares the free time in the run's order, in proportion to the booked minutes. */
 function sharesOf(free: readonly Span[], jobs: readonly DayJob[]): StayShare[] {
   const booked = jobs.map(({ duration_minutes }) => Math.max(duration_minutes ?? 0, 0));
   const known = booked.filter((minutes) => minutes > 0);
@@ -141,7 +141,7 @@ function sharesOf(free: readonly Span[], jobs: readonly DayJob[]): StayShare[] {
   });
 }
 
-/** What of the spans lies between two points of their joined length. */
+/** The parts of the spans from `begin` to `end`, in milliseconds of the spans' joined length. */
 function cut(spans: readonly Span[], begin: number, end: number): Span[] {
   let before = 0;
   return spans.flatMap((span) => {

@@ -8,7 +8,7 @@ import { runsJob, type TimedJob } from '../steps';
 // An owner who parks once and works at several neighbours leaves a single long stay, at one of them. So the timers of
 // such jobs don't start by themselves, and the stay is shared out once all are done.
 
-/** Within it, one fence can't tell two places apart. */
+/** Closer jobs are neighbours: one fence can't tell them apart. */
 export const NEIGHBOUR_SPLIT_RADIUS_M = AUTOTIMER_RULES.geofenceRadiusM + 25;
 
 export interface PlacedJob extends TimedJob, MaybePlaced {
@@ -22,14 +22,17 @@ export function pinOf(job: PlacedJob): MapPoint | null {
   return place ? { lat: place.lat, lng: place.lng } : null;
 }
 
-/** Whether the fence of a job there reaches the business's own address: who is inside may just have lunch at home. */
+/** Whether a fence at `place` would reach the business's own address: a worker inside may just have lunch at home. */
 export const isNextToHome = (place: MaybePlaced | null, home: MaybePlaced | null): boolean =>
   isPlaced(place) && isPlaced(home) && haversineM(place, home) <= NEIGHBOUR_SPLIT_RADIUS_M;
 
 export const workedBy = (job: PlacedJob, workerId: string, businessId: string): boolean =>
   job.helper_id === workerId || runsJob(job, workerId, businessId);
 
-/** The job, then the worker's others of that day next to it. Empty when the job itself isn't theirs or has no place. */
+/**
+ * The job, followed by the worker's neighbouring jobs of that day. Empty if the job isn't the worker's or has no
+ * position.
+ */
 export function neighbourGroup<Job extends PlacedJob>(
   jobs: readonly Job[],
   jobId: string,
@@ -52,7 +55,7 @@ export function neighbourGroup<Job extends PlacedJob>(
   return [first, ...others];
 }
 
-/** The owner's jobs that have pending neighbours. Crew have none: each of them times their own jobs. */
+/** The owner's jobs with pending neighbours. Empty for crew members, who time their own jobs. */
 export function jobsWithNeighbours(
   jobs: readonly PlacedJob[],
   workerId: string,

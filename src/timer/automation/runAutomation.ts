@@ -12,13 +12,13 @@ export interface TimerContext {
 }
 
 const MOST_MARKS = 600;
-/** The handled marks as this run of the app knows them: the phone may fail to store them. */
+/** The handled marks are kept in memory too, as the phone may fail to store them. */
 const marksInMemory = new Map<string, string[]>();
 
 /**
- * Starts and stops timers by the user's visits, one run after another. `write` throws when its step must be planned
- * again later; that frees all marks of the run, as written steps aren't planned twice anyway. Returns those that were
- * written. `onPlanned` gets all steps before the first is written.
+ * Starts and stops timers by the user's visits, one run after another, and returns the steps that were written. If
+ * `write` throws, the run stores no marks, so that the next one plans that step again; written steps no longer apply.
+ * `onPlanned` gets all steps before the first is written.
  */
 export const runTimerAutomation = (
   jobs: readonly TimedJob[],

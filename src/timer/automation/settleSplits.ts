@@ -20,7 +20,7 @@ let running: Promise<number> | null = null;
  */
 export function settleNeighbourSplits({ now = Date.now(), force = false } = {}): Promise<number> {
   if (running) return running;
-  // In both directions: the phone's clock may have been set back.
+  // With `abs`, a phone's clock that was set back doesn't block this.
   if (!force && Math.abs(now - lastRunAt) < LEAST_PAUSE_MS) return Promise.resolve(0);
   lastRunAt = now;
   running = settle(now)

@@ -4,7 +4,7 @@ import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
 interface Props {
-  /** Whose times a tap clears. */
+  /** For screen readers: whose times a tap clears. */
   label: string;
   disabled: boolean;
   onPress: () => void;

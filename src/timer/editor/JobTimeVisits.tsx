@@ -17,7 +17,7 @@ import { type EditedJob, TIMER_ROW, type TimesEditor, useTimesEditor } from './u
 import { VisitRow } from './VisitRow';
 
 interface Props extends EditedJob {
-  /** Not even its title shows while the job has no times. */
+  /** Renders nothing, not even the title, while the job has no times. */
   hideWhenEmpty?: boolean;
 }
 

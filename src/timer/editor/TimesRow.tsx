@@ -15,9 +15,9 @@ interface Props {
   stored: Times;
   canType: boolean;
   clearLabel: string;
-  /** Without it, they can't be cleared. */
+  /** Without it, the times can't be cleared. */
   onClear?: () => void;
-  /** What there is to know about them. */
+  /** Notes on the times, shown below them. */
   children?: ReactNode;
 }
 

@@ -20,7 +20,6 @@ function sourceKey({ ignored, source, correction_revision, estimated }: JobTimeV
   return estimated ? 'autoTime.sourceShared' : 'autoTime.sourceAuto';
 }
 
-/** One stay of one worker. */
 export function VisitRow({ editor, visit }: Props) {
   const { hint } = useTextStyles();
   const { pending, sync_issue: issue, accepted_break_minutes: breakMinutes = 0 } = visit;

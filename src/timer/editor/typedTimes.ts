@@ -7,17 +7,17 @@ export interface Times {
   finish: string | null;
 }
 
-/** A field that wasn't typed in is left out: its stored moment stands, to the millisecond. */
+/** Only the fields that the user typed in. The others keep their stored time, to the millisecond. */
 export type TypedTimes = Partial<Record<keyof Times, string>>;
 
 export type TimesProblem = 'invalid' | 'needLeft' | 'order' | 'long' | 'future';
 
 interface Context {
-  /** Typed times lie on it. */
+  /** Typed times belong to this day. */
   day: string;
   zone: string;
   now: number;
-  /** What it means when there is no finish, or it was emptied. */
+  /** What to do if there is no finish, or it was emptied. */
   noFinish: 'refuse' | 'accept' | 'keepStored';
 }
 

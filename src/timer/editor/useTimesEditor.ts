@@ -17,7 +17,6 @@ import { dayAndRange } from './words';
 export interface JobTimer {
   startedAt: string | null;
   completedAt: string | null;
-  /** The job is completed. */
   done: boolean;
   /** Rejects when it could not be saved. */
   onSave: (startedAt: string | null, completedAt: string | null) => Promise<unknown>;
@@ -25,12 +24,12 @@ export interface JobTimer {
 
 export interface EditedJob {
   jobId: string;
-  /** Whether it is in sight: only then the visits are kept fresh. */
+  /** Whether the editor is on screen: only then are the visits refreshed. */
   active?: boolean;
-  /** Visits from before it don't count for the job. */
+  /** The job's day. Earlier visits don't count for the job. */
   scheduledDate?: string | null;
   timer?: JobTimer;
-  /** Everything that was typed is saved. */
+  /** Called once everything that was typed is saved. */
   onSaved?: () => void;
 }
 
@@ -104,7 +103,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
     return readTypedTimes(stored, typed, { day, zone, now: Date.now(), noFinish });
   }
 
-  /** How to save a row. */
+  /** Returns how to save a row, or what is wrong with it. */
   function planWrite(row: string, typed: TypedTimes): TimesProblem | (() => Promise<void>) {
     if (row === TIMER_ROW) return planTimerWrite(typed);
     const visit = rows.find((shown) => visitKey(shown) === row);
@@ -136,7 +135,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
       }
       for (const [row, write] of writes) {
         await write();
-        // When a later one fails, the next try must not send this one again: it would be refused.
+        // If a later write fails, the next try must not repeat this one: the backend would refuse it.
         forget(row);
       }
       cancel();
@@ -170,11 +169,11 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
     typingIn,
     rows,
     history,
-    /** Of the job's day. */
+    /** Null for a start from before the job's present day. */
     timer: timer && !isEarlierTimer ? { times: timerTimes, ...origin } : null,
     earlierTimer: timer && isEarlierTimer ? timerTimes : null,
     openCell: setTypingIn,
-    /** The next cell may be open already. */
+    /** Closes only this cell: the next one may be open already. */
     leaveCell: (cell: Cell) =>
       setTypingIn((open) => (open?.row === cell.row && open.field === cell.field ? undefined : open)),
     type({ row, field }: Cell, text: string) {

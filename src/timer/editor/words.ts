@@ -3,7 +3,7 @@ import { t } from '@/i18n/messages';
 import { businessDayOf } from '../visits';
 import type { Times } from './typedTimes';
 
-/** "7:05 am – 7:40 am" by the clocks of a zone */
+/** "7:05 am – 7:40 am", in the given time zone */
 const rangeOf = ({ start, finish }: Times, zone: string): string =>
   `${start ? timeOfDay(start, zone) : ''} – ${finish ? timeOfDay(finish, zone) : t('autoTime.onSite')}`;
 

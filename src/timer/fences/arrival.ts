@@ -10,7 +10,10 @@ import type { MapPoint } from '@/scheduling/mapPoint';
 import { isApart } from '../reconcile';
 import { AUTOTIMER_RULES } from '../rules';
 
-/** Which job a stay within several fences is for: 0 is work of today, 1 was done, and 2 is another day's. */
+/**
+ * Where fences overlap, the stay goes to the job with the lowest rank: 0 is open work of today, 1 is done, 2 is another
+ * day's.
+ */
 export async function rankOf(jobId: string): Promise<number> {
   // The phone may have started the app for this arrival alone.
   await hydrateAuthCache();
@@ -19,7 +22,7 @@ export async function rankOf(jobId: string): Promise<number> {
   return job.status === 'pending' ? 0 : 1;
 }
 
-/** What each job's fence said last, the newest at the end: its place stands for "inside". */
+/** The last report of each job's fence, the newest at the end. `place` is set while the worker counts as inside. */
 const NOTED_KEY = 'AUTOTIMER_NOTED';
 const Noted = z.array(
   z.object({ jobId: z.string(), place: z.object({ lat: z.number(), lng: z.number() }).optional() }),
@@ -27,10 +30,10 @@ const Noted = z.array(
 const MOST_JOBS = 500;
 
 /**
- * Notes what a fence tells, and returns whether the worker has arrived: "inside" is an arrival only after "outside", or
- * after "inside" elsewhere. Else the phone was there when it began to watch, as that of a worker who lives next door. Who
- * opens the app on site sets new fences before the phone has noticed the arrival, so what the earlier ones told still
- * counts.
+ * Stores what a fence reports, and returns whether the worker has just arrived: it must have reported "outside" before,
+ * or a distant fence "inside". Otherwise the phone was inside when the fence was set, as that of a worker who lives
+ * next door. Reports of earlier fences count: a worker who opens the app on site sets new ones before the phone has
+ * noticed the arrival.
  */
 export const noteCrossing = (jobId: string, type: Crossing['type'], place: MapPoint): Promise<boolean> =>
   exclusively(NOTED_KEY, async () => {

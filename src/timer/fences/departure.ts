@@ -3,10 +3,10 @@ import type { BackgroundLocation, Fix } from '@/platform/backgroundLocation/type
 import type { Fence } from '@/platform/fences/types';
 import { haversineM } from '@/scheduling/route';
 
-// A fence may report a departure while the worker is still on site. A look at the phone's position tells.
+// A fence may report a departure while the worker is still on site. The phone's position tells whether they have left.
 
 const OLDEST_FIX_MS = 60_000;
-/** Beyond the fence. */
+/** So far outside the fence, the worker has left. */
 const CLEAR_M = 250;
 /** In metres per second: nobody works so fast. */
 const DRIVING_SPEED = 7;

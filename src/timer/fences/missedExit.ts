@@ -6,14 +6,14 @@ import { isApart } from '../reconcile';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '../rules';
 import type { FencedJob } from './registration';
 
-/** Once it is on, a phone soon tells where it is. Time in which it sleeps doesn't count. */
+/** A phone reports where it is this soon after it was switched on. Time in which it sleeps doesn't count. */
 const JUST_ON_MS = 30 * MINUTE_MS;
 
 const { geofenceRadiusM, minDwellMs, rejoinWindowMs } = AUTOTIMER_RULES;
 
 /**
- * Whether the departure that the phone reports may be long ago. New fences, and a phone that was off, first tell where it
- * is, not when its worker left the job.
+ * Whether a reported departure may have happened long ago. After new fences were set, or the phone was off, the first
+ * report only says where the phone is, not when the worker left.
  */
 export async function isMissedExit(
   { jobId, workerId, businessId, watch }: FencedJob,
@@ -30,15 +30,15 @@ export async function isMissedExit(
   const wasElsewhere = since.some((event, i) => {
     if (event.type === 'exit') return false;
     if (isApart(event, last, 2 * geofenceRadiusM)) return true;
-    // The fences of neighbours are entered together. But who came later, and stayed for longer than the phone needs to
-    // report a departure, had gone on to the neighbour.
+    // Neighbours' fences are entered together. But if this one was entered later, and for longer than the phone needs
+    // to report a departure, the worker had gone on to the neighbour.
     const at = instantOf(event.at);
     const exit = since.slice(i).find(({ jobId: id, type }) => id === event.jobId && type === 'exit');
     const stayed = (exit ? instantOf(exit.at) : now) - at > rejoinWindowMs;
     return stayed && at - instantOf(last.at) >= minDwellMs && isApart(event, last, NEIGHBOUR_SPLIT_RADIUS_M);
   });
   if (wasElsewhere) return true;
-  // Else they have just left, while the fences were being set.
+  // After a recent arrival, the worker left while the fences were being set.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
   return now - instantOf(last.at) > timerCheckAfterMs(job?.duration_minutes);
 }

@@ -9,14 +9,14 @@ export type TimerPermission = LocationPermission | 'unavailable';
 /** Whether this phone, or browser, can notice arrivals at all. */
 export const autoTimerCapable = (): boolean => !!fences && !!backgroundLocation;
 
-/** Without it, an Android phone forgets all fences when it is started anew. */
+/** Without this permission, an Android phone loses all fences when it restarts. */
 export const autoTimerDeliverySafe = (): Promise<boolean> =>
   holdsAndroidPermission('android.permission.RECEIVE_BOOT_COMPLETED').catch(() => false);
 
 export const autoTimerLocationAvailable = async (): Promise<boolean> =>
   (await backgroundLocation?.isSwitchedOn().catch(() => false)) ?? false;
 
-/** Asks the user nothing. */
+/** Doesn't ask the user for the permission. */
 export const getPermissionState = (): Promise<TimerPermission> =>
   answerOf((location) => location.readPermission());
 

@@ -18,7 +18,7 @@ export interface LastProof {
 export const rememberProof = (jobId: string, proof: LastProof): Promise<void> =>
   changeProofs(proof.at, (proofs) => void proofs.set(jobId, proof));
 
-/** The proof that the worker had just left the job, if there is one. It is forgotten. */
+/** Returns the proof that the worker had just left the job, if there is one, and removes it. */
 export const takeProof = (jobId: string, at: string): Promise<LastProof | undefined> =>
   changeProofs(at, (proofs) => {
     const proof = proofs.get(jobId);

@@ -11,11 +11,13 @@ import type { FenceTarget } from './targets';
 
 export const FENCE_TASK = 'tavrel-autotimer-geofence';
 const REGISTRATION_KEY = 'AUTOTIMER_REGISTRATION_V2';
-/** Changes with what the parts of a fence's id mean. */
+/** Change this with the format of the fences' ids. */
 const VERSION = 'v2';
 const ANSWER_MS = 5000;
 
-/** Sets fences around these jobs for the signed-in worker, in place of all earlier ones. Returns whether they stand. */
+/**
+ * Sets fences around these jobs for the signed-in worker, in place of all earlier ones. Returns whether it succeeded.
+ */
 export async function syncGeofences(targets: readonly FenceTarget[]): Promise<boolean> {
   if (!fences) return false;
   if (!(await autoTimerDeliverySafe())) {
@@ -44,7 +46,7 @@ export async function syncGeofences(targets: readonly FenceTarget[]): Promise<bo
   }
 }
 
-/** Returns whether no fence is left. */
+/** Removes all fences. Returns whether it succeeded. */
 export async function stopGeofencing(): Promise<boolean> {
   await storage.remove(REGISTRATION_KEY).catch(() => {});
   try {
@@ -55,7 +57,7 @@ export async function stopGeofencing(): Promise<boolean> {
   }
 }
 
-/** Whether the system still watches them. Null when it doesn't say. */
+/** Whether the system still watches our fences. Null if it doesn't answer. */
 export const geofencesRegistered = async (): Promise<boolean | null> =>
   fences &&
   withTimeout(fences.watched(FENCE_TASK), ANSWER_MS).then(
@@ -89,7 +91,7 @@ export interface FencedJob {
   jobId: string;
   workerId: string;
   businessId: string;
-  /** The set of fences. */
+  /** The id of the set of fences. */
   watch: string;
 }
 

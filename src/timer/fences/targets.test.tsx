@@ -114,7 +114,7 @@ test('with too few fences, the jobs that matter now keep theirs', async () => {
   await backend.insert('jobs', jobs);
   expect(await buildTargets()).toMatchObject({ dropped: 0 });
 
-  // Those of the mileage recorder count too.
+  // The mileage recorder's fences count too.
   await storage.set('MILEAGE_RECORDER_ON', '1');
   await storage.set('MILEAGE_RECORDER_ARMED_V1', '{}');
   expect(await buildTargets()).toMatchObject({ dropped: 2, limitedNames: [] });

@@ -9,7 +9,7 @@ import { isNextToHome, workedBy } from '../automation/neighbours';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope, type Scope } from '../store/lists';
 
-// Which of the worker's jobs get a fence: those of today and tomorrow, as far as the phone's fences go.
+// Which of the worker's jobs get a fence: those of today and tomorrow, as many as the phone allows.
 
 export interface FenceTarget {
   jobId: string;
@@ -33,10 +33,10 @@ export interface FenceTargetSet {
   dropped: number;
   /** How many jobs have no usable position. */
   missing: number;
-  /** The clients of today's jobs among them. */
+  /** Today's clients among `missing`. */
   missingNames?: string[];
   limitedNames?: string[];
-  /** Those whose jobs have none, as it would reach the business's own address. */
+  /** Today's clients whose jobs have no fence, as it would reach the business's own address. */
   nextToHomeNames?: string[];
 }
 
@@ -86,10 +86,9 @@ async function loadWorkersJobs({ user, business }: Scope, today: string): Promis
   );
 }
 
-/** Not the client's for another property: that is elsewhere. */
+/** A job at a further property isn't at the client's position. */
 const placeOf = (job: Job) => (job.property_id ? job : embeddedRow(job.clients));
 
-/** Null for a job whose place isn't known. */
 function candidateOf(job: Job): FenceCandidate | null {
   const place = placeOf(job);
   if (!job.scheduled_date || !isPlaced(place)) return null;

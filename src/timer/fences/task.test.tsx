@@ -39,7 +39,7 @@ beforeEach(async () => {
   moveTo(0, 0);
 });
 
-/** What is queued, once there is so much. */
+/** The queued events, once there are so many. */
 const queued = (count: number) =>
   until(async () => {
     const events = await readEventQueue();
@@ -78,7 +78,7 @@ test.each([
   expect(await queued(3)).toBe(`exit job; enter job; ${exit}`);
   expect(notice).toHaveBeenCalledExactlyOnceWith('job');
 
-  // Back at once: it was wrong.
+  // The worker is back at once: the proof was wrong.
   moveTo(JOB.lat, JOB.lng);
   await until(() => expect(followed).toHaveBeenCalledTimes(3));
   const acted = isOn === '1';

@@ -19,7 +19,7 @@ import { syncVisitCorrections } from './syncCorrections';
 
 const MOST_REMOVALS = 200;
 
-/** An ignored visit counts in no sum. Only such a one may have no end. */
+/** An ignored visit counts in no total. Only an ignored visit may be saved without an end. */
 export async function saveVisitCorrection(
   visit: JobTimeVisit,
   start: string,
@@ -95,7 +95,7 @@ const isOf =
   (item: { visit: JobTimeVisit }): boolean =>
     visitKey(item.visit) === visitKey(visit);
 
-/** Else the arrival and departure that still wait on this phone would bring the old times back. */
+/** Removes the visit's arrival and departure from this phone's queue: they would bring the old times back. */
 async function purgeOwnEvents(visit: JobTimeVisit, { user }: Scope): Promise<void> {
   if (visit.worker_id !== user || visit.local_only || visit.source === 'manual') return;
   const now = Date.now();

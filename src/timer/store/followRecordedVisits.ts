@@ -7,7 +7,7 @@ import { getJobTimeVisits, refreshJobTimeVisits } from './jobVisits';
 import { syncVisitCorrections } from './syncCorrections';
 
 const REFRESH_EVERY_MS = 30_000;
-/** Each new watch for arrivals reports up to 100 departures in a row: they are worth one reading. */
+/** New fences report up to 100 departures in a row. Changes within this time cause a single read. */
 const BURST_MS = 200;
 
 export interface FollowedVisits {

@@ -22,7 +22,7 @@ import { fetchRecordedVisits } from './visitData';
 const MOST_CACHED = 2000;
 
 let refreshes = 0;
-/** The refresh that each job's cached rows come from. The late answer to an earlier one must not replace them. */
+/** The refresh that read each job's cached visits. A late answer to an earlier one must not replace them. */
 const newestOf = new Map<string, number>();
 
 /** Reads the jobs' visits from the backend, and keeps them on the phone. */
@@ -113,7 +113,7 @@ function visitOf(log: VisitLog, { user, business }: Scope): JobTimeVisit {
   };
 }
 
-/** The phone knows its visit better than the backend, until somebody has corrected it there. */
+/** The phone's own record of a visit is newer than the backend's row, until somebody has corrected the row. */
 function withRecorded(row: JobTimeVisit | undefined, recorded: JobTimeVisit): JobTimeVisit {
   if (!row) return recorded;
   if (row.correction_revision > 0) return row;

@@ -7,7 +7,7 @@ import type { JobTimeVisit } from '../visits';
 
 // What the phone keeps of visits: a copy of the backend's rows, and the changes that still have to be sent.
 
-/** Whose visits they are. Each member on the same phone has lists of their own. */
+/** The signed-in member at their business. Each member on the same phone has lists of their own. */
 export interface Scope {
   user: string;
   business: string;
@@ -89,18 +89,18 @@ function listIn(text: string): unknown[] | null {
   }
 }
 
-/** Takes a broken list for an empty one. A store that fails may work again later, so that still throws. */
+/** Returns an empty list for a broken one. Still throws if the storage fails, as it may work again later. */
 export const readListOrNone = <Item>(list: StoredList<Item>, scope: Scope): Promise<Item[]> =>
   readList(list, scope).catch((failure) => {
     if (messageOf(failure) === BROKEN) return [];
     throw failure;
   });
 
-/** Only within `changingLists`. */
+/** Call it only within `changingLists`. */
 export const writeList = <Item>(list: StoredList<Item>, scope: Scope, items: Item[]): Promise<void> =>
   storage.set(keyOf(list, scope), JSON.stringify(items));
 
-/** Reads and writes lists while nobody else changes them. Throws when another account has taken over. */
+/** Runs a task that changes lists while no other one does. Throws if another member has signed in. */
 export const changingLists = (scope: Scope, task: () => Promise<void>): Promise<void> =>
   exclusively('job time visits', async () => {
     requireCurrent(scope);

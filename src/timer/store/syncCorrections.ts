@@ -34,7 +34,7 @@ async function sync(): Promise<void> {
   if (!scope) return;
   const tried = new Set<string>();
   try {
-    // A broken list holds nothing to send any more, and would keep all visits from being read.
+    // Replace a broken list with an empty one: it would keep all visits from being read.
     await readList(CORRECTIONS, scope).catch(() => changeCorrections(scope, (none) => none));
     while (await sendNext(scope, tried));
   } catch {
@@ -43,7 +43,10 @@ async function sync(): Promise<void> {
   if (tried.size && isCurrent(scope)) notifyJobTimes();
 }
 
-/** The lists are read each time, as the user may go on making changes. Returns whether there was one to send. */
+/**
+ * Sends the next change that wasn't tried yet, and returns whether there was one. Reads the lists each time, as the
+ * user may go on making changes.
+ */
 async function sendNext(scope: Scope, tried: Set<string>): Promise<boolean> {
   const isNew = ({ requestId }: { requestId: string }) => !tried.has(requestId) && !!tried.add(requestId);
   const removal = (await readListOrNone(REMOVALS, scope)).find(isNew);
@@ -82,7 +85,7 @@ async function sendCorrection(correction: RecordedVisitCorrection, scope: Scope)
   const { requestId, visit } = correction;
   try {
     const row = await findRecordedVisit(visit, scope);
-    // The backend gets the visit itself first.
+    // The backend doesn't have the visit itself yet.
     if (!row && visit.local_only) return;
     if (row) await correctRecordedVisit(row.id, correction);
     requireCurrent(scope);

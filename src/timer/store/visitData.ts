@@ -91,7 +91,7 @@ export async function correctRecordedVisit(
   await dataOf(getClient().rpc('correct_job_time_visit', call), CALL_MS);
 }
 
-/** Where the backend is too old to remove a visit, it is left out of all sums instead. */
+/** Where the backend is too old to remove a visit, marks it as ignored instead. */
 export async function removeRow(visit: JobTimeVisit): Promise<void> {
   try {
     await dataOf(getClient().rpc('remove_job_time_visit', { p_visit_id: visit.id }), CALL_MS);

@@ -120,7 +120,7 @@ test('a corrected visit shows at once, and a lost answer corrects it once', asyn
     'time_already_pending',
   );
   expect(await shown()).toMatchObject([{ pending: true, owner_adjusted: true, departed_at: minutesAgo(30) }]);
-  // They would bring the old times back.
+  // These events would bring the old times back.
   expect(await readEventQueue()).toEqual([]);
 
   await syncVisitCorrections();
@@ -165,7 +165,7 @@ test('a removed visit stays away, and reaches the backend with the next connecti
   await syncVisitCorrections();
   expect(await shown()).toEqual([]);
   outage.release();
-  // What another screen had asked before.
+  // Another screen loads the visits before the removal is sent.
   await refreshJobTimeVisits([job.id]);
   expect(await shown()).toEqual([]);
 

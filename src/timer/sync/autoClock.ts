@@ -24,7 +24,7 @@ export const isAutoClockEnabled = async (userId?: string | null): Promise<boolea
 
 export async function setAutoClockEnabled(userId: string, enabled: boolean): Promise<void> {
   if (enabled) {
-    // First, so that the days on which it was off are left alone even if the app is killed here.
+    // Stored first: even if the app is killed here, the days on which the clock was off are left alone.
     await storage.set(sinceKey(userId), clockDayKey(new Date()));
     await storage.remove(offKey(userId));
   } else {
@@ -33,7 +33,7 @@ export async function setAutoClockEnabled(userId: string, enabled: boolean): Pro
   logger.logEvent(enabled ? 'autoclock_enabled' : 'autoclock_disabled');
 }
 
-/** The first day whose earlier visits may still be added: today, when none is known yet. */
+/** The day since which the automatic clock is on: earlier visits aren't added. Today, if none is stored. */
 export async function getAutoClockSince(userId: string): Promise<string> {
   const today = clockDayKey(new Date());
   try {
@@ -48,7 +48,10 @@ export async function getAutoClockSince(userId: string): Promise<string> {
 
 type Gate = () => Promise<boolean>;
 
-/** Puts the member's visits into their shifts, and returns how many days have changed. `gate` is asked for each. */
+/**
+ * Adds the member's visits to their shifts, and returns how many days have changed. `gate` may end this before each
+ * day.
+ */
 export async function applyAutoClock(
   userId: string,
   visits: readonly VisitLog[],
@@ -64,13 +67,13 @@ export async function applyAutoClock(
 
 async function thoseForWork(visits: readonly VisitLog[]): Promise<ClockedVisit[]> {
   if (!visits.length) return [];
-  await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]); // one of them may be Done
+  await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]); // visits after a Done don't count
   const days = await loadShiftDays(visits);
   return visits.flatMap((visit, place) => (days[place] ? { ...visit, day: days[place] } : []));
 }
 
 let isMissingLogged = false;
-/** What each day's shift was like when it was last heard of, by member and day. */
+/** Each day's shift as the backend last returned it, by member and day. */
 const knownShifts = new Map<string, string>();
 
 async function mergeSpans(
@@ -89,7 +92,7 @@ async function mergeSpans(
     if (!isMissingLogged) logger.logEvent('autoclock_unavailable', { code: Object(failure).code });
     isMissingLogged = true;
   } finally {
-    // Also when a later day has failed: the next time, these days are no news any more.
+    // Report these days even if a later one failed: the next run no longer counts them as changed.
     if (days) {
       logger.logEvent('autoclock_merged', { days });
       notifyAutoClock(member.user);
@@ -125,7 +128,7 @@ const lastBackfills = new Map<string, number>();
  */
 export async function backfillAutoClock(now = Date.now()): Promise<number> {
   const member = currentScope();
-  // In both directions: the phone's clock may have been set back.
+  // With `abs`, a phone's clock that was set back doesn't block this.
   if (!member || Math.abs(now - (lastBackfills.get(member.key) ?? -Infinity)) < LEAST_PAUSE_MS) return 0;
   lastBackfills.set(member.key, now);
   try {
@@ -154,7 +157,7 @@ async function backfill(member: Scope, now: number): Promise<number> {
     .filter(
       (visit) =>
         visit.worker_id === user &&
-        // A stay from before a job was given away is no visit that the phone has seen.
+        // Stays from before a job's timer began again are "manual": no phone has recorded them.
         visit.source === 'auto' &&
         !visit.ignored &&
         instantOf(visit.arrived_at) >= from,

@@ -97,7 +97,7 @@ test('passes run one after another, and who has no time left is skipped', async 
   await phone.stay(first.id, '11:30');
   const saving = backend.faults.next(SAVE, 'stall');
   const passing = passFor(first.id);
-  // It waits no longer than it may, though the first is still at work.
+  // The second pass ends at its deadline, though the first is still at work.
   await passFor(second.id, Date.now() + 50);
   setClock('2025-01-06T12:00:01[UTC]');
   saving.release();

@@ -33,7 +33,7 @@ interface Pass {
   businessId: string;
   /** In milliseconds. */
   deadline: number;
-  /** Once it has ended well, nothing is owed for its jobs any more. */
+  /** Whether the pass, once it succeeds, removes its jobs from the owed writes. */
   settles?: boolean;
 }
 
@@ -47,7 +47,7 @@ export const runBackgroundPassWithin = (
 export const runBackgroundTimerMaintenance = (deadline: number): Promise<void> =>
   until(deadline, maintain(deadline));
 
-/** The work itself may go on: it looks at the deadline between its steps. */
+/** Stops waiting at the deadline. The work itself ends at its next step. */
 const until = (deadline: number, work: Promise<void>): Promise<void> =>
   withTimeout(work.catch(logFailure), Math.max(deadline - Date.now(), 0)).catch(() => {});
 
@@ -59,7 +59,7 @@ const runPass = (pass: Pass): Promise<void> =>
     if (Date.now() < pass.deadline) await workTimers(pass);
   });
 
-/** After a start in the background no screen has done it. */
+/** Loads the client and the sign-in, which no screen has done after a start in the background. */
 async function wake(): Promise<void> {
   await initRegionalClient();
   if (!getCachedUserId()) await hydrateAuthCache();
@@ -122,7 +122,7 @@ async function writeStep({ jobId: id, patch, guard }: TimerStep, businessId: str
   }
 }
 
-/** After an arrival or a departure its timer may be due any minute. */
+/** For so long after an arrival or a departure, a timer may have to be started or stopped. */
 const RECENT_MS = 20 * MINUTE_MS;
 const RETRY_MS = 5 * MINUTE_MS;
 const OWED_FOR_MS = 12 * 60 * MINUTE_MS;

@@ -22,7 +22,7 @@ export function noteBusinessProfileTz(profileZone?: string | null): void {
 export const resolveClockTz = (zone?: string | null): string =>
   zoneOrNone(zone) ?? (noted?.owner === currentOwner() ? noted?.zone : undefined) ?? resolveBusinessTz();
 
-/** The day of a moment on which a shift counts. */
+/** The day to whose shift a moment belongs. */
 export function clockDayKey(instant: Date | string, zone?: string | null): string {
   const [at, clockZone] = [new Date(instant), resolveClockTz(zone)];
   return isKnownZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);

@@ -6,7 +6,7 @@ import { storage } from '@/platform/storage';
 
 const KEEP_ALIVE_MS = 600_000;
 const PROBE_MS = 250;
-/** The day, in UTC, on which it was last reported that timers run in the background. */
+/** The day, in UTC, on which the log last got the line of `reportTimers`. */
 const SEEN_DAY_KEY = 'HEADLESS_TIMERS_SEEN_DAY';
 
 let isInstalled = false;
@@ -31,7 +31,7 @@ async function keepAlive(): Promise<void> {
   await pause(KEEP_ALIVE_MS);
 }
 
-/** Some phones stop all timers in the background: the log then lacks this line. */
+/** Logs once a day that `setTimeout` works in the background. Phones that stop it lack this line. */
 async function reportTimers(): Promise<void> {
   const startedAt = Date.now();
   await pause(PROBE_MS);

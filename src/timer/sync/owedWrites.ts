@@ -40,7 +40,7 @@ export const oweTimerWrites = (jobIds: readonly string[]): Promise<void> =>
 
 export const noteRetry = (): Promise<void> => changeOwed((owed) => owed && { ...owed, last: Date.now() });
 
-/** Those that another pass has added meanwhile stay. */
+/** Jobs that another pass has added meanwhile stay. */
 export const removeOwedWrites = (settled: ReadonlySet<string>): Promise<void> =>
   changeOwed((owed) => {
     const jobIds = owed?.jobIds.filter((id) => !settled.has(id)) ?? [];

@@ -17,7 +17,7 @@ export type ClockedVisit = Pick<
   VisitLog,
   'arrivedAt' | 'departedAt' | 'inferredExit' | 'leftBy' | 'overlap'
 > & {
-  /** Of its shift, which may have begun before midnight. */
+  /** The day of the visit's shift, which may have begun before midnight. */
   day: string;
 };
 
@@ -40,7 +40,7 @@ function spanOf(day: string, visits: readonly ClockedVisit[], zone: string): Shi
   const departures = visits.flatMap(({ arrivedAt, departedAt, inferredExit, leftBy }) => {
     const left = instantOf(departedAt);
     const departed = leftBy ? Math.min(instantOf(leftBy), Math.max(left, endOfWorkOn(day, zone))) : left;
-    // Who was seen at the next job goes on working: nobody is clocked off by that guess.
+    // A departure that was concluded from the next arrival ends no shift: the worker goes on working.
     const isOver = !inferredExit || leftBy;
     return isOver && departed >= instantOf(arrivedAt) ? departed : [];
   });
@@ -49,7 +49,7 @@ function spanOf(day: string, visits: readonly ClockedVisit[], zone: string): Shi
     day,
     arrivedAt: isoOf(Math.min(...arrivals)),
     departedAt: !isOpen && departures.length ? isoOf(lastDeparture) : null,
-    // Only what lies after the end of a shift opens it again, and at the next job a visit may begin at that moment.
+    // Only a moment after a shift's end reopens it, but the next visit may begin exactly at the last departure.
     openSince: isOpen ? isoOf(Math.max(lastArrival, lastDeparture + 1)) : null,
   };
 }

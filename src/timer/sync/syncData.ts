@@ -13,7 +13,7 @@ const MOST_LOGS = 500;
 
 export type TimerMember = Pick<Scope, 'user' | 'business'>;
 
-/** The same visit again updates its row. */
+/** Saving a visit again updates its row. */
 export async function saveRecordedVisits(businessId: string, visits: readonly VisitLog[]): Promise<void> {
   const rows = visits.map(
     ({ jobId, workerId, arrivedAt, departedAt, source, inferredArrival, inferredExit }) => ({
@@ -58,7 +58,7 @@ export const loadShiftDays = (visits: readonly VisitLog[]): Promise<(string | nu
 
 /** Returns the member's shift of that day, if there is one. */
 export async function mergeIntoShift({ user, business }: TimerMember, span: ShiftSpan) {
-  // The backend clocks whoever calls it, and by now another member may be signing in.
+  // The backend changes the caller's shift, and another member may be signing in by now.
   const sender = createSender(getClient(), user, business);
   if (!(await sender.checkSignIn())) throw new Error('time_account_changed');
   const call = sender.client.rpc('auto_clock_merge', {

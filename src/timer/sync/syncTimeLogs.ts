@@ -83,18 +83,18 @@ export async function syncTimeLogs({
   }
 }
 
-/** Who has just left may come back, so their visit is still saved as an open one. */
+/** A worker who has just left may come back, so their visit is saved as still open. */
 function asOfNow(visit: VisitLog, now: number): VisitLog {
   const isSure = visit.inferredExit || visit.provenExit;
   const isFresh = now - instantOf(visit.departedAt) < AUTOTIMER_RULES.rejoinWindowMs;
   return isFresh && !isSure ? { ...visit, departedAt: null } : visit;
 }
 
-/** Whether the backend takes a visit for good as wrong. The others must not wait for it. */
+/** Whether the backend has refused a visit for good. The other visits must not wait for it. */
 export const isRefusedVisit = (failure: unknown): boolean =>
   /\b(hours_approval_required|hours_invalid_range|time_visit_identity_locked)\b/.test(messageOf(failure));
 
-/** Returns those that are saved. */
+/** Returns the visits that the backend accepted. */
 async function saveAcceptable(
   businessId: string,
   visits: readonly VisitLog[],
@@ -121,7 +121,7 @@ async function saveAcceptable(
   }
 }
 
-/** With the times as corrected, and without the visits that somebody has taken out. */
+/** The visits with their corrected times, without those that somebody has removed or left out. */
 function withTimesInForce(visits: readonly VisitLog[], rows: readonly JobTimeVisit[]): VisitLog[] {
   const byKey = new Map(rows.map((row) => [visitKey(row), row]));
   return visits.flatMap((visit) => {

@@ -1,8 +1,8 @@
 import { isDuplicateKey } from '@/core/net';
 
 /**
- * Adds a row whose id its form has made. When the answer to an earlier try got lost, the row is there already, and is
- * changed to what the form says by now.
+ * Adds a row whose id the form has generated. If an earlier try has added it, and only the answer got lost, `change`
+ * updates it to what the form says now.
  */
 export async function addOnce(add: () => Promise<unknown>, change: () => Promise<unknown>): Promise<void> {
   try {

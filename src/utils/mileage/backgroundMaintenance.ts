@@ -13,8 +13,8 @@ import { canRecordDrives } from './recorderDay';
 import { currentRecorderOwner } from './recorderKeys';
 import { findScope } from './scope';
 
-// The system wakes the app with its position and soon stops it again. What there is time for is done then, so that the
-// log is current though nobody opens the app. All deadlines are in milliseconds.
+// The system wakes the app for a moment to report its position. The mileage log is then brought up to date as far as
+// there is time, though nobody opens the app. All deadlines are in milliseconds.
 
 const EVERY_MS = 60_000;
 const DRAIN_MS = 1500;
@@ -27,7 +27,7 @@ let maintainedAt = 0;
 /** Ends at the deadline, and never throws. */
 export async function runMileageMaintenance(deadline: number): Promise<void> {
   const start = Date.now();
-  // In both directions, as the phone's clock may have been set back.
+  // With `abs`, a phone's clock that was set back doesn't block this.
   if (isMaintaining || Math.abs(start - maintainedAt) < EVERY_MS) return;
   isMaintaining = true;
   maintainedAt = start;
@@ -47,13 +47,13 @@ const RETRY_MS = 5 * 60_000;
 
 let isRunning = false;
 
-/** Plans the trips of one dirty day anew, and answers whether it did. Ends at the deadline, and never throws. */
+/** Rebuilds the trips of one dirty day, and returns whether it did. Ends at the deadline, and never throws. */
 export async function runMileageBackground({ deadline = Infinity } = {}): Promise<boolean> {
   const end = Math.min(deadline, Date.now() + PASS_MS);
   if (!MILEAGE_ENABLED || isRunning || Date.now() >= end) return false;
   isRunning = true;
   const work = rebuildDirtyDay(end).finally(() => (isRunning = false));
-  // A request that is under way then goes on, and keeps the next pass out until it has ended.
+  // After the deadline, a request that is under way goes on. No other pass starts until it has ended.
   return withTimeout(work, end - Date.now()).catch(() => false);
 }
 
@@ -61,7 +61,7 @@ async function rebuildDirtyDay(deadline: number): Promise<boolean> {
   const scope = await findScope();
   if (!scope) return false;
   const assertCurrent = (): void => {
-    // Null for who isn't the owner of a business that can have a log.
+    // Null unless the member owns a business that can have a log.
     const isOwner = isCurrent(scope) && !!currentRecorderOwner();
     if (!isOwner || Date.now() >= deadline) throw new Error('mileage_background_interrupted');
   };
@@ -106,11 +106,11 @@ function textsByDay(legs: readonly RecordedLeg[]): Record<string, string> {
 
 interface Attempt {
   day: string;
-  /** That of the mark which it answers */
+  /** The revision of the mark for which the day is rebuilt */
   revision: number;
 }
 
-/** Notes the attempt at the day that has waited longest. */
+/** Chooses the dirty day that was tried longest ago, and notes the attempt. */
 function chooseDay(
   record: DirtyDays,
   recordings: Record<string, string>,

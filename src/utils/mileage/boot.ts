@@ -20,7 +20,7 @@ import {
 } from './recorder/nativeTasks';
 import { snapshotLegacyRecorderOwner } from './recorderKeys';
 
-/** How long the system surely lets the app run once it has woken it */
+/** How long the system lets the app run at least, once it has woken it */
 const AWAKE_MS = 12_000;
 
 let isSubscribed = false;
@@ -47,7 +47,7 @@ function followPhone(): void {
   if (!locationUpdates || !fences) return;
   locationUpdates.onFixes(RECORDER_KEEPER_TASK, async (fixes) => {
     const deadline = Date.now() + AWAKE_MS;
-    // Without fixes too: time alone tells that the phone stands still.
+    // Also without fixes: time alone tells that the phone stands still.
     if (await mayRecord()) await followDrive(fixes, deadline);
     else await stopRecorderNativeTasks();
   });

@@ -46,7 +46,7 @@ const readProfile = (businessId: string) =>
     CALL_MS,
   );
 
-/** None when they can't be read: then those that the app was built with hold. */
+/** None if they can't be read: then the rates apply that the app was built with. */
 const readRates = () =>
   dataOf(getClient().from('mileage_rates').select('country, from_date, cents_per_mile, source_url'), CALL_MS)
     .then(normaliseRates)

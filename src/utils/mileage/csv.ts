@@ -24,7 +24,6 @@ export interface MileageCsvInput {
   asOf: string;
 }
 
-/** The words of the file */
 export interface MileageCsvTexts {
   title: string;
   notAdvice: string;

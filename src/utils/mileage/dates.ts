@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { daysFrom, getBusinessDateOffset, isIsoDay, mondayOf } from '@/core/businessDay';
 
-// Days of the mileage log, such as "2025-04-10". What is no day comes back as it is.
+// Days of the mileage log, such as "2025-04-10". An invalid day is returned unchanged.
 
 interface DayRange {
   start: string;
@@ -9,11 +9,10 @@ interface DayRange {
   end: string;
 }
 
-/** The day so many days later */
 export const shiftDay = (day: string, days: number): string =>
   isIsoDay(day) ? getBusinessDateOffset(day, days) : day;
 
-/** Today instead of a later day, or of none */
+/** Returns today for a later or an invalid day. */
 export const clampDay = (day: string | null | undefined, today: string): string =>
   isIsoDay(day) && day <= today ? day : today;
 
@@ -29,7 +28,7 @@ export function monthRange(day: string): DayRange {
   return { start: first.toString(), end: first.with({ day: first.daysInMonth }).toString() };
 }
 
-/** The days whose trips are built anew: the viewed one at once, then its week if that is wanted, and the last days */
+/** The days whose trips are rebuilt: the viewed day now; its week, if wanted, and the last days later */
 export function rebuildPlan(
   day: string,
   today: string,

@@ -8,7 +8,7 @@ import { STOP_RULES } from './recorderRules';
 import { combineDateTime } from './timeOfDay';
 import type { PhoneStop } from './tripStops';
 
-// One driver's day: the drives that its jobs ask for, and which recordings of the phone belong to them.
+// Plans one driver's day: the drives between the jobs, and which of the phone's recordings belong to them.
 
 export interface DayJob {
   id: string;
@@ -40,14 +40,13 @@ export interface DayPlanInput {
   /** The business's zone */
   tz: string;
   start: { point: MapPoint | null; label: string } | null;
-  /** The day begins and ends at the start place: the owner's does. */
+  /** Whether the day begins and ends at the start place. Only the owner's does. */
   useStart: boolean;
   /** All of the driver's jobs of the day, worked or not */
   jobs: readonly DayJob[];
   visits: DayVisits;
   /** Whether home is a place of business. Null until the owner has said so. */
   homeOffice: boolean | null;
-  /** The day is past. */
   dayOver: boolean;
 }
 
@@ -69,13 +68,13 @@ export interface PlannedLeg {
   purpose: string;
   /** Its distance is that of the road, never a recorded one. */
   directLookup: boolean;
-  /** Other visits of the day have their times, but one that this drive needs is missing. */
+  /** The day has recorded visits, but one at an end of this drive is missing. */
   missedFence: boolean;
   /** Its times come from visits, not from the schedule. */
   trustedTimes: boolean;
   /** Its place in the day, from 0 */
   legIndex: number;
-  /** The same for the same drive whenever the day is planned anew */
+  /** Stays the same for a drive whenever the day is planned again */
   key: string;
 }
 
@@ -110,7 +109,7 @@ const LONGEST_STAMPED_VISIT_MS = 12 * 3_600_000;
 export const STOP_MATCH_RADIUS_M = 150;
 
 const DRIVE_GAP_RULES = {
-  /** The drive ends so close to an arrival. */
+  /** How close to an arrival the pause must end */
   arrivalWindowMs: 2 * 60_000,
   /** 100 km/h */
   maxSpeedMps: 100 / 3.6,
@@ -129,10 +128,10 @@ export function workedJobs({ jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits
   return inRunOrder.sort((a, b) => arrival(a) - arrival(b));
 }
 
-/** What a drive from or to the start place is */
+/** The class of a drive from or to the start place */
 export const homeClass = (homeOffice: boolean | null): TripClass => (homeOffice ? 'business' : 'commuting');
 
-/** The day's drives in their order. Who doesn't start at the start place has only those between jobs. */
+/** The day's drives in their order. Without `useStart`, only those between jobs. */
 export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
   const { driverId, date, jobs, visits, homeOffice } = input;
   const worked = workedJobs(input);
@@ -143,7 +142,7 @@ export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
   const isOver = input.dayOver || !jobs.some(({ id, status }) => status === 'pending' && !visits[id]);
   const start = input.useStart ? input.start : null;
 
-  /** A drive from or to no job leaves or reaches the start place. */
+  /** Null stands for the start place. */
   const drive = (from: DayJob | null, to: DayJob | null) => {
     const departure = from && visits[from.id]?.departedAt;
     const arrival = to && visits[to.id]?.arrivedAt;
@@ -207,7 +206,7 @@ function scheduledTimes(
 }
 
 /**
- * The visits, and for jobs without one the times at which they were started and completed. With `day` those from
+ * The visits, and for jobs without one the times at which they were started and completed. With `day`, times from
  * before the job moved to that day are left out.
  */
 export function visitsWithJobStamps(
@@ -231,13 +230,13 @@ export const legPoints = ({ from, to }: Pick<PlannedLeg, 'from' | 'to'>): [MapPo
   from.point && to.point && [from.point, to.point];
 
 interface MatchResult {
-  /** For each leg the place of its recording in the list, or -1 */
+  /** For each leg, the index of its recording, or -1 */
   index: number[];
-  /** For each leg whether several recordings fitted, or another leg's did: then it has none. */
+  /** For each leg, whether it has none because several recordings fitted, or one that fitted another leg too */
   ambiguous: boolean[];
 }
 
-/** Which recording belongs to which drive. A drive goes without rather than take one on a guess. */
+/** Finds the recording of each drive. In doubt, a drive gets none. */
 export function matchRecordedLegsDetailed(
   legs: readonly PlannedLeg[],
   day: string,
@@ -294,7 +293,7 @@ export const unresolvedStops = (
 
 const isAt = (place: MapPoint, stop: PhoneStop) => haversineM(place, stop) <= STOP_MATCH_RADIUS_M;
 
-/** Whether the pause was mostly the drive to the next job, of which the phone noticed nothing */
+/** Whether the pause was mostly the drive to the next job, which the phone didn't notice */
 function isDriveGap(stop: PhoneStop, arrivals: readonly JobArrival[]): boolean {
   const [from, to] = [instantOf(stop.startedAt), instantOf(stop.endedAt)];
   return arrivals.some((arrival) => {

@@ -17,13 +17,13 @@ export interface Roads {
   meta: Record<string, LookupMeta>;
 }
 
-/** Those that the trips hold already */
+/** The road distances that the trips already hold */
 export const knownRoads = (days: readonly DriverDay[]): Roads => ({
   miles: Object.assign({}, ...days.map(({ legs, trips }) => reusableLookups(legs, trips))),
   meta: Object.assign({}, ...days.map(({ legs, trips }) => reusableLookupMeta(legs, trips))),
 });
 
-/** Adds the roads that are still missing, as far as they can be had. Returns whether there were any. */
+/** Looks up the road distances that are still missing. Returns whether there were any. */
 export async function lookUpRoads(
   days: readonly DriverDay[],
   { miles, meta }: Roads,

@@ -69,7 +69,7 @@ describe('writing a day', () => {
     expect(planDayWrites(rows, [byHand], nextDay).inserts).toEqual(rows.slice(0, 2));
     const twice = [rows[2]!, { ...rows[2]!, auto_key: 'again' }];
     expect(planDayWrites(twice, [byHand], nextDay).inserts).toEqual([twice[1]]);
-    // One that is stored already stays
+    // A drive that is stored already stays
     expect(planDayWrites(rows, [...stored(), byHand], nextDay)).toEqual(nothing);
   });
 });

@@ -4,12 +4,11 @@ import type { PricedLeg } from './countedMiles';
 import type { MileageTrip, TripDraft } from './records';
 import { countState } from './totals';
 
-// From the planned drives of a day to its automatic trips: what is to be written. What a person confirmed or edited, or
-// what counts already, is never written anew.
+// Finds what to write so that a day's automatic trips match its planned drives. A trip that a person confirmed or
+// edited, or that already counts, is never overwritten.
 
 const LONGEST_TEXT = 300;
 
-/** Whose trips they are */
 interface TripRowScope {
   businessId: string;
   driverId: string;
@@ -100,7 +99,7 @@ interface WriteOptions {
   asOf: string;
 }
 
-/** What brings the plan's drives into the log. `existing` has the trips added by hand too. */
+/** The writes that bring the planned drives into the log. `existing` includes the trips added by hand. */
 export function planDayWrites(
   rows: readonly TripRow[],
   existing: readonly MileageTrip[],
@@ -123,7 +122,7 @@ export function planDayWrites(
   };
 }
 
-/** The keys of the drives whose trips may be written: no other needs its road looked up. */
+/** The keys of the drives whose trips may be written. Only these need a road distance. */
 export function keysToWrite(
   legs: readonly PlannedLeg[],
   existing: readonly MileageTrip[],
@@ -140,7 +139,6 @@ export function keysToWrite(
   return [...withoutAddedByHand(added, existing), ...changeable].map(({ key }) => key);
 }
 
-/** By their keys */
 const automaticTrips = (existing: readonly MileageTrip[]): Map<string | null, MileageTrip> =>
   new Map(
     existing
@@ -157,7 +155,7 @@ const isKept = (row: MileageTrip, { keepRecorderRows }: WriteOptions): boolean =
 
 type Places = Pick<MileageTrip, 'from_label' | 'to_label'>;
 
-/** A drive that was added by hand before it was planned would count twice. Each such trip stands for one drive. */
+/** Leaves out drives that were added by hand before: they would count twice. Each such trip stands for one drive. */
 function withoutAddedByHand<Drive extends Places>(
   drives: readonly Drive[],
   existing: readonly MileageTrip[],
@@ -174,7 +172,7 @@ function withoutAddedByHand<Drive extends Places>(
 const isSameDrive = (byHand: Places, automatic: Places): boolean =>
   isSamePlace(byHand.from_label, automatic.from_label) && isSamePlace(byHand.to_label, automatic.to_label);
 
-/** A visit that was booked without an address bears the client's name alone. A place picked by hand has both. */
+/** The label of a job without an address is the client's name alone. A place picked by hand has the address too. */
 const isSamePlace = (byHand: string, automatic: string): boolean =>
   `${tidied(byHand)}, `.startsWith(`${tidied(automatic)}, `);
 
@@ -193,7 +191,7 @@ const AN_INSTANT = /T\d{2}:/;
 
 type Value = TripRow[(typeof REBUILT_COLUMNS)[number]];
 
-/** The database writes numbers and instants in its own way. */
+/** The database formats numbers and instants in its own way. */
 function isSameValue(a: Value, b: Value): boolean {
   if (a === b) return true;
   if (a == null || b == null) return a == b;
@@ -202,14 +200,12 @@ function isSameValue(a: Value, b: Value): boolean {
   return areInstants && Date.parse(String(a)) === Date.parse(String(b));
 }
 
-/** Somebody has confirmed or edited it. */
 const isTouched = ({ confirmed_at, ever_confirmed_at, edited }: MileageTrip): boolean =>
   !!confirmed_at || !!ever_confirmed_at || edited;
 
 const countsByAge = (row: MileageTrip, asOf: string): boolean =>
   countState({ ...row, stale: false }, asOf) === 'counted';
 
-/** A phone has recorded the drive. */
 const isRecorderRow = ({ method, miles_recorded }: MileageTrip): boolean =>
   method === 'recorded' || miles_recorded !== null;
 
@@ -220,10 +216,10 @@ interface PlannedDay extends WriteOptions {
 }
 
 /**
- * What becomes of a driver's automatic trips that the plan no longer has. Those that nobody touched go, but one that
- * counted already only if other drives of the day replace it. The others are retired: they count no longer, but stay
- * for somebody to look at. What a person confirmed or edited is only retired when its job has left the day, or when
- * the plan goes to both of its places by other drives.
+ * Sorts a driver's automatic trips that the plan no longer has. `gone` are deleted: nobody touched them, and if one
+ * already counted, other drives of the day replace it. `retired` no longer count, but stay for somebody to check. A
+ * trip that a person confirmed or edited is only retired if its job has left the day, or if other planned drives go to
+ * both of its places.
  */
 export function unplannedTrips(
   rows: readonly MileageTrip[],

@@ -9,8 +9,8 @@ import type { Scope } from '@/timer/store/lists';
 import { KEEP_DAYS, RECORDER_OPT_IN_KEY } from './recorderKeys';
 import { findScope } from './scope';
 
-// The days whose automatic trips are to be planned anew, as something was recorded or timed since they last were. Each
-// member on the phone has a record of their own.
+// The days whose automatic trips must be rebuilt, as something was recorded or timed since they last were. Each member
+// on the phone has a record of their own.
 
 const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
 
@@ -19,11 +19,11 @@ const DirtyDays = z.object({
   revision: z.number(),
   /** The revision of each dirty day's latest mark */
   days: z.record(z.string(), z.number()),
-  /** Of each day, the recorded drives with which it was last planned in the background, as JSON */
+  /** For each day, the recorded drives that its last rebuild in the background used, as JSON */
   recordings: z.record(z.string(), z.string()),
   /** When each day was last tried in the background */
   attempted: z.record(z.string(), z.number()),
-  /** Before that moment nothing is tried in the background. */
+  /** No rebuild starts in the background before that moment. */
   nextAttempt: z.number(),
 });
 export type DirtyDays = z.infer<typeof DirtyDays>;
@@ -47,7 +47,7 @@ export function markDirty(record: DirtyDays, day: string): void {
   record.days[day] = record.revision;
 }
 
-/** `change` alters the record in place. What it answers comes back once the record is stored. */
+/** `change` alters the record in place. Its result is returned once the record is stored. */
 export const changeDirtyDays = <Answer>(
   { key }: Scope,
   change: (record: DirtyDays) => Answer,
@@ -90,7 +90,7 @@ export async function markMileageDaysDirty(days: Iterable<string>): Promise<void
   }
 }
 
-/** For each write of a job's timer. Does nothing while the recorder is switched off, and never throws. */
+/** Call it after each write of a job's timer. Does nothing while the recorder is switched off, and never throws. */
 export async function markMileageTodayDirty(): Promise<void> {
   if ((await storage.get(RECORDER_OPT_IN_KEY).catch(() => null)) !== '1') return;
   await findScope(); // the business's zone decides which day it is

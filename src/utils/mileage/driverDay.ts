@@ -58,16 +58,16 @@ export interface PhoneRecord {
 export interface DriverDay {
   date: string;
   driverId: string;
-  /** The business's own run, from its start place and back */
+  /** The owner's run, which begins and ends at the start place */
   isOwner: boolean;
   legs: PlannedLeg[];
   /** The driver's trips of the day, those added by hand too */
   trips: MileageTrip[];
   recorded: readonly RecordedLeg[];
-  /** Those made at no known place */
+  /** The stops that were made at no known place */
   stops: PricingStop[];
   evidence: LegEvidence;
-  /** Automatic trips that it has no longer */
+  /** Automatic trips that the plan no longer has */
   unplanned: ReturnType<typeof unplannedTrips>;
   /** Another phone may know more of the drives than this one. */
   keepRecorderRows: boolean;
@@ -75,12 +75,12 @@ export interface DriverDay {
   asOf: string;
 }
 
-/** `trips` are those that the day has already. */
+/** `trips` are the day's stored trips. */
 function toDayJob(job: DayJobRow, trips: readonly MileageTrip[]): DayJob {
   const client = embeddedRow(job.clients);
   const name = client?.name.trim() || t('mileage.noClient');
   const address = job.location_address?.trim();
-  // A further address of the client may lie anywhere until it has a place on the map.
+  // The client's place can't stand in for that of a further address.
   const places = job.property_id ? [job] : [job, client];
   const place = places.find((each) => each && each.lat !== null && each.lng !== null);
   return {
@@ -98,8 +98,8 @@ function toDayJob(job: DayJobRow, trips: readonly MileageTrip[]): DayJob {
 }
 
 /**
- * A member who speaks another language may have built the day's trips. Their words stay, or the phones of the two
- * would rewrite each other's trips again and again.
+ * A member with another language may have built the day's trips. Their wording stays, or the two phones would rewrite
+ * each other's trips again and again.
  */
 function purposeOf(service: string | undefined, name: string, trips: readonly MileageTrip[]): string {
   const services = service ? [service] : inEveryLanguage('mileage.jobVisit');
@@ -121,7 +121,7 @@ interface DayInput {
   phone: PhoneRecord;
 }
 
-/** A job that is nobody's is the owner's, who has the business's id. */
+/** A job that is assigned to nobody is the owner's, whose id is the business's. */
 const driverOf = (job: DayJobRow, { businessId }: MileageContext): string => job.assigned_to || businessId;
 
 /** Everybody who has jobs or automatic trips on the day */
@@ -167,7 +167,6 @@ export function driverDay(input: DayInput, driverId: string): DriverDay {
   };
 }
 
-/** What this phone noticed of its user's day */
 function noticedOn(
   { date, phone }: DayInput,
   { jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits'>,
@@ -193,7 +192,7 @@ function noticedOn(
       purpose: purpose === 'supplies' || purpose === 'personal' ? purpose : null,
     })),
     evidence: { known, stops },
-    /** Whether it has recorded the day, or may have */
+    /** Whether this phone has recorded the day, or may have */
     isWitness: !known || stops.length > 0 || phone.legs.some((leg) => leg.date === date),
   };
 }

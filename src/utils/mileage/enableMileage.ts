@@ -22,12 +22,12 @@ import {
 import type { MileageContext } from './records';
 import { ensureMileageStarted } from './settingsData';
 
-// Switching mileage on asks the owner, the phone and the backend in turn. When only the system settings can allow
-// the location, it ends there and is finished once the owner is back.
+// Switching mileage on asks the owner, the phone and the backend in turn. If only the system settings can allow the
+// location, `enableMileage` ends there, and `resumeMileageEnable` finishes once the owner is back.
 
 /** What the owner is asked while mileage is switched on */
 export interface EnableDialogs {
-  /** Whether the owner accepts that the phone is located in the background, by the job timer too if that is to be on */
+  /** Whether the owner lets the app locate the phone in the background, for the job timer too if that is switched on */
   disclosure: (options: { withAutoTimer: boolean }) => Promise<boolean>;
   /** Whether the owner wants to open the system settings, to let the app run without limits */
   batteryPrompt: () => Promise<boolean>;
@@ -75,7 +75,7 @@ export const realEnableDeps = {
 export type EnableDeps = typeof realEnableDeps;
 
 const BATTERY_PROMPTED_KEY = 'MILEAGE_BATTERY_PROMPTED_V1';
-/** A run that never ends must not silence the recorder's notices for good. */
+/** After this time, a run that never ends no longer silences the recorder's notices. */
 const IN_FLIGHT_MS = 15 * 60_000;
 /** How long the owner's consent to the job timer holds */
 const CONSENT_MS = 24 * 60 * 60_000;
@@ -83,11 +83,10 @@ const CONSENT_MS = 24 * 60 * 60_000;
 let running = 0;
 let lastStart = 0;
 
-/** Whether mileage is being switched on right now. */
 export const mileageEnableInFlight = (now = Date.now()): boolean =>
   running > 0 && now - lastStart < IN_FLIGHT_MS;
 
-/** A failure that has no outcome of its own is "failed". */
+/** Returns "failed" if the work throws. */
 async function inFlight(work: () => Promise<MileageEnableResult>): Promise<MileageEnableResult> {
   running += 1;
   lastStart = Date.now();
@@ -125,7 +124,7 @@ async function switchOn(dialogs: EnableDialogs, deps: EnableDeps): Promise<Milea
   if (!(await dialogs.disclosure({ withAutoTimer }).catch(() => false))) return report({ kind: 'declined' });
 
   await deps.setOptedIn(true);
-  // It does nothing when the recordings on this phone can't be made the owner's.
+  // It does nothing if the recordings on this phone can't be assigned to the owner.
   if (!(await deps.isOptedIn())) return { kind: 'failed' };
   if (withAutoTimer) await store(deps, AUTO_TIMER_PENDING_KEY, String(Date.now()));
 
@@ -167,7 +166,7 @@ async function finish(
   return report({ kind: 'on', autoTimer }, { autoTimer });
 }
 
-/** The job timer's fences tell when a drive to a job ends. */
+/** Switches the job timer on: its fences tell when a drive to a job ends. */
 async function startAutoTimer(mayStart: boolean, deps: EnableDeps): Promise<AutoTimerOutcome> {
   if (await deps.autoTimerOn()) return 'already_on';
   if (!mayStart) return 'left_off';
@@ -185,7 +184,7 @@ async function offerBatterySettings(dialogs: EnableDialogs, deps: EnableDeps): P
   if (await dialogs.batteryPrompt()) await deps.openSettings();
 }
 
-/** A failure must not keep the steps that follow from their work. */
+/** Never fails, so that the next steps still run. */
 const store = (deps: EnableDeps, key: string, text: string): Promise<void> =>
   deps.setItem(key, text).catch(() => {});
 

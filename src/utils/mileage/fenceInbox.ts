@@ -7,8 +7,8 @@ import { isRecorderInBuild } from './recorder/gate';
 import { KEEP_MS } from './recorderKeys';
 import { findScope } from './scope';
 
-// The fences around jobs belong to the job timer. It leaves each crossing here, where it waits, behind earlier ones,
-// until the recorder has taken it.
+// The fences around jobs belong to the job timer. It queues each crossing here until the recorder has taken it, the
+// earliest first.
 
 const KEY = 'MILEAGE_FENCES_V1';
 const keyOf = (businessId: string, userId: string) => `${KEY}:${businessId}:${userId}`;
@@ -45,17 +45,19 @@ export async function queueMileageFence(
 ): Promise<void> {
   if (!isRecorderInBuild()) return;
   await change(keyOf(businessId, userId), (events) => {
-    // The recorder never takes those of crew and office members.
+    // Drop old crossings: those of crew and office members are never taken.
     const recent = events.filter(({ at }) => Date.now() - Date.parse(at) <= KEEP_MS);
     return recent.some((queued) => isSame(queued, event)) ? recent : [...recent, event];
   });
 }
 
-/** False: it can't be taken yet. */
+/** Returns false if the event can't be taken yet. */
 type Taker = (event: JobCrossing) => Promise<boolean>;
 let take: Taker = async () => false;
 
-/** The recorder needs the job timer, and the job timer this file: so it registers itself at start. */
+/**
+ * The recorder registers itself here at start. This file can't import it: it needs the job timer, which imports this.
+ */
 export const handMileageFencesTo = (taker: Taker): void => void (take = taker);
 
 let isDraining = false;
@@ -65,7 +67,7 @@ export async function drainMileageFences(deadline: number): Promise<void> {
   if (isDraining || Date.now() >= deadline) return;
   isDraining = true;
   const work = drain(deadline).finally(() => (isDraining = false));
-  // What is being handed over then goes on, and keeps the next drain out until it has ended.
+  // After the deadline, a crossing that is being handed over goes on. No other drain starts until it has ended.
   await withTimeout(work, deadline - Date.now()).catch(() => {});
 }
 

@@ -3,7 +3,6 @@ import { validMapPoint, type MapPoint } from '@/scheduling/mapPoint';
 import { haversineM } from '@/scheduling/route';
 import { RECORDER_RULES } from './recorderRules';
 
-/** Where the phone was */
 export interface LocationFix extends MapPoint {
   /** In metres. A fix without it can't be used. */
   accuracy?: number | null;
@@ -31,7 +30,7 @@ export function filterFixes(raw: readonly LocationFix[], previous: LocationFix |
   return kept;
 }
 
-/** Also one that is too close to the last to be kept */
+/** The newest accurate fix, even if it is too close to the last to be kept */
 export function latestGoodFix(fixes: readonly LocationFix[]): MapPoint | null {
   const good = fixes.filter(
     (fix) => [fix.lat, fix.lng, fix.timestamp].every(Number.isFinite) && isAccurate(fix),

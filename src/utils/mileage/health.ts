@@ -8,7 +8,7 @@ import { isRecorderOptedIn, locationServicesOn, recorderStatus } from './recorde
 import { startFenceLost } from './recorder/nativeTasks';
 import { parseJson, recorderSeenWorking } from './recorderKeys';
 
-// A recorder that the phone has stopped can't tell so itself. So the app looks each time it comes to the front.
+// A recorder that the phone has stopped can't report that itself. So the app checks each time it comes to the front.
 
 export type StopCause = 'permission' | 'location_off' | 'stopped_by_phone';
 
@@ -27,11 +27,14 @@ export const realHealthDeps = {
 };
 export type HealthDeps = typeof realHealthDeps;
 
-/** When the owner was last told of each cause. Without "permission", its next loss is told again. */
+/**
+ * When the owner was last told of each cause. "permission" is removed once it is granted, so that its next loss is
+ * told.
+ */
 const STOP_NOTICE_KEY = 'MILEAGE_STOP_NOTICES_V1';
 const STOP_NOTICE_EVERY_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** Tells the owner if the recorder has stopped. Answers the cause if a notice was shown for it. Never throws. */
+/** Tells the owner if the recorder has stopped. Returns the cause if a notice was shown. Never throws. */
 export async function checkMileageHealth(deps: HealthDeps): Promise<StopCause | null> {
   const { cause, isPermitted } = await assessStop(deps);
   try {
@@ -54,7 +57,7 @@ export async function checkMileageHealth(deps: HealthDeps): Promise<StopCause | 
 
 const Notices = z.record(z.string(), z.number());
 
-/** A record that can't be read counts as empty. A store that can't is a failure: the notice would come each time. */
+/** A broken record counts as empty. But this throws if the storage fails, or the notice would come each time. */
 async function readNotices(deps: HealthDeps): Promise<Partial<Record<string, number>>> {
   return Notices.safeParse(parseJson(await deps.getItem(STOP_NOTICE_KEY))).data ?? {};
 }

@@ -5,7 +5,7 @@ import { RECORDER_ARM_KEY, RECORDER_OPT_IN_KEY } from './recorderKeys';
 
 // The mileage recorder and the job timer share the phone's fences.
 
-/** Those that the recorder sets for itself while it is armed. */
+/** The recorder's own fences, while it is armed */
 const RECORDER_FENCES = 2;
 
 /** How many fences the job timer may set. */

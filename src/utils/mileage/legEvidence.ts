@@ -2,7 +2,7 @@ import { daysFrom as daysInRow, isIsoDay } from '@/core/businessDay';
 import { storage } from '@/platform/storage';
 import { currentRecorderOwner, LEGS_KEY, LEGS_MISSING_KEY, parseJson, stillOwns } from './recorderKeys';
 
-// The days whose recorded drives the phone has lost. Of these, a missing recording proves nothing.
+// The days whose recorded drives the phone has lost. On these, a missing recording proves nothing.
 
 export interface LegEvidenceGaps {
   /** No day's recordings can be trusted. */
@@ -22,7 +22,7 @@ const parseList = (text: string): unknown[] | null => {
 export const parseMissingDays = (text: string | null | undefined): string[] =>
   (parseList(text ?? '[]') ?? []).filter(isIsoDay);
 
-/** Without those before the cutoff, oldest first */
+/** The days from the cutoff on, oldest first */
 export const addMissingDays = (
   stored: readonly string[],
   added: readonly string[],

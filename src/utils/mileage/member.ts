@@ -20,7 +20,7 @@ export function ids(): Pick<MileageContext, 'businessId' | 'userId'> {
 /** Whether the member keeps the business's log. Crew only see what they drove. */
 export const canManageMileage = ({ role }: Pick<MileageContext, 'role'>): boolean => role !== 'crew';
 
-/** Throws unless the member may write that. The forms check it too, so nobody should meet this. */
+/** Throws unless the member keeps the log and the input is valid. The forms check both first. */
 export function requireManager(ctx: MileageContext, isValid = true): void {
   if (!canManageMileage(ctx) || !isValid) throw new Error('mileage_invalid');
 }

@@ -29,7 +29,7 @@ export async function mileageForeground(): Promise<void> {
 }
 
 /**
- * Call it when the app has started or somebody has signed in: it starts the recorder alone, which can't wait. Call
+ * Call it when the app has started or somebody has signed in: it starts only the recorder, which can't wait. Call
  * `catchUpMileageLog` once the screens have loaded. Neither throws.
  */
 export async function startMileage(): Promise<void> {
@@ -41,17 +41,17 @@ export async function catchUpMileageLog(): Promise<void> {
 }
 
 interface Pass {
-  /** For whom, and in which role */
+  /** The member and the role for which it runs */
   member: string;
   result: Promise<boolean>;
 }
 let running: Pass | undefined;
 
-/** Answers whether it planned the trips of the last days anew. A call during a pass gets that pass's answer. */
+/** Returns whether it rebuilt the trips of the last days. A call during a pass gets that pass's result. */
 export function runMileageForeground(now = Date.now(), withLog = true): Promise<boolean> {
   const member = `${currentScope()?.key} ${getCachedRole()}`;
   if (running?.member === member) return running.result;
-  // The pass for who was signed in before may have left out what the new member needs.
+  // A pass for the member who was signed in before may have left out what the new one needs.
   const earlier = running?.result.catch(() => {});
   const pass: Pass = { member, result: Promise.resolve(earlier).then(() => followForeground(now, withLog)) };
   running = pass;
@@ -79,7 +79,7 @@ async function rebuildLastDays(now: number, loadContext: typeof loadMileageConte
   const role = getCachedRole();
   if (!MILEAGE_ENABLED || !isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office'))
     return false;
-  // In both directions, as the phone's clock may have been set back.
+  // With `abs`, a phone's clock that was set back doesn't block this.
   if (Math.abs(now - (await readMoment(LAST_REBUILD_KEY))) < REBUILD_EVERY_MS) return false;
   const msToRetry = (await readMoment(REBUILD_RETRY_KEY)) - now;
   if (msToRetry > 0 && msToRetry <= REBUILD_RETRY_MS) return false;
@@ -98,7 +98,7 @@ async function rebuildLastDays(now: number, loadContext: typeof loadMileageConte
     const { failed } = await rebuildMileageDays(ctx, days, await readRecordedLegs(), { assertCurrent });
     if (failed) throw new Error('mileage_rebuild_incomplete');
   }
-  assertCurrent(); // the marks belong to whose recordings the phone holds now
+  assertCurrent(); // these keys belong to the phone's present owner
   await storage.set(LAST_REBUILD_KEY, String(now));
   await storage.remove(REBUILD_RETRY_KEY);
   return hasLog;
@@ -111,7 +111,7 @@ async function bringRecorderToFront(loadContext: typeof loadMileageContext): Pro
   await armForToday(loadContext).catch(() => {}); // the next pass tries again
 }
 
-/** Tells us what became of attempts to record. */
+/** Logs what became of attempts to record. */
 async function reportRecorderDiags(): Promise<void> {
   const diags = await takeRecorderDiags().catch(() => []);
   for (const { outcome, via, detail = null, lagMs = null, at, appState } of diags) {

@@ -63,12 +63,12 @@ export interface ClosedLeg {
 interface Settled {
   open: OpenTrip | null;
   closed: ClosedLeg[];
-  /** Another drive has begun: it may stay only if recording starts. */
+  /** Another drive has begun. It is dropped unless its recording starts. */
   opened: boolean;
 }
 
 export interface TripStep extends Settled {
-  /** To be stored now, as their drive is over. Those of the open trip stay in it. */
+  /** The stops of a drive that is over, to be stored now. Those of the open trip stay in it. */
   stops: TripStop[];
   stopsDropped: number;
   ignored?: 'orphan_exit';
@@ -90,8 +90,8 @@ const MOST_PASSES = 32;
 const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
 
 /**
- * Ends the trip at the first place where the phone has stayed, and begins the next one if it has left there.
- * `atFence`: because the phone has crossed a fence. `isDriveBy`: arrivals that may not be continued any more.
+ * Ends the trip at the first place where the phone has stayed, and begins the next one if it has left there. `atFence`:
+ * whether the phone has just crossed a fence. `isDriveBy`: whether a short arrival can't go on any more.
  */
 function settleTrip(
   trip: OpenTrip | null,
@@ -153,7 +153,7 @@ const newTrip = (date: string, fromRef: string, fromFence: string, at: number): 
   arrivals: [],
 });
 
-/** The place where the phone stood becomes a stop if it was there for long. Recording stays off. */
+/** Ends the pause, which becomes a stop if it was long enough. Recording stays off. */
 function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
   const { pause, stops = [], stopsDropped = 0 } = trip;
   if (!pause) return trip;
@@ -220,7 +220,7 @@ function arrive(trip: OpenTrip | null, event: FenceEvent): Settled {
   return { ...settled, open: { ...open, arrivals: next } };
 }
 
-/** Adds the stops of the trip before, unless it goes on. */
+/** Adds the stops of the trip `before`, unless that one goes on. */
 function withStops(before: OpenTrip | null, after: Settled): TripStep {
   const isOver = before && !(after.open && isSameTrip(before, after.open));
   return {

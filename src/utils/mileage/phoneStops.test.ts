@@ -42,7 +42,7 @@ const stopOf = (date: string, time = '15:00', fields: Partial<PhoneStop> = {}): 
 });
 const store = (...stops: unknown[]) => storage.set(STOPS_KEY, JSON.stringify(stops));
 const stored = async (key: string): Promise<unknown> => JSON.parse((await storage.get(key)) ?? 'null');
-/** What was queued in the recorder's lock is done by then. */
+/** Resolves once all that was queued in the recorder's lock is done. */
 const settled = () => withRecorderLock(async () => {});
 
 test('the same stop again keeps what was said about it', () => {

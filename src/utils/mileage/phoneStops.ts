@@ -32,11 +32,10 @@ const Stop = z.object({
   jobId: z.string().nullish().catch(null),
 });
 
-/** Two stops with the same one are the same. */
 export const stopId = ({ date, startedAt }: Pick<PhoneStop, 'date' | 'startedAt'>): string =>
   `${date}@${startedAt}`;
 
-/** Without the entries that are no stops */
+/** Leaves out entries that are no stops. `ok` is false if the text is no list. */
 function parseStops(text: string | null | undefined): { ok: boolean; stops: PhoneStop[] } {
   try {
     const list: unknown = JSON.parse(text ?? '[]');
@@ -48,7 +47,7 @@ function parseStops(text: string | null | undefined): { ok: boolean; stops: Phon
   return { ok: false, stops: [] };
 }
 
-/** `raw` is null when nothing is stored, and when the store can't be read: then it isn't ok. */
+/** `raw` is null if nothing is stored, and if the storage fails: then `ok` is false. */
 export async function readStopsRaw(): Promise<{ ok: boolean; raw: string | null; stops: PhoneStop[] }> {
   try {
     const raw = await storage.get(STOPS_KEY);
@@ -58,7 +57,7 @@ export async function readStopsRaw(): Promise<{ ok: boolean; raw: string | null;
   }
 }
 
-/** The stored stops with a drive's new ones. What was said about a stored one stays. */
+/** Adds a drive's new stops to the stored ones. A stop that is already stored keeps what was said about it. */
 export function mergeStops(
   stored: readonly PhoneStop[],
   date: string,
@@ -82,7 +81,7 @@ export function mergeStops(
   return [...kept, ...added.filter((stop) => !known.has(stopId(stop)))];
 }
 
-/** Oldest first; none when they aren't the signed-in owner's. Throws a `StopsUnreadableError`. */
+/** The stops, oldest first; none if they aren't the signed-in owner's. Throws a `StopsUnreadableError`. */
 export async function readStops(now = Date.now()): Promise<PhoneStop[]> {
   const owner = currentRecorderOwner();
   if (!(await stillOwns(owner))) return [];
@@ -95,7 +94,7 @@ export async function readStops(now = Date.now()): Promise<PhoneStop[]> {
   return kept.sort((a, b) => Date.parse(a.startedAt) - Date.parse(b.startedAt));
 }
 
-/** Throws when it isn't stored any more, or not for the signed-in owner. Not for use in the recorder's lock. */
+/** Throws if the stop isn't stored any more, or not for the signed-in owner. Don't call it in the recorder's lock. */
 const updateStop = (stop: PhoneStop, change: (stored: PhoneStop) => PhoneStop): Promise<PhoneStop> =>
   withRecorderLock(async () => {
     const owner = currentRecorderOwner();
@@ -118,7 +117,7 @@ export async function setStopPurpose(
   await updateStop(stop, (stored) => ({ ...stored, purpose, label, jobId }));
 }
 
-/** Removes what is too old, whoever owns it, and sets aside what can't be read. Call it in the recorder's lock. */
+/** Removes old stops, whoever owns them, and sets aside a list that can't be read. Call it in the recorder's lock. */
 export async function pruneStops(now = Date.now()): Promise<void> {
   const cutoff = keepCutoff(now);
   const { ok, raw, stops } = await readStopsRaw();

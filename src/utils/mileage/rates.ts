@@ -10,7 +10,7 @@ const AU_RATES =
   'https://www.ato.gov.au/businesses-and-organisations/income-deductions-and-concessions/' +
   'income-and-deductions-for-business/deductions/deductions-for-motor-vehicle-expenses/cents-per-kilometre-method';
 
-/** In use while the backend names no rates of a country. Its `mileage_rates` begin with the same. */
+/** Used while the backend has no rates for a country. Its table `mileage_rates` begins with the same ones. */
 export const BUNDLED_MILEAGE_RATES: readonly MileageRate[] = [
   {
     country: 'US',
@@ -48,7 +48,7 @@ export function effectiveRates(rates: readonly MileageRate[], country: string): 
   return rates.some(ofCountry) ? rates.filter(ofCountry) : BUNDLED_MILEAGE_RATES.filter(ofCountry);
 }
 
-/** The rate of a day. None holds beyond its tax year, so a year that is not published yet has none. */
+/** The rate of a day. A rate ends with its tax year, so a year has none until its own is published. */
 export function rateForDate(
   rates: readonly MileageRate[],
   country: string,

@@ -24,7 +24,7 @@ export interface RebuildResult {
   failed: number;
 }
 
-/** Makes the automatic trips of these days those that their jobs ask for. `legs` are this phone's recordings. */
+/** Rebuilds the automatic trips of these days from their jobs. `legs` are this phone's recordings. */
 export async function rebuildMileageDays(
   ctx: MileageContext,
   days: readonly string[],
@@ -67,7 +67,7 @@ export async function rebuildMileageDays(
   let driverDays = planWith(stored);
   const roads = knownRoads(driverDays);
   if (!background && (await lookUpRoads(driverDays, roads, assertCurrent)))
-    // That takes a while, in which the user may add one of the drives by hand.
+    // Meanwhile, the user may have added one of the drives by hand.
     driverDays = planWith(await readTrips(ctx, dates));
 
   result.days = dates.length;

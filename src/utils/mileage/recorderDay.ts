@@ -18,7 +18,7 @@ export const recorderDay = ({ tz, start, country }: MileageContext): RecorderDay
   km: usesKm(country),
 });
 
-/** Where the recorder is switched on and allowed to work. The context is only read then. */
+/** Arms the recorder if it is switched on and allowed to work. Only then is the context loaded. */
 export async function armForToday(loadContext: () => Promise<MileageContext>): Promise<void> {
   if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
   const ctx = await loadContext();

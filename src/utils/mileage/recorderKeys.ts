@@ -14,19 +14,19 @@ import { storage } from '@/platform/storage';
 import { isMileageCountry } from './country';
 import { MAX_OPEN_MS } from './recorderRules';
 
-// What the recorder keeps on the phone belongs to one business owner. When another one signs in, it is put away for
-// 14 days, in case the first comes back. The store writes key after key, so each order here is such that an app
-// killed in between loses nothing.
+// The recorder's data on the phone belongs to one business owner. When another one signs in, it is archived for 14
+// days, in case the first comes back. Keys are written one after another, in such an order that an app killed in
+// between loses nothing.
 
 /** "1" while the owner has the recorder switched on */
 export const RECORDER_OPT_IN_KEY = 'MILEAGE_RECORDER_ON';
 export const RECORDER_ARM_KEY = 'MILEAGE_RECORDER_ARMED_V1';
 export const LEGS_KEY = 'MILEAGE_RECORDED_LEGS_V1';
-/** A text that could not be read, set aside. Others have such a key too. */
+/** A copy of legs that could not be read. The other `CORRUPT` keys are alike. */
 export const LEGS_CORRUPT_KEY = 'MILEAGE_RECORDED_LEGS_CORRUPT_V1';
 /** The days whose recorded legs were lost */
 export const LEGS_MISSING_KEY = 'MILEAGE_LEGS_MISSING_V1';
-/** When the recorder was first seen working; "0" if it wasn't since it was last set up */
+/** When the recorder was first seen working; "0" if it hasn't been since it was last set up */
 export const RECORDER_SEEN_WORKING_KEY = 'MILEAGE_RECORDING_SEEN_OK_V1';
 /** An open trip as older builds stored it */
 export const OLD_OPEN_TRIP_KEY = 'MILEAGE_OPEN_TRIP_V1';
@@ -40,15 +40,14 @@ export const RECORDER_DIAG_KEY = 'MILEAGE_RECORDER_DIAG_V1';
 export const STOPS_KEY = 'MILEAGE_STOPS_V1';
 export const STOPS_CORRUPT_KEY = 'MILEAGE_STOPS_CORRUPT_V1';
 export const TOUCHED_DAYS_KEY = 'MILEAGE_TOUCHED_DAYS_V1';
-/** Since when switching mileage on has been about to switch the job timer on too */
+/** When the owner agreed that switching mileage on also switches the job timer on; empty once that is done */
 export const AUTO_TIMER_PENDING_KEY = 'MILEAGE_AUTO_TIMER_PENDING_V1';
-/** When switching mileage on has done so */
+/** When switching mileage on has switched the job timer on */
 export const AUTO_TIMER_BY_MILEAGE_KEY = 'MILEAGE_AUTO_TIMER_ENABLED_AT_V1';
 export const LAST_REBUILD_KEY = 'MILEAGE_LAST_FOREGROUND_REBUILD';
 /** Before that moment, no rebuild starts. */
 export const REBUILD_RETRY_KEY = 'MILEAGE_FOREGROUND_RETRY_AT';
 
-/** All that belongs to the owner */
 const OWNED_KEYS: readonly string[] = [
   RECORDER_OPT_IN_KEY,
   RECORDER_ARM_KEY,
@@ -75,7 +74,7 @@ const OWNED_KEYS: readonly string[] = [
 export const MILEAGE_ON_KEY = 'MILEAGE_TURNED_ON_V1';
 
 export const RECORDER_OWNER_KEY = 'MILEAGE_CAPTURE_OWNER_V1';
-/** "1" once the data has had an owner. What older builds stored had none. */
+/** "1" once this phone's data has had an owner. Data of older builds had none. */
 const MIGRATED_KEY = 'MILEAGE_CAPTURE_MIGRATED_V1';
 export const RECORDER_ARCHIVE_PREFIX = 'MILEAGE_CAPTURE_ARCHIVE_V1:';
 
@@ -83,12 +82,11 @@ export const RECORDER_ARCHIVE_PREFIX = 'MILEAGE_CAPTURE_ARCHIVE_V1:';
 export const KEEP_DAYS = 14;
 export const KEEP_MS = KEEP_DAYS * 24 * 60 * 60 * 1000;
 
-/** The phone's first day of which legs and stops are kept */
+/** The earliest day whose legs and stops are kept */
 export const keepCutoff = (now = Date.now()): string => toDateKeyOffset(new Date(now), -KEEP_DAYS);
 
 /**
- * For reading what the recorder keeps and writing it again. An operation that waits for another one in this lock waits
- * for ever.
+ * Holds a lock while the recorder's data is read and written again. Don't take it twice: the inner call waits for ever.
  */
 export const withRecorderLock = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   exclusively('mileageRecorder', operation);
@@ -108,7 +106,6 @@ export function currentRecorderOwner(): RecorderOwner | null {
   return { user, business: getCachedBusinessId() || user };
 }
 
-/** Null for a text that is no JSON */
 export const parseJson = (text: string | null): unknown => {
   try {
     return JSON.parse(text ?? 'null');
@@ -120,7 +117,7 @@ export const parseJson = (text: string | null): unknown => {
 const readOwner = async (): Promise<RecorderOwner | null> =>
   RecorderOwner.safeParse(parseJson(await storage.get(RECORDER_OWNER_KEY))).data ?? null;
 
-/** The system may have woken the app for a moment: then nobody is known yet. */
+/** Loads the stored sign-in first if the app was started in the background. */
 async function findCurrentOwner(): Promise<RecorderOwner | null> {
   if (!getCachedUserId()) await hydrateAuthCache();
   return currentRecorderOwner();
@@ -139,7 +136,7 @@ export async function ownsRecorderData(): Promise<boolean> {
   }
 }
 
-/** Whether it is still this owner's */
+/** Whether the phone's data is still this owner's */
 export const stillOwns = async (owner: RecorderOwner | null): Promise<boolean> =>
   (await ownsRecorderData()) && isSameOwner(owner, currentRecorderOwner());
 
@@ -165,7 +162,7 @@ async function adoptLegacyRecorderData(owner: RecorderOwner): Promise<'adopted' 
 }
 
 /**
- * Makes the phone's data the signed-in owner's: puts away another owner's and brings back what was put away for this
+ * Assigns the phone's data to the signed-in owner: archives another owner's, and restores what was archived for this
  * one. Call it in the recorder's lock.
  */
 export async function claimRecorderData(): Promise<boolean> {
@@ -197,7 +194,7 @@ async function takeOver(from: RecorderOwner | null, to: RecorderOwner): Promise<
     const archiveId = from ? ownerId(from) : `unowned:${now}`;
     await storage.set(RECORDER_ARCHIVE_PREFIX + archiveId, JSON.stringify({ archivedAt: now, values }));
   }
-  // First the owner: if the app is killed now, what is left must not replace the full archive.
+  // The owner first: if the app is killed now, the keys that are left must not replace the full archive.
   await storage.remove(RECORDER_OWNER_KEY);
   await storage.remove(...OWNED_KEYS);
 
@@ -219,11 +216,11 @@ const Archive = z.object({
 
 const parseArchive = (text: string | null) => Archive.safeParse(parseJson(text)).data;
 
-/** So that a prune never writes back an archive that was replaced meanwhile */
+/** One task at a time, so that a prune never writes back an archive that was replaced meanwhile */
 const inArchives = <Result>(task: () => Promise<Result>): Promise<Result> =>
   exclusively('mileageArchives', task);
 
-/** Removes what was put away too long ago, or can't be read, and trims the rest to what the recorder would keep. */
+/** Removes old and broken archives, and from the others what the recorder itself would no longer keep. */
 export const pruneRecorderArchives = (now = Date.now()): Promise<void> =>
   inArchives(async () => {
     for (const key of await storage.keys()) {

@@ -1,8 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { AUTOTIMER_RULES, MINUTE_MS } from '@/timer/rules';
 
-// What the recorder makes of the phone's signals, but for the drive itself, which is in `openTrip.ts`.
-// All instants are in milliseconds.
+// The recorder's rules for what the phone reports. Those for the drive itself are in `openTrip.ts`.
 
 export const RECORDER_RULES = {
   /** How often Android reports the place while driving */
@@ -37,7 +36,7 @@ export const DRIVE_BY_RULES = {
 const EVENT_RULES = {
   /** Within this time, the same event of a fence is a repeat. */
   dedupeMs: 30_000,
-  /** Events may come in the wrong order by so much. */
+  /** Events may be reported in the wrong order by up to this. */
   orderToleranceMs: 5000,
   keep: 20,
 } as const;
@@ -83,7 +82,9 @@ export const sideAfter = (type: CrossingType): Side => (type === 'enter' ? 'insi
 
 const MOST_JOB_SIDES = 300;
 
-/** Each visit has a fence of its own, so those of jobs that were crossed longest ago are forgotten. */
+/**
+ * Notes on which side of a fence the phone is. Each job has its own fence, so those crossed longest ago are forgotten.
+ */
 export function rememberSide(
   sides: Readonly<Record<string, Side>>,
   fence: string,

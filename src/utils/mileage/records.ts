@@ -4,7 +4,6 @@ import type { MapPoint } from '@/scheduling/mapPoint';
 // The records of the mileage log, as its screens, its recorder and its data layer share them. Distances are in miles
 // in every country; kilometres are for display and typing alone.
 
-/** One drive */
 export type MileageTrip = Row<'mileage_trips'>;
 
 export const TRIP_SELECT = `id, user_id, driver_id, vehicle_id, trip_date, leg_index, auto_key, from_kind, from_job_id,
@@ -43,7 +42,6 @@ interface Draft {
   id: string;
 }
 
-/** A trip that is being added or edited. */
 export interface TripDraft extends Draft {
   date: string;
   fromLabel: string;
@@ -75,7 +73,7 @@ export interface OdometerDraft extends Draft {
   photoPath: string | null;
 }
 
-/** Who looks at the log, and of which business. A change of settings or vehicles needs a new one. */
+/** The signed-in member and their business. Load it again after a change of settings or vehicles. */
 export interface MileageContext {
   businessId: string;
   userId: string;
@@ -90,6 +88,6 @@ export interface MileageContext {
   /** Without the archived ones. Both lists begin with the oldest. */
   vehicles: Vehicle[];
   allVehicles: Vehicle[];
-  /** The country's. Empty when they can't be read: then the app's own hold. */
+  /** The country's rates. Empty if they can't be read: then the app's own apply. */
   rates: MileageRate[];
 }

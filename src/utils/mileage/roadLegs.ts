@@ -23,7 +23,7 @@ const ANSWER_MS = 20_000;
 export interface LookupMeta {
   source: string | null;
   fetchedAt: string | null;
-  /** Of the map */
+  /** The date of the map data */
   dataDate: string | null;
 }
 
@@ -94,7 +94,7 @@ export function lookupRuns(legs: readonly PlannedLeg[], keys: ReadonlySet<string
 /** One request */
 interface LookupBatch {
   points: MapPoint[];
-  /** Its drives: that of `key`, from run number `run`, leads from point number `leg` to the next. */
+  /** Each drive leads from `points[leg]` to the next point. `run` is the index of its run. */
   slots: { run: number; key: string; leg: number }[];
 }
 

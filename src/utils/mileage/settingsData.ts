@@ -20,13 +20,13 @@ export async function ensureMileageStarted(ctx: MileageContext): Promise<Mileage
     ? table().update({ started_on }).eq('user_id', user_id).is('started_on', null)
     : table().upsert({ user_id, started_on }, { onConflict: 'user_id', ignoreDuplicates: true });
   const started = await dataOf(start.select(SETTINGS_SELECT).maybeSingle(), CALL_MS);
-  // Another device was faster: its row may have the answer about the start place alone.
+  // Another device has added the row, perhaps with nothing but the answer about the start place.
   return started ?? ensureMileageStarted({ ...ctx, settings: await readSettings(user_id) });
 }
 
 /**
- * Whether the start place is a place of business. `alsoEarlier` changes the drives of the tax year that were built before
- * too, but for those that somebody has confirmed or edited.
+ * Saves whether the start place is a place of business. `alsoEarlier` changes the tax year's earlier drives too, but
+ * for those that somebody has confirmed or edited.
  */
 export async function saveHomeOffice(
   ctx: MileageContext,

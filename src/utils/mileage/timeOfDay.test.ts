@@ -10,7 +10,7 @@ test.each([
 ])('"%s" are read as %s', (typed, expected) => {
   const times = typed.split(' ').map((each) => parseTimeOfDay(each));
   expect(times.map((time) => (time ? formatParsedTime(time) : 'none')).join(' ')).toBe(expected);
-  // The field is filled with what it can read again.
+  // The form shows the time in a format that it can read again.
   for (const time of times) if (time) expect(parseTimeOfDay(formatParsedTime(time))).toEqual(time);
 });
 

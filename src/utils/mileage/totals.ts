@@ -8,7 +8,7 @@ import { type DistanceUnit, readDecimal, toHundredths } from './units';
 // Which trips count towards the business's deduction, and what they add up to. `mileage_summary` in the database counts
 // by the same rules: change both together, with their common cases in `tests/support/mileageCases.ts`.
 
-/** Seven days: so long after the drive a trip counts by itself, unless something about it is doubtful. */
+/** Seven days after the drive, a trip counts by itself, unless something about it is doubtful. */
 const COUNT_WINDOW_MS = 7 * 24 * 3_600_000;
 
 /** What decides whether a trip counts: the columns of `TRIP_MARK_SELECT` */
@@ -103,7 +103,7 @@ export function mileageTotals(
 export interface PricedTrip<Trip extends TripCountColumns = TripCountColumns> {
   trip: Trip;
   miles: number | null;
-  /** That of its day */
+  /** The rate of the trip's day */
   rate: MileageRate | null;
   inLog: boolean;
   /** It is in the deduction. */
@@ -143,12 +143,12 @@ export interface DeductionLine {
   /** In dollars */
   amount: number;
   cents: number;
-  /** Those of the bands, in cents per mile */
+  /** The bands' rates, in cents per mile */
   rates: number[];
   bands: DeductionBand[];
-  /** How many are deducted */
+  /** How many trips are deducted */
   trips: number;
-  /** How many would be, had a rate been published for their day */
+  /** How many trips lack a published rate for their day */
   noRate: number;
 }
 

@@ -3,7 +3,7 @@ import { emptyIfBroken } from '@/core/json';
 import { storage } from '@/platform/storage';
 import { currentRecorderOwner, KEEP_DAYS, stillOwns, TOUCHED_DAYS_KEY } from './recorderKeys';
 
-// On which days the phone has crossed the fence of which job, as texts such as "2025-04-10@" and the job's id
+// The days on which the phone has crossed a job's fence, stored as "2025-04-10@" and the job's id
 
 export interface TouchedFence {
   date: string;

@@ -32,7 +32,7 @@ export function needsAttention(
 
 type TripDayMark = 'trip' | 'attention';
 
-/** By day. One trip to check marks its whole day, if `attention` is shown at all. */
+/** The mark of each day. With `attention`, a single trip to check marks its whole day. */
 export function dayMarks(
   trips: readonly TripCountColumns[],
   inLog: InLog,

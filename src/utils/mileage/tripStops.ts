@@ -2,7 +2,6 @@ import type { MileageTrip } from './records';
 
 /** A pause of ten minutes or more on a drive. It stays on the phone. */
 export interface PhoneStop {
-  /** The day of the drive */
   date: string;
   lat: number;
   lng: number;

@@ -21,8 +21,8 @@ export const validTripDraft = ({ date, fromLabel, toLabel, purpose, miles }: Tri
   miles <= LONGEST_TRIP_MILES;
 
 /**
- * One added by hand, unless somebody has confirmed or edited it since, and an automatic one that its day no longer has.
- * The database has the same rule.
+ * Allows a trip added by hand, unless somebody has confirmed or edited it since, and an automatic one that its day no
+ * longer has. The database has the same rule.
  */
 export const canDeleteTrip = (trip: MileageTrip): boolean =>
   trip.source === 'auto'
@@ -32,7 +32,7 @@ export const canDeleteTrip = (trip: MileageTrip): boolean =>
       !trip.edited &&
       !(Array.isArray(trip.edit_history) && trip.edit_history.length);
 
-/** What a form says of any trip */
+/** The columns that the form sets for every trip */
 const columnsOf = (form: TripDraft) => ({
   from_label: shortened(form.fromLabel.trim()),
   to_label: shortened(form.toLabel.trim()),
@@ -70,7 +70,7 @@ export async function addManualTrip(ctx: MileageContext, form: TripDraft): Promi
   );
 }
 
-/** The owner's own: a crew member may have driven the same way. */
+/** Checks only the owner's trips: a crew member may have driven the same way. */
 async function refuseAutomaticDrive({ businessId }: MileageContext, form: TripDraft): Promise<void> {
   const automatic = await dataOf(
     trips()
@@ -82,9 +82,9 @@ async function refuseAutomaticDrive({ businessId }: MileageContext, form: TripDr
 }
 
 /**
- * Saves what the user changed of a trip. False when they go back to the form, as somebody has changed the drive
- * meanwhile: `show` names it then. Throws when the trip is gone, as a rebuild of its day may have removed it, and
- * "mileage_duplicate_leg" when one added by hand becomes the same drive as an automatic one.
+ * Saves the user's changes to a trip. If somebody has changed the drive meanwhile, the user is asked, with the text of
+ * `show`. Returns false if they go back to the form. Throws if a rebuild has removed the trip, and
+ * "mileage_duplicate_leg" if a trip added by hand becomes the same drive as an automatic one.
  */
 export async function editTrip(
   ctx: MileageContext,
@@ -110,13 +110,13 @@ export async function editTrip(
       },
       trip,
     ),
-    // Who edits a trip that waited for a look has looked at it.
+    // Editing a trip that was held back also confirms it.
     confirmed_at: countState(trip, businessToday(ctx.tz)) === 'held' ? now : null,
     ...(trip.stale && { kept_at: now }),
     stale: false,
     edited: true,
   };
-  // A rebuild may still move the time of an automatic trip, which its form leaves alone.
+  // The form of an automatic trip doesn't set its time, so a rebuild may change that meanwhile.
   const together = [
     { columns: isManual ? [...WAY, 'trip_date' as const, 'started_at' as const] : WAY, show },
   ];
@@ -135,7 +135,7 @@ const WAY = [
   'method',
 ] satisfies (keyof MileageTrip)[];
 
-/** A place that was typed anew and not picked on the map lies nowhere. */
+/** A place that was typed and not picked on the map has no position. */
 function pointColumns(trip: MileageTrip, form: TripDraft, side: 'from' | 'to') {
   const point = form[`${side}Point`];
   if (!point && form[`${side}Label`].trim() === trip[`${side}_label`].trim()) return {};
@@ -161,7 +161,7 @@ export async function approveTrip(ctx: MileageContext, trip: MileageTrip): Promi
   if (!stored?.confirmed_at) throw new Error('mileage_trip_gone');
 }
 
-/** Throws when somebody has vouched for the trip meanwhile. */
+/** Throws if somebody has confirmed or edited the trip meanwhile. */
 export async function deleteTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
   requireManager(ctx, canDeleteTrip(trip));
   const own = { id: trip.id, user_id: ctx.businessId };

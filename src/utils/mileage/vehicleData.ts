@@ -22,13 +22,13 @@ export function validVehicleDraft({ name, plate, placedInService }: VehicleDraft
   );
 }
 
-/** The one that new trips take */
+/** The vehicle that new trips get */
 const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
   list.find(({ is_default, archived }) => is_default && !archived) ?? null;
 
 /**
- * The one that the owner drives unless they say otherwise. A crew member's own car may be the default, as the first
- * that was added, but would take the owner's drives out of the deduction.
+ * The vehicle that the owner's trips get. The default can be a crew member's own car, if that was added first: it would
+ * take the owner's drives out of the deduction.
  */
 export const ownersVehicle = (list: readonly Vehicle[]): Vehicle | null => {
   const vehicle = defaultVehicle(list);
@@ -73,7 +73,7 @@ export async function saveVehicle(
   );
 }
 
-/** The others are none any more. Should the second request fail, there is no default. */
+/** Makes a vehicle the only default. If the second request fails, there is none. */
 export async function setDefaultVehicle(ctx: MileageContext, vehicleId: string): Promise<void> {
   requireManager(ctx);
   const others = vehicles()
@@ -83,7 +83,7 @@ export async function setDefaultVehicle(ctx: MileageContext, vehicleId: string):
   await changeVehicle(ctx, vehicleId, { is_default: true });
 }
 
-/** Its trips keep it. No other vehicle becomes the default for it. */
+/** Its trips keep the vehicle. No other one becomes the default. */
 export async function archiveVehicle(ctx: MileageContext, vehicleId: string): Promise<void> {
   requireManager(ctx);
   await changeVehicle(ctx, vehicleId, { archived: true, is_default: false });

@@ -11,13 +11,16 @@ import type { MileageContext, MileageTrip } from './records';
 import { ownersVehicle } from './vehicleData';
 
 export interface RebuildOptions {
-  /** Only the signed-in member's own drives, without new road distances. What takes trips away waits for the app. */
+  /**
+   * Rebuilds only the signed-in member's own drives, without new road distances. A day that would lose trips is left
+   * for a rebuild in the open app.
+   */
   background?: boolean;
   /** Throws when the work must stop. */
   assertCurrent?: () => void;
 }
 
-/** Trips that were just being added when the owner answered for the earlier drives still have the old class. */
+/** Trips that were added so shortly before the owner's answer about the start place may have missed it. */
 const INSERT_MS = 5000;
 
 const trips = () => getClient().from('mileage_trips');
@@ -36,7 +39,9 @@ export async function writeDriverDay(
   const ownVehicles = ctx.allVehicles.filter(({ ownership }) => ownership === 'business');
   const answeredAt = Date.parse(ctx.settings?.answered_at ?? '') - INSERT_MS;
   const replaced = [...gone, ...retired];
-  /** What holds of a drive since it was built, or of the one that it replaces, whatever was chosen for later ones */
+  /**
+   * The vehicle and class that a drive keeps from its trip, or from the one that it replaces, whatever was chosen since
+   */
   const keptOf = (row: TripRow): Partial<TripRow> => {
     const isAlike = ({ from_kind, to_kind, edited }: MileageTrip) =>
       from_kind === row.from_kind && to_kind === row.to_kind && !edited;
@@ -52,7 +57,7 @@ export async function writeDriverDay(
   const rows = priceLegs(legs, date, miles, day.recorded, meta, day.stops, day.evidence).map(
     (leg): TripRow => {
       const row = tripRow(scope, leg);
-      // Nothing to compare the recording with, though there must be a road
+      // No road distance to check the recording against, though both places are known
       const isUnchecked = row.method === 'recorded' && row.miles_lookup === null && !!legPoints(leg);
       return {
         ...row,

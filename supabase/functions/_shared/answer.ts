@@ -7,9 +7,9 @@ export type Env = (name: string) => string | undefined;
 export type Handler = (request: Request, env: Env) => Promise<Response>;
 
 /**
- * Raised by a handler for a request that it turns down; `code` tells the app why, `text` a person. Where the app's
- * own client calls, the status is 401 only for want of a session, and never 403: the app renews its session after
- * both, and signs the user out if that doesn't help.
+ * Thrown by a handler that refuses a request. `code` is for the app, `text` for people. If the app's own client calls,
+ * the status is 401 only without a session, and never 403: after both, the app renews its session, and signs the user
+ * out if that doesn't help.
  */
 export class Refusal extends Error {
   readonly code: string;
@@ -23,10 +23,10 @@ export class Refusal extends Error {
   }
 }
 
-/** Names the session of whoever signed in on our site without an account. See `siteSession.ts`. */
+/** The header with the session of a client or accountant who has signed in on our site. See `siteSession.ts`. */
 export const SESSION_HEADER = 'x-site-session';
 
-/** Runs a handler for any caller, also a browser, whose page lies on another host. */
+/** Runs a handler, and lets pages on other hosts read its response. */
 export async function answer(handler: Handler, request: Request, env: Env): Promise<Response> {
   const response = request.method === 'OPTIONS' ? new Response(null) : await run(handler, request, env);
   const headers = new Headers(response.headers);
@@ -36,8 +36,8 @@ export async function answer(handler: Handler, request: Request, env: Env): Prom
 }
 
 /**
- * What the database says of null characters and half emojis. Where phones leave such in a text, it goes through `storableText`;
- * elsewhere the request was bent.
+ * The database's errors about null characters and half emojis. Phones' texts with such characters go through
+ * `storableText`; any other request with them was tampered with.
  */
 const UNSTORABLE = /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json/;
 

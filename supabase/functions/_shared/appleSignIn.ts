@@ -2,7 +2,7 @@ import { Buffer } from 'node:buffer';
 import type { Env } from './answer.ts';
 import { seal, unseal } from './sealed.ts';
 
-// What Apple gives for whoever signs in with an account there. Apple wants it back when the account here is deleted.
+// The tokens of users who sign in with Apple. Apple requires us to revoke them when a user deletes their account here.
 
 const ANSWER_MS = 10_000;
 const SETTINGS = [
@@ -45,7 +45,7 @@ export async function endAppleSignIn(env: Env, { user_id, token }: AppleSignIn):
     }),
     signal: AbortSignal.timeout(ANSWER_MS),
   });
-  // A token that has ended already is no error there.
+  // Apple reports no error for a token that has ended already.
   if (!response.ok) throw new Error(`Apple answered ${response.status}: ${await response.text()}`);
 }
 

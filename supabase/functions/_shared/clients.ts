@@ -1,7 +1,7 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { Refusal, type Env } from './answer.ts';
 
-/** The server's own client, past all row security: check first what the caller may do. */
+/** A database client that skips all row security: check first what the caller may do. */
 export function serverClient(
   env: Env,
   global?: { headers?: Record<string, string>; fetch?: typeof fetch },

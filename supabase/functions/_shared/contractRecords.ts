@@ -15,7 +15,7 @@ export interface Contract {
   source: 'template' | 'upload';
   status: 'draft' | 'sent' | 'signed' | 'cancelled';
   title: string;
-  /** Members write them in any shape. Once they are frozen, they have passed all checks. */
+  /** Drafts can have any shape here. Once the terms are frozen, they have passed all checks. */
   terms: StoredTerms | null;
   document_path: string | null;
   document_name: string | null;
@@ -47,7 +47,7 @@ export interface ContractRecords {
   client: Client;
 }
 
-/** Past all rights: whoever names an `id` checks the caller, and a `share_token` is a right in itself. */
+/** Checks no rights: before you read by `id`, check the caller. A `share_token` is a right in itself. */
 export async function readContract(
   server: SupabaseClient,
   key: { id: string } | { share_token: string },
@@ -71,8 +71,7 @@ export interface ContractMail {
 }
 
 /**
- * Answers false, and changes nothing, when the contract isn't as it was read any more. Its history is written by the
- * database.
+ * Returns false, and changes nothing, if the contract has changed since it was read. The database writes the history.
  */
 export async function changeContract(
   server: SupabaseClient,

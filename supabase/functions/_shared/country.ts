@@ -1,8 +1,11 @@
-/** Where a business can be. What differs between them stands in a `Record<Country, …>`, so that none is forgotten. */
+/**
+ * The countries in which a business can be. What differs between them belongs into a `Record<Country, …>`, so that none
+ * is forgotten.
+ */
 export const COUNTRIES = ['AU', 'US', 'NZ', 'GB', 'CA'] as const;
 export type Country = (typeof COUNTRIES)[number];
 
-/** The country, however it was written; null for one where no business can be. */
+/** The country's code, however it was typed. Null where the app isn't offered. */
 export function normalizeBusinessCountry(value: unknown): Country | null {
   const code = typeof value === 'string' ? value.trim().toUpperCase().replace(/^UK$/, 'GB') : '';
   return COUNTRIES.find((country) => country === code) ?? null;

@@ -14,11 +14,11 @@ import {
   PROVIDER,
 } from './roads.ts';
 
-/** The provider answers no more at once. */
+/** The most drives in one request to the provider. */
 const MOST_DRIVES = 1000;
 /** The app waits 9 seconds. */
 const LONGEST_MS = 8000;
-/** So many new drives a month one business has looked up: five times those of 40 crews whose every day is new. */
+/** A business's limit for new drives in a month: five times what 40 crews need whose every day is new. */
 const DRIVES_A_MONTH = 300_000;
 
 const Matrix = z.object({
@@ -33,8 +33,8 @@ interface Drive extends Leg {
 }
 
 /**
- * How long it takes, and how far it is, from each point to each other; null where no road leads, or where it
- * can't be looked up this month. Null for a project without a provider of roads.
+ * The time and the distance from each point to each other. Null where no road leads, or where it can't be looked up
+ * this month. All is null for a project without a provider of roads.
  */
 export async function drivesBetween(
   points: readonly Place[],
@@ -56,7 +56,7 @@ export async function drivesBetween(
   const answers = await Promise.allSettled(
     isCapped ? [] : requests.map((block) => askProvider(block, env, signal)),
   );
-  // What is known may have its line too, which the map would lose.
+  // Known drives aren't stored again: their lines for the map would be lost.
   const found = answers
     .flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
     .filter((drive) => !drives.has(keyOf(drive)));
@@ -144,7 +144,7 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
     if (most === 0) break;
     fresh.push(...old.splice(gaps.indexOf(most), 1));
   }
-  // A day whose places are all new takes one question, not another for its last place.
+  // If all places of a day are new, a single request is enough, with the last place too.
   if (fresh.length && old.length === 1) fresh.push(...old.splice(0));
   return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
 }

@@ -13,7 +13,7 @@ export interface Reviewed {
   needs_review: boolean | null;
 }
 
-/** Without those that are held for review, which count nowhere. */
+/** Leaves out the expenses that are held for review, which count nowhere. */
 export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ needs_review }) => needs_review !== true);
 
@@ -33,7 +33,7 @@ export function expenseClaimableTax(expense: Taxed, cfg: TaxConfig, isRegistered
   return cfg.taxReclaimable && isRegistered ? Math.max(0, Math.min(gst_amount, amount)) : 0;
 }
 
-/** With what it costs without the tax that is claimed back. */
+/** `cost` is the amount without the tax that is claimed back. */
 export type Costed<Item> = Item & { cost: number };
 
 export const costedExpenses = <Item extends Taxed & Reviewed>(

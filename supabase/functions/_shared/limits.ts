@@ -6,15 +6,15 @@ interface Limit {
   subject: string;
   most: number;
   minutes: number;
-  /** For how many this one counts. */
+  /** How many times this call counts. */
   times?: number;
   /** Tells the app that the limit is reached. */
   code?: string;
 }
 
 /**
- * Counts what `subject` does, and refuses it when they did it `most` times within the last minutes. What
- * was refused doesn't count. Answers how to take this one back.
+ * Counts a call by `subject`, and refuses it if there were `most` within the last `minutes`. Refused calls don't count.
+ * Returns a function that takes this count back.
  */
 export async function limit(
   server: SupabaseClient,
@@ -28,7 +28,7 @@ export async function limit(
   };
 }
 
-/** For what is kept of `subject`: a day's `most` are kilobytes, for all members of a business together. */
+/** Limits what we store for `subject`: `most` is in kilobytes a day, for all members of a business together. */
 export async function limitStored(
   server: SupabaseClient,
   { kind, subject, most, stored }: Pick<Limit, 'kind' | 'subject' | 'most'> & { stored: object },
@@ -42,8 +42,8 @@ export async function limitStored(
 export const addressOf = (request: Request): string | null => request.headers.get('cf-connecting-ip');
 
 /**
- * The subject for a caller without a session. A whole crew, or a phone company's customers, may share it. A home has
- * billions of IPv6 addresses, which all begin with the same 56 bits.
+ * Identifies a caller without a session by network address. A whole crew, or a phone company's customers, may share
+ * one. A home's billions of IPv6 addresses all begin with the same 56 bits.
  */
 export function senderOf(request: Request): string {
   const address = addressOf(request) ?? 'unknown';

@@ -20,10 +20,10 @@ const SETTINGS: Record<ModelUse, string> = {
   help: 'HELP_MODEL',
 };
 
-/** Whose model it is. Empty for a project without one. */
+/** The company that runs the models. Empty for a project without one. */
 export const modelCompany = (env: Env): string => (env('MODEL_URL') && env('MODEL_COMPANY')) || '';
 
-/** Nobody can agree to a company that isn't named, so without one there is no model. */
+/** What the project has a model for. Nothing without the company's name, as members have to agree to the company. */
 export const modelUses = (env: Env): ModelUse[] =>
   (Object.keys(SETTINGS) as ModelUse[]).filter((use) => modelCompany(env) && env(SETTINGS[use]));
 

@@ -8,7 +8,6 @@ export function toCents(amount: unknown): number {
 
 export const fromCents = (cents: number): number => cents / 100;
 
-/** Any figure as money, to the cent. */
 export const round2Money = (amount: unknown): number => fromCents(toCents(amount));
 
 /** "40.00". Rounded first: `toFixed` alone writes 2.67 for 2.675, which is charged as 2.68. */

@@ -1,4 +1,4 @@
-/** Before a family name of several words. Without one of these, "Oaks Primary, Enmore" is no person. */
+/** A family name has several words only with one of these, so "Oaks Primary, Enmore" is no person. */
 const PARTICLES = 'de|del|la|las|los|di|da|dos|le|van|von|der|den|ter|st\\.?'.replace(
   /\b[a-z]/g,
   (letter) => `[${letter}${letter.toUpperCase()}]`,
@@ -21,7 +21,9 @@ export function inSpokenOrder(name: string): string {
 /** The Spanish title, which stands before first names: "Don José", but not "Don Carter" */
 const DON =
   'don(?= (?:\\S+[oé]|juan|luis|carlos|miguel|manuel|rafael|javier|jorge|jose|jesús|ramón|chuy)(?: |$))';
-/** Before a family name, or before the name of a place or a firm. Initials are greeted with the name behind them too. */
+/**
+ * Names that begin with one of these, or with initials, are greeted in full: a family name, a place or a firm follows.
+ */
 const TITLED = new RegExp(
   `^(?:(?:${DON}|${
     'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|doña|sir|lady|lord|father|sister|brother|' +
@@ -96,14 +98,14 @@ export function firstNameOf(name?: string | null): string {
   return TITLED.test(person) ? person : person.split(/,?\s+|,$/)[0]!;
 }
 
-/** What an owner notes behind a name, such as "(green letterbox)" or " - rental", is not for its client. */
+/** Cuts off what an owner has noted behind a name, such as "(green letterbox)" or " - rental". */
 const withoutRemark = (name: string): string =>
   name.replace(/\s*\([^()]*\)| - \p{Ll}.*/gu, '').trim() || name.trim();
 
 /** The dots of a domain or of an IP address */
 const LINKING = /:\/\/|(\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
 
-/** What a stranger may have written, so that no phone and no mailbox makes a link of it. */
+/** Takes links out of a text that a stranger may have written, so that no phone or mail program shows them. */
 export const withoutLinks = (text: string): string =>
   text
     .replace(/[\p{Cc} ]+/gu, ' ')
@@ -112,7 +114,10 @@ export const withoutLinks = (text: string): string =>
 
 const LONGEST_NAME = 60;
 
-/** A name for what we send as ourselves: anybody can sign up under one that is a message of its own. */
+/**
+ * Shortens a user's name for messages that we send as ourselves: anybody can sign up with a whole message as their
+ * name.
+ */
 export function plainName(name: string): string {
   const plain = withoutLinks(name);
   return plain.length > LONGEST_NAME ? `${plain.slice(0, LONGEST_NAME).toWellFormed().trim()}…` : plain;

@@ -1,8 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 
 /**
- * Deals with an event of another company's service, unless that was done before. It is noted only afterwards, so
- * that one that failed is taken when it comes again. Two copies can arrive together: `work` must bear that.
+ * Runs `work` for an event of another company's service, unless the event was handled before. It is recorded
+ * afterwards, so a failed one is handled when it comes again. Two copies can arrive together, so `work` must be safe to
+ * repeat.
  */
 export async function unlessSeen(
   server: SupabaseClient,

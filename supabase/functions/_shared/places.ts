@@ -1,7 +1,7 @@
 import { z } from 'zod';
 
-// Google's search for addresses. Its older service can't be switched on for projects made since March 2025, so where
-// that one refuses, the present one is asked.
+// Google's search for addresses. Its older service can't be switched on for projects made since March 2025. If it
+// refuses, the present one is asked.
 
 export interface PlacesService {
   /** Of the older service. */
@@ -11,7 +11,7 @@ export interface PlacesService {
   key: string;
 }
 
-/** Near which places are looked for first. */
+/** Places near this point come first. */
 export interface BiasPoint {
   lat: number;
   lng: number;
@@ -37,7 +37,7 @@ export interface FoundPlace extends BiasPoint {
   address: string;
 }
 
-/** The service answered, but not what it was asked. */
+/** The service has refused the request. */
 export class PlacesRefused extends Error {}
 
 const NEARBY_METRES = 50_000;
@@ -146,8 +146,8 @@ const Details = z.object({
 });
 
 /**
- * Else a Spanish phone gets "12 Elm St, Austin, TX 78701, EE. UU.". Clients read the address on their invoices, and
- * contracts find the state in it. The present service answers in English by itself.
+ * Without this, a Spanish phone gets "12 Elm St, Austin, TX 78701, EE. UU.". Clients read the address on their
+ * invoices, and contracts find the state in it. The present service always answers in English.
  */
 const IN_ENGLISH = { 'Accept-Language': 'en' };
 
@@ -156,7 +156,7 @@ const Place = z.object({
   location: z.object({ latitude: z.number(), longitude: z.number() }),
 });
 
-/** Raises when the service doesn't tell where the place is. */
+/** Throws if the service doesn't tell where the place is. */
 export const locatePlace = (
   service: PlacesService,
   placeId: string,
@@ -183,7 +183,7 @@ export const locatePlace = (
 /** Keys for which the older service isn't switched on. */
 const presentOnly = new Set<string>();
 
-/** The older service says the same of a key that it doesn't know at all: the present one then refuses too. */
+/** The older service isn't switched on for this key, or doesn't know it: then the present one refuses too. */
 class NotSwitchedOn extends PlacesRefused {}
 
 async function askEither<Answer>(

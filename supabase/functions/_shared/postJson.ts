@@ -1,4 +1,7 @@
-/** Sends JSON to another company's service. Raises when that doesn't answer in time, or refuses it: with a `status`. */
+/**
+ * Sends JSON to another company's service. Throws if that doesn't answer in time, or refuses: then the error has a
+ * `status`.
+ */
 export async function postJson(
   url: string,
   body: object,

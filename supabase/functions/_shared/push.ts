@@ -6,7 +6,7 @@ import type { PushLanguage } from './pushTexts.ts';
 import { storable } from './storable.ts';
 
 export interface Push {
-  /** Chooses the receiver's switch, if it has one, and the buttons that the phone shows on the notice. */
+  /** Decides which of the receiver's switches applies, and which buttons the phone shows on the notice. */
   category: string;
   /** Tells the phone where a tap leads: see `src/messaging/push/destination.ts`. */
   data: Record<string, unknown>;
@@ -34,7 +34,7 @@ export const PushFate = z.object({
 });
 const Answer = z
   .object({ data: PushFate.extend({ id: z.string().optional() }) })
-  // Whatever the service has to say of a notice that it took, the phone must not sound again.
+  // An unreadable answer counts as success: the service took the notice, and the phone must not sound again.
   .catch({ data: { status: 'ok' } });
 
 /** A notice holds 4 KB in all, and a phone shows only its first lines. */
@@ -46,9 +46,9 @@ export interface Pushing {
 }
 
 /**
- * Sends a notice to a person's phone, if they have one and want it. The caller checks who may tell whom. Answers whether
- * the push service took it. While that is down, the notice waits for `send-notices`. Never throws: a lost notice must not
- * fail the work that caused it. Whoever may send it twice gives it an `id`.
+ * Sends a notice to a user's phone, if they have one and want it. Check before who may tell whom. Returns whether the
+ * push service took the notice; while it is down, `send-notices` sends the notice later. Never throws: a lost notice
+ * must not fail the work that caused it. If a call may be repeated, pass an `id`.
  */
 export async function sendPush(
   pushing: Pushing,
@@ -70,8 +70,8 @@ export async function sendPush(
 }
 
 /**
- * Like `sendPush`, but throws when nobody knows whether the push service took the notice. It can then be offered again: a
- * phone shows the same id once.
+ * Like `sendPush`, but throws if the push service may or may not have taken the notice. Then call it again: a phone
+ * shows each id once.
  */
 export async function offerPush(
   { server, env }: Pushing,
@@ -89,7 +89,7 @@ export async function offerPush(
     return false;
   }
   const { error } = await server.from('pushes').insert({ user_id, push_token, ticket_id: ticket.id });
-  // Only dead phones are learned from it.
+  // The row would only have shown later that the phone is gone.
   if (error) console.error(`What becomes of a notice will not be known: ${error.message}`);
   return true;
 }
@@ -131,9 +131,9 @@ async function ticketFor(env: Env, to: string, notice: Notice): Promise<z.output
     categoryId: category,
     channelId: 'default',
     sound: 'default',
-    // Else a sleeping Android phone gets it when it next wakes.
+    // Otherwise a sleeping Android phone gets it only when it wakes.
     priority: 'high',
-    // With the same ones a notice takes the place of the earlier: iPhones go by the first, Android by the second.
+    // A notice replaces an earlier one with the same id: iPhones compare `collapseId`, Android `tag`.
     collapseId: id,
     tag: id,
   };

@@ -15,16 +15,15 @@ interface Reader<Row> {
 /** A list up to this long comes in one round trip. Longer answers take a weak line too long. */
 const ROWS_AT_A_TIME = 5000;
 const PARTS_AT_ONCE = 3;
-/** As many take some 200 MB, and a function has 256. */
+/** So many rows take some 200 MB, and a function has 256. */
 export const MOST_ROWS = 200_000;
 const TRIES = 3;
-/** What the first four digits of an id can be. */
+/** How many values the first four digits of an id can have. */
 const STARTS = 0x10000;
 
 /**
- * Every row of a query, or a failure: never a part of them. The first answer brings the count. A longer list is read
- * anew in parts by the first digits of its ids, which are random: no row leaves its part, so none is missed or comes
- * twice, whatever changes meanwhile.
+ * Returns every row of a query, or throws. A list that is too long for one answer is read in parts, by the first digits
+ * of the ids. These are random and never change, so no row is missed or comes twice, whatever changes meanwhile.
  */
 export async function readAll<Row>(query: Query<Row>, reader: Reader<Row>): Promise<Row[]> {
   const { ask, pageRows = ROWS_AT_A_TIME, compare } = reader;

@@ -5,7 +5,6 @@ export type Region = (typeof REGIONS)[number];
 
 const UK_REGION = new Set('GB IE DE FR NL BE AT CH IT ES PT SE NO DK FI'.split(' '));
 
-/** Where the accounts of a country are kept. */
 export function regionForCountry(country: string): Region {
   const code = country.toUpperCase();
   if (code === 'AU' || code === 'NZ') return 'AU';

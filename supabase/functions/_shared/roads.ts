@@ -10,7 +10,7 @@ export interface Place {
   lng: number;
 }
 
-/** Its ends, each as "-27.46980,153.02510" */
+/** A drive's two ends, each as "-27.46980,153.02510" */
 export interface Leg {
   from_point: string;
   to_point: string;
@@ -20,7 +20,7 @@ export const PROVIDER = 'geoapify';
 /** The app waits 20 seconds for distances, and 25 for the roads of a map. */
 const LONGEST_MS = 18_000;
 const KNOWN_FOR_DAYS = 90;
-/** For so many runs a day one business has new roads looked up. Each change of a run's order is one. */
+/** How often a day a business may look up new roads. Each new order of a run counts. */
 const RUNS_A_DAY = 2000;
 
 const Answer = z.object({
@@ -55,7 +55,7 @@ export async function roadsAlong(
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
   if (wanted.length) {
     await limit(server, { kind: 'road_run', subject: business_id, most: RUNS_A_DAY, minutes: 24 * 60 });
-    // Where known roads lie between, one leg more joins the others, so that a single question does.
+    // Missing legs that aren't neighbours are joined by one more leg, so that a single request is enough.
     const stops = wanted
       .flatMap(({ from_point, to_point }) => [from_point, to_point])
       .filter((stop, index, all) => stop !== all[index - 1]);
@@ -102,7 +102,7 @@ async function askProvider(stops: string[], env: Env, signal: AbortSignal): Prom
     apiKey: env('ROADS_KEY') ?? '',
   });
   const response = await askPatiently(`${env('ROADS_URL')}/v1/routing?${query}`, { signal });
-  // So it says that one of the roads doesn't exist. The others are found without it.
+  // One of the roads doesn't exist. Split the request to find the others.
   if (response.status === 400) {
     if (stops.length === 2) return [];
     const middle = Math.floor(stops.length / 2);
@@ -129,7 +129,10 @@ async function askProvider(stops: string[], env: Env, signal: AbortSignal): Prom
 /** About 500 m */
 const NEAR_DEGREES = 0.005;
 
-/** A faulty answer would be kept for months, and go into the mileage log. Only neighbours can have no road between them. */
+/**
+ * Whether a distance can be true. A wrong one would be kept for months, and go into the mileage log. Only neighbours
+ * can be 0 m apart.
+ */
 export function isPlausible({ from_point, to_point }: Leg, metres: number): boolean {
   const to = to_point.split(',').map(Number);
   const isNear = from_point
@@ -139,8 +142,8 @@ export function isPlausible({ from_point, to_point }: Leg, metres: number): bool
 }
 
 /**
- * The provider's smaller plans take five questions a second, and turn away what comes sooner. Who is turned away asks
- * again until `signal` ends it, after pauses of different lengths: else all would come back at the same moment.
+ * Repeats a request until `signal` ends it, while the provider has too many: its smaller plans take five a second. The
+ * pauses differ, so that not all requests come back at the same moment.
  */
 export async function askPatiently(
   url: string,

@@ -17,13 +17,13 @@ const MOST_MS = 40_000;
 export interface Run {
   server: SupabaseClient;
   env: Env;
-  /** Asked before anything new is begun. After a "no" the next run begins as soon as this one has ended. */
+  /** Call it before you begin anything new. If it returns false, the next run begins as soon as this one has ended. */
   hasRoom: () => boolean;
 }
 
 /**
- * A function that only the database calls, with `private.call_function`. It answers at once, as other calls wait for
- * that, and then works. There is one run of it at a time: a call that comes meanwhile is made up for afterwards.
+ * A function that only the database calls, with `private.call_function`. It responds at once, as other calls wait for
+ * that, and then works. There is one run at a time; a call during a run starts another one after it.
  */
 export function scheduled(work: (run: Run) => Promise<void>): Handler {
   return async (request, env) => {

@@ -10,7 +10,10 @@ const HOUR_MS = 3_600_000;
 const MORNING = { hour: 8 };
 const NIGHT_HOUR = 21;
 
-/** When nothing goes to clients by itself: the rule of `private.is_day_at`, by which the server's jobs go. */
+/**
+ * Whether it is too late or too early for automatic messages. `private.is_day_at` has the same rule for the server's
+ * jobs.
+ */
 export const isNight = ({ hour }: Temporal.ZonedDateTime): boolean =>
   hour < MORNING.hour || hour >= NIGHT_HOUR;
 
@@ -22,15 +25,15 @@ const timeAt = ({ tzid, country }: Business, at: Date) =>
   Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(mileageTz(tzid, country) ?? 'UTC');
 
 /**
- * When a text that is wanted `at` that time has to wait until, or null when it needn't. By American law this also
- * holds for texts that somebody sends, or picks an hour for.
+ * The time until which a text for `at` has to wait, or null. American law forbids texts at night, even if somebody
+ * sends them by hand or picks the hour.
  */
 export function heldUntil(business: Business, at: Date): Date | null {
   const time = timeAt(business, at);
   return business.country === 'US' && isNight(time) ? new Date(nextMorning(time).epochMilliseconds) : null;
 }
 
-/** The hours of the evening before, as in `queue_visit_reminders`. */
+/** Whether it is time for tomorrow's reminders, as in `queue_visit_reminders`. */
 export function isReminderTime(business: Business, at: Date): boolean {
   const { hour } = timeAt(business, at);
   return hour >= 17 && hour < 20;
@@ -76,8 +79,8 @@ export const isArrivalOver = (business: Business, day: string, time: string): bo
   businessDayOf(business) === day && isStartOver(business, { day, time });
 
 /**
- * Whether the visit should have begun while its notice was kept from `since` until `at`: nobody needs that notice.
- * One that is a little late still goes, as the crew may be late too.
+ * Whether the visit was due to begin while its notice was held back: then the notice is useless. After a delay of up to
+ * an hour it still goes, as the crew may be late too.
  */
 export const isToldTooLate = (business: Business, visit: VisitStart, since: Date, at = new Date()): boolean =>
   at.getTime() - since.getTime() > HOUR_MS &&

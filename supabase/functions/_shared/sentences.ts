@@ -16,5 +16,5 @@ export const withSingleStops = (text: string): string => text.replace(/([^.])\.\
 const GREETING =
   /^\s*(?:hi|hiya|hello|hey|dear|greetings|good (?:morning|afternoon|evening|day)|g['’]day|kia ora|hola|buenos d[ií]as|buenas tardes)(?![\p{L}-])/iu;
 
-/** Whether a message greets its readers itself, as one should that may also go as a text. */
+/** Whether a message begins with a greeting, as it should if it may also go as a text. */
 export const hasGreeting = (message: string): boolean => GREETING.test(message);

@@ -6,6 +6,6 @@ export function isFromSite(request: Request, env: Env): boolean {
   return !!site && request.headers.get('origin') === new URL(site).origin;
 }
 
-/** Where the pages of another company lead in the end: into the app, or to our site if it opened them. */
+/** Where another company's pages return to: the app, or our site if it opened them. */
 export const landingOf = (env: Env, fromSite: boolean, deepLink: string): string =>
   fromSite ? `${env('SITE_URL')}/auth-callback.html` : deepLink;

@@ -2,20 +2,20 @@ import { createHash, createHmac } from 'node:crypto';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, Refusal, SESSION_HEADER } from './answer.ts';
 
-// Clients and accountants sign in on our site by a link that is mailed to their address. We keep only hashes of what
-// opens anything.
+// Clients and accountants sign in on our site by a link that is mailed to their address. We store the secrets only as
+// hashes.
 
 const secretOf = (env: Env, purpose: string): string =>
   createHmac('sha256', env('SUPABASE_SECRET_KEYS')!).update(purpose).digest('base64url');
 
-/** What a mailed link holds: the same at each try, or the mail service would take the second for another mail. */
+/** The secret in a mailed link. It is the same at each try, or the mail service would send a second mail. */
 export const linkSecretOf = (env: Env, id: string): string => secretOf(env, `site link ${id}`);
 
-/** The session that a link opens: the same for a browser that lost the first answer. */
+/** The secret of the session that a link opens: the same again for a browser that lost the first answer. */
 export const sessionSecretOf = (env: Env, linkSecret: string): string =>
   secretOf(env, `site session ${linkSecret}`);
 
-/** As `private.site_email` makes it. */
+/** `private.site_email` makes the same hash. */
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
 
 export const sessionHashOf = (request: Request): string => hashOf(request.headers.get(SESSION_HEADER) ?? '');
@@ -29,12 +29,12 @@ export async function signedInAddress(request: Request, server: SupabaseClient):
     .gt('expires_at', new Date().toISOString())
     .maybeSingle()
     .throwOnError();
-  // Not 401: the page asks each region, and none but those that know the session may end it.
+  // Not 401: the page asks all regions, and one that doesn't know the session must not end it.
   if (!data) throw new Refusal('not_signed_in');
   return data.email;
 }
 
-/** For what shows an accountant a business's books: it must have invited them, and not have changed its mind. */
+/** Refuses an accountant whom the business hasn't invited to see its books, or not any more. */
 export async function requireBooksOf(
   request: Request,
   server: SupabaseClient,

@@ -35,7 +35,7 @@ export async function shownMembership(server: SupabaseClient, user_id: string): 
   return data.find(({ business_id }) => business_id === user_id) ?? data[0] ?? null;
 }
 
-/** For what costs money: the caller must work for a business at present. */
+/** For functions that cost money: refuses a caller who doesn't work for a business at present. */
 export async function activeMember(request: Request, server: SupabaseClient): Promise<Membership> {
   const member = await shownMembership(server, await signedInCaller(request, server));
   if (!member) throw new Refusal('not_a_member');
@@ -57,7 +57,7 @@ export async function staffBusinesses(request: Request, server: SupabaseClient):
   return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
 }
 
-/** The same businesses, for a function that has no row by which to refuse crew. */
+/** The same businesses, but refuses a caller who has none, such as crew. */
 export async function requireStaff(request: Request, server: SupabaseClient): Promise<string[]> {
   const businessIds = await staffBusinesses(request, server);
   if (!businessIds.length) throw notStaff();

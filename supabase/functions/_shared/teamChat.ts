@@ -14,7 +14,7 @@ export async function postToTeam(env: Env, text: string): Promise<void> {
   if (chat) await postJson(`${chat}/messages`, { text: escaped(text) }, env('CHAT_KEY'));
 }
 
-/** Tells the team what a user has to say, as soon as their chat takes it. */
+/** Posts a user's message in the team's chat, or later if the chat is down. */
 export async function tellTeam(
   server: SupabaseClient,
   env: Env,

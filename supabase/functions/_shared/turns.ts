@@ -1,19 +1,19 @@
 import type { Run } from './scheduled.ts';
 
 interface Turns {
-  /** Names the queue in `setbacks`. Its database function leaves out what has to wait for another try. */
+  /** The queue's name in `setbacks`. Items that wait for another try aren't in `due`. */
   kind: string;
   /** How many businesses are served side by side. */
   atOnce: number;
 }
 
-/** So many without an answer, one after another, are an outage; at the start of a run it takes one. */
+/** So many items in a row without an answer are an outage. At the start of a run, one is enough. */
 const OUTAGE = 3;
 
 /**
- * Works through what is due for all businesses, in a scheduled run. They take turns, and each one's own things go in
- * order, so that nobody waits for another business's thousands. What fails waits longer each time. `work` answers
- * "stop" when all others would fail too, "no answer" when they might, and "again" when it has done a part.
+ * Works through the `due` items in a scheduled run. Businesses take turns, so that none waits for another one's
+ * thousands. An item that fails waits longer each time. `work` returns "stop" if all others would fail too, "no answer"
+ * if they might, and "again" if it has done a part.
  */
 export async function takeTurns<T extends { id: string; user_id: string }>(
   { server, hasRoom }: Pick<Run, 'server' | 'hasRoom'>,
@@ -52,7 +52,7 @@ export async function takeTurns<T extends { id: string; user_id: string }>(
   async function serve(): Promise<void> {
     while (turns.length && !isOver && hasRoom()) await serveNext();
   }
-  // One goes ahead, so that an outage is met by few.
+  // A single item goes first, so that few run into an outage.
   if (turns.length) await serveNext();
   await Promise.all(Array.from({ length: atOnce }, serve));
   if (isHeldUp && due.length) await server.rpc('note_queue', { p_name: kind, p_is_held_up: true });

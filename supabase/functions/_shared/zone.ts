@@ -19,8 +19,8 @@ export function mileageTz(tzid?: string | null, country?: string | null): string
 }
 
 /**
- * Whether days can be reckoned in it. `Intl` also knows abbreviations such as "PST", which `Temporal` refuses. That in
- * turn takes offsets and whole times such as "2025-04-10T08:00Z".
+ * Whether days can be computed in this time zone. `Intl` also takes abbreviations such as "PST", which `Temporal`
+ * refuses. `Temporal` also takes offsets, and whole times such as "2025-04-10T08:00Z".
  */
 export function isKnownZone(zone: string): boolean {
   try {

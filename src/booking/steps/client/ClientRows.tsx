@@ -16,7 +16,7 @@ interface Props {
   onSelect: (client: BookingClient) => void;
 }
 
-/** Left alone while the user types: there may be thousands. */
+/** Memoized, so that typing doesn't render thousands of rows again. */
 export const ClientRows = memo(function ClientRows({ clients, autopayIds, chosenId, onSelect }: Props) {
   return (
     <FlatList

@@ -12,7 +12,7 @@ interface SourceProps {
   onRetry: () => void;
 }
 
-/** Says so when the list is the phone's copy. */
+/** Says that the list is the phone's copy, or couldn't be loaded. */
 export function SourceNotice({ source, isLoading, onRetry }: SourceProps) {
   const styles = useThemedStyles(makeStyles);
   if (source === 'live') return null;
@@ -32,7 +32,7 @@ interface EmptyProps extends SourceProps {
   onAdd?: () => void;
 }
 
-/** In place of a list without rows: why there are none. */
+/** Shown instead of an empty list: why it has no rows. */
 export function NoRows({ source, isLoading, onRetry, hasClients, isSearching, onAdd }: EmptyProps) {
   const styles = useThemedStyles(makeStyles);
   if (isLoading && !hasClients) {

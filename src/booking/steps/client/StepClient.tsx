@@ -20,20 +20,19 @@ import { useClientList } from './useClientList';
 const SEARCH_AFTER_MS = 200;
 
 export interface StepClientProps {
-  /** The one chosen so far. */
+  /** The client chosen so far. */
   client?: Pick<BookingClient, 'id'> | null;
   /** A client was tapped, or added. */
   onSelect: (client: BookingClient) => void;
   onNewClientAdded?: () => void;
   /** Then no client can be added. */
   isReschedule?: boolean;
-  /** Of an offline note: its name is searched, and a new client begins with both. */
+  /** From an offline note. The list is searched for its name, and a new client begins with both fields. */
   initialNote?: Pick<BushData, 'name' | 'address'>;
   /** Offered to a business with few clients. */
   onBulkImport?: () => void;
 }
 
-/** Whom the work is for: one of the business's clients, or a new one. */
 export function StepClient(props: StepClientProps) {
   const { client, isReschedule, onBulkImport, onNewClientAdded } = props;
   useLanguage();
@@ -73,7 +72,7 @@ export function StepClient(props: StepClientProps) {
       {clients.length ? <SourceNotice source={source} isLoading={isLoading} onRetry={reload} /> : null}
 
       {found.length ? (
-        // Each search begins at its top.
+        // The new key makes each search begin at the top.
         <ClientRows
           key={query}
           clients={found}

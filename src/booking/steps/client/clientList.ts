@@ -8,7 +8,7 @@ import type { BookingClient } from '../../types';
 const LIST_MS = 12_000;
 const READ_MS = 8000;
 
-/** Those who can be booked, by name. */
+/** The clients who can be booked, by name. */
 function visible(clients: readonly CachedClient[]): BookingClient[] {
   return clients
     .filter(({ id, archived }) => typeof id === 'string' && !archived)
@@ -16,7 +16,7 @@ function visible(clients: readonly CachedClient[]): BookingClient[] {
     .sort((a, b) => compareNames(a.name, b.name));
 }
 
-/** As the phone last saw them, with those that wait to be sent. */
+/** The phone's copy of the clients, with new ones that wait to be sent. */
 export const readSavedClients = async (): Promise<BookingClient[]> => visible(await getCachedClients());
 
 /** Null while the phone knows no business and nobody is signed in. */
@@ -29,7 +29,7 @@ export async function findBusinessId(): Promise<string | null> {
   return answer?.data.session?.user.id ?? null;
 }
 
-/** The phone keeps them for when there is no network. */
+/** Reads the clients, and stores them for use without a network. */
 export async function fetchLiveClients(businessId: string): Promise<BookingClient[]> {
   const read = getClient()
     .from('clients')

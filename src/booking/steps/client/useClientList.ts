@@ -5,7 +5,7 @@ import { network } from '@/platform/network';
 import type { BookingClient } from '../../types';
 import { fetchLiveClients, findBusinessId, readSavedClients } from './clientList';
 
-/** "cache" is the phone's copy for want of a network; "offline" is the same without a copy. */
+/** "cache": there is no network, so the phone's copy is shown. "offline": there is no copy either. */
 export type ClientSource = 'live' | 'cache' | 'offline' | 'error';
 
 interface ClientList {
@@ -19,7 +19,7 @@ const MARKS_MS = 8000;
 
 const warn = (what: string) => (failure: unknown) => console.warn(`[StepClient] ${what} failed:`, failure);
 
-/** Shows the phone's copy at once, and answers where the list has come from in the end. */
+/** Shows the phone's copy at once, then returns the loaded list and its source. */
 async function loadClients(show: (change: Partial<ClientList>) => void): Promise<Partial<ClientList>> {
   const saved = await readSavedClients().catch(warn('saved list'));
   const hasCopy = !!saved?.length;
@@ -29,7 +29,7 @@ async function loadClients(show: (change: Partial<ClientList>) => void): Promise
     if (!isNetReachable(await network.read())) return unreached;
     const businessId = await findBusinessId();
     if (!businessId) return { source: hasCopy ? 'cache' : 'error' };
-    // The list doesn't wait for its marks.
+    // The list is shown before its AutoPay marks are read.
     const marks = withTimeout(fetchAutopayClientIds(businessId), MARKS_MS);
     marks.then((autopayIds) => show({ autopayIds }), warn('AutoPay marks'));
     return { clients: await fetchLiveClients(businessId), source: 'live' };

@@ -16,7 +16,7 @@ import { useCrewScores } from './useCrewScores';
 export interface StepCrewProps extends DaySearch {
   operators: readonly CrewOption[];
   selectedCrewId?: string | null;
-  /** Also hears the step's own choice, the best member. */
+  /** Also called when the step itself selects the best member. */
   onSelect: (userId: string, bestDay: string) => void;
   onBack: () => void;
   onNext: () => void;

@@ -11,7 +11,7 @@ interface Scored {
   hasFailed: boolean;
 }
 
-/** Scores anew when the question changes. Only the latest run counts; a failed one leaves the rows before it. */
+/** Scores again when the question changes. Only the latest run counts; if it fails, the earlier rows stay. */
 export function useCrewScores(asked: CrewQuestion, onScored: (rows: OperatorBestDay[]) => void) {
   const question = useSameValue(asked);
   const [retries, retry] = useReducer((count: number) => count + 1, 0);

@@ -11,7 +11,7 @@ interface Props {
   tzid?: string | null;
 }
 
-/** A day's jobs, only to be read. It scrolls with what is around it. */
+/** A day's jobs, read-only. The list has no scrolling area of its own. */
 export const DayJobList = ({ jobs, tzid }: Props) => (
   <View>
     {jobs.map((job) => (

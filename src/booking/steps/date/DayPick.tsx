@@ -8,7 +8,7 @@ import { minutesToTimeStr } from '@/scheduling/clock';
 import { BestFitBadge } from '../workload/BestFitBadge';
 import { distanceLine } from './dayTexts';
 
-/** With all its lines: what stands in for the picks is as high, so that the calendar stays under the thumb. */
+/** The height with all lines. What replaces the picks is as high, so that the calendar doesn't move under the thumb. */
 export const PICK_HEIGHT = 104;
 
 interface Props {

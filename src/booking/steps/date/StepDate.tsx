@@ -103,7 +103,7 @@ function Calendar({ choice, homePos }: { choice: DayChoice } & Pick<StepDateProp
   );
   return (
     <>
-      {/* Without a network the week's notice stands right above, and tries both again. */}
+      {/* If the week couldn't be read either, its notice right above retries both reads. */}
       {error && !week.error ? (
         <RetryRow action="" message={t('quickAdd.scheduleLoadError')} onRetry={retry} />
       ) : null}

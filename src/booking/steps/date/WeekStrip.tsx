@@ -14,7 +14,7 @@ interface Props {
   isDirectionKnown: boolean;
 }
 
-/** A week's best days, and why the best of them is. */
+/** A week's best days, and the reason for the best one. */
 export function WeekStrip(props: Props) {
   const { weekIndex, firstDay, lastDay, best, showWeek } = props.choice;
   const styles = useThemedStyles(makeStyles);
@@ -91,7 +91,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.3 },
     name: { flex: 1, ...boldText(17), textAlign: 'center', color: colors.textPrimary },
     range: { fontSize: 15, color: colors.textSecondary },
-    // Of one height whatever it holds, or the calendar would move under the thumb.
+    // Always the same height, or the calendar would move under the thumb.
     place: { minHeight: PICK_HEIGHT + Spacing.sm + BET_HEIGHT, justifyContent: 'center', gap: Spacing.sm },
     picks: { flexDirection: 'row', gap: Spacing.sm },
     text: { fontSize: 14, lineHeight: BET_HEIGHT, textAlign: 'center', color: colors.textSecondary },

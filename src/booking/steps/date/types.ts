@@ -11,9 +11,9 @@ export interface StepDateProps extends DaySearch {
   onBack: () => void;
   /** The job's start, if the user has set one. */
   fixedStartTime?: string | null;
-  /** Only when the job is booked for a chosen member: the days are judged by their run. */
+  /** Given only if a member is chosen: the days are then scored by that member's run. */
   operators?: readonly CrewOption[];
-  /** Hears whom the day suits that the step chose by itself. */
+  /** Called with the best member for a day that the step itself selects. */
   onOperatorRecommended?: (userId: string) => void;
 
   /** The chosen day's jobs, which the host loads. */

@@ -13,7 +13,10 @@ import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks'
 
 export type DayChoice = ReturnType<typeof useDayChoice>;
 
-/** The week and the month on show, and the chosen day. On today, and in each new week, it takes the best day. */
+/**
+ * The shown week and month, and the chosen day. The best day is selected in each new week, and at first unless another
+ * day than today is preset.
+ */
 export function useDayChoice(props: StepDateProps) {
   const { date, jobId, setDate, onOperatorRecommended } = props;
   const today = getBusinessToday();
@@ -44,7 +47,7 @@ export function useDayChoice(props: StepDateProps) {
 
   return {
     today,
-    /** None while the step is still to pick one. */
+    /** Null until the best day is selected. */
     chosen: (!isAutoPickPending && date) || null,
     weekIndex,
     firstDay,
@@ -71,7 +74,7 @@ export function useDayChoice(props: StepDateProps) {
   };
 }
 
-/** Best first. In a later week it makes no difference how soon a day comes. */
+/** Best first. In a later week, earlier days don't score better. */
 function useBestDays(
   props: StepDateProps,
   days: readonly string[],
@@ -87,7 +90,7 @@ function useBestDays(
     jobId: props.jobId,
     routeDirection: props.routeDirection,
     tzid: getCachedTzid(),
-    // The reasons come in words.
+    // The reasons are in this language.
     language: useLanguage(),
   });
   return useMemo(() => {

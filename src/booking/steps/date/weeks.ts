@@ -16,7 +16,9 @@ export function quickAddWeekIndex(today: string, day: string): number {
 export const quickAddWeekDays = (today: string, index: number): string[] =>
   Array.from({ length: 7 }, (_, day) => getBusinessDateOffset(today, Math.max(index, 0) * 7 + day));
 
-/** Of days that come best first, the week's best in the order of their dates. Today is shown if it has room. */
+/**
+ * The week's best days, in the order of their dates. Today is shown if it has room. `bestDays` has the best ones first.
+ */
 export function quickAddWeekPicks(
   bestDays: readonly BestDay[],
   weekDays: readonly string[],

@@ -15,7 +15,7 @@ import { type EndEntries, enteredEnd, entriesOfEnd, NO_END } from '@/jobs/fields
 import { SeriesEndFields } from '@/jobs/fields/SeriesEndFields';
 
 export interface StepFrequencyProps {
-  /** The choice follows it when it changes, unless to none. */
+  /** When this changes to another frequency, the step selects it. */
   initialFrequency?: Frequency | null;
   initialEndCondition?: EndCondition | null;
   /** A season must repeat, and its end is asked for later. */
@@ -27,7 +27,6 @@ export interface StepFrequencyProps {
   onBack: () => void;
 }
 
-/** How often the work repeats, and when that stops. */
 export function StepFrequency(props: StepFrequencyProps) {
   const { initialFrequency = null, forceSeasonal = false } = props;
   useLanguage();

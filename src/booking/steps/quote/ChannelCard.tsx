@@ -27,7 +27,7 @@ const ICONS: Record<ClientChannel, IconName> = {
   charge: 'flash',
 };
 
-/** A channel that would bounce stays in sight, switched off, and the e-mail's says why. */
+/** A channel whose e-mail would bounce is shown, but disabled. The e-mail's card says why. */
 export const ChannelCard = ({ channel, contacts, checked, emailUndelivered, onFixEmail, onPress }: Props) => (
   <>
     <ChoiceCard

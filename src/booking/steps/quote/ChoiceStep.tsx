@@ -15,7 +15,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** A step whose choices lead on by themselves, so that its footer only leads back. */
+/** A step without a "Next" button, as each choice leads on by itself. */
 export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -8,13 +8,13 @@ import { LabelledChips } from './LabelledChips';
 export interface ValidityField {
   value: QuoteValidityChoice;
   onChange: (choice: QuoteValidityChoice) => void;
-  /** The last day that the quote has now, which can be kept. */
+  /** The present last day of the quote, which is offered as a choice. */
   keepDay?: string | null;
 }
 
 interface Props extends ValidityField {
   title?: string;
-  /** Begins the test id of each chip, which ends with its choice. */
+  /** The test id of each chip is this text and the chip's choice. */
   testIDPrefix?: string;
 }
 

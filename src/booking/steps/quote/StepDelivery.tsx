@@ -46,19 +46,19 @@ export interface StepDeliveryProps extends Contacts {
   allowShare?: boolean;
   canCharge: boolean;
 
-  /** Tells of its failures itself. */
+  /** Shows its failures itself. */
   onSelect: (method: DeliveryMode) => Promise<DeliveryResult>;
   onBack: () => void;
   onNavigateToClient?: (clientId: string) => void;
 
-  /** Opens on the warning. */
+  /** If given, the step opens with the warning. */
   initialWhale?: HighValue | null;
   confirmWhaleCharge?: () => Promise<unknown>;
   /** The warning was cancelled. */
   switchToSend?: () => void;
 }
 
-/** How an invoice or a quote reaches the client. It only offers: the caller does what was chosen. */
+/** The choice of how an invoice or a quote reaches the client. The caller then sends or charges it. */
 export function StepDelivery(props: StepDeliveryProps) {
   const {
     mode,

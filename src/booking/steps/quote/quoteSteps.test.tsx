@@ -18,7 +18,7 @@ const ICON = /\p{Private_Use}/gu;
 const contacts = { clientPhone: '0400 111 222', clientEmail: 'uma@test.example' };
 
 const press = (name: string | RegExp) => act(async () => screen.getByRole('button', { name }).click());
-/** What can be pressed, by the first words of its label. */
+/** The enabled controls, by the first words of their labels. */
 const offered = (role = 'button') =>
   screen
     .getAllByRole(role)

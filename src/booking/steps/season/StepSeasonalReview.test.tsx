@@ -4,7 +4,7 @@ import { setCachedCountry } from '@/core/identity';
 import { setClock } from '../../../../tests/support/clock.ts';
 import { StepSeasonalReview, type StepSeasonalReviewProps } from './StepSeasonalReview';
 
-/** Draws the step, and answers the list of what it tells its host. */
+/** Renders the step, and returns the list of its calls to the host. */
 function show(props: Partial<StepSeasonalReviewProps> = {}): string[] {
   const told: string[] = [];
   const tell = (what: string) => () => void told.push(what);

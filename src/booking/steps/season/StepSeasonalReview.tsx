@@ -79,14 +79,14 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
         <StepTitle title={t('seasonals.reviewTitle')} hint={t('seasonals.reviewHelper', { name })} />
         <AgreementCard {...props} review={review} isFixed={loading} />
         {isSeriesOpen ? null : seriesBox}
-        {/* Unlike all else that is priced where tax comes on top. */}
+        {/* Other prices exclude tax in these countries. */}
         {getTaxConfig(country).taxInclusiveDefault ? null : (
           <Text style={styles.hint}>{t('seasonals.taxInside', { tax: taxName(country) })}</Text>
         )}
         <Text style={styles.hint}>{t('seasonals.approvalNote', { name })}</Text>
       </ScrollView>
 
-      {/* While it holds the buttons back it stays beside them. Once answered it makes room for the agreement. */}
+      {/* While the question disables the buttons, it is shown right above them. Once answered, it scrolls with the rest. */}
       {isSeriesOpen ? seriesBox : null}
       <FooterBar error={problem ? seasonProblemText(problem) : props.error} style={styles.buttons}>
         <Button label={t('seasonals.sendForApproval')} disabled={isBlocked} onPress={() => props.onSend()} />

@@ -95,9 +95,9 @@ function Question({ text, children }: { text: string; children?: ReactNode }) {
 
 interface AnswerProps {
   label: string;
-  /** For a choice that waits for Confirm. */
+  /** For an answer that takes effect with Confirm. */
   selected?: boolean;
-  /** For what happens at once. */
+  /** For an answer that takes effect at once. */
   icon?: IconName;
   disabled?: boolean;
   onPress: () => void;

@@ -15,11 +15,11 @@ interface Props {
   isSuggested: boolean;
   disabled: boolean;
   onPress: () => void;
-  /** Tells how far down its list it lies. */
+  /** Reports the card's offset in its list. */
   onPlaced: (offset: number) => void;
 }
 
-/** A place in the day's run, with its time and what speaks against it. */
+/** A place in the day's run, with its time and its warnings. */
 export function SlotCard({ slot, address, selected, isSuggested, disabled, onPress, onPlaced }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -12,12 +12,12 @@ interface Props extends StepTimeProps {
   onSuggestionPlaced: (offset: number) => void;
 }
 
-/** It has no view of its own, so that a card's offset is the one in the scrolling area. */
+/** Renders no view around the cards, so that their offsets are those in the scrolling area. */
 export function SlotList(props: Props) {
   const { slotOptions, selectedSlot, suggestedSlotKey, disabled } = props;
   const styles = useThemedStyles(makeStyles);
 
-  // A saved booking that is taken up again has no day read: nothing is on its way, and no slot is lacking.
+  // When a saved booking is resumed, no day is read: show neither a spinner nor a message that slots are missing.
   if (props.recoveringSavedBooking && !slotOptions.length) return null;
   if (props.scheduleLoading) {
     return (

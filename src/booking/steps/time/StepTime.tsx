@@ -15,7 +15,7 @@ import { SlotList } from './SlotList';
 import type { StepTimeProps } from './types';
 import { useScrollToSuggestion } from './useScrollToSuggestion';
 
-/** Where in the day's run the visit goes. All that is chosen belongs to the host. */
+/** The choice of the visit's place in the day's run. The host keeps all that is chosen. */
 export function StepTime(props: StepTimeProps) {
   const { manualTime, agreedTime, seriesGuard, missingRescheduleLength: length } = props;
   const { operators = [], setAssignedTo, loading = false, recoveringSavedBooking = false } = props;
@@ -101,7 +101,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
     },
-    // Above a keyboard it is the questions that give way, so the manual time and the buttons stay in sight.
+    // When the keyboard is open, only the questions shrink, so that the manual time and the buttons stay visible.
     middle: { flex: 1, minHeight: 132 },
     questions: { flexGrow: 0, flexShrink: 1 },
     list: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: 12 },

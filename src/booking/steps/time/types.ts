@@ -25,14 +25,14 @@ export interface AgreedTime {
   onAcknowledge: () => void;
 }
 
-/** The client has a series of this service already, or it isn't known yet that they have none. */
+/** Shown if the client already has a series of this service, or while that isn't known. */
 export interface SeriesGuard {
   state: 'loading' | 'unknown' | 'ready';
   /** Describes the series that was found. */
   notice?: string | null;
   choice: 'move' | 'add' | null;
   allowMove?: boolean;
-  /** What a move does, told once it is chosen. */
+  /** Explains what a move does. Shown once it is chosen. */
   moveEffect?: string;
   onMove?: () => void;
   onAdd: () => void;

@@ -2,14 +2,14 @@ import { useRef } from 'react';
 import type { ScrollViewInstance } from 'react-native';
 import type { StepTimeProps } from './types';
 
-/** A card that begins within so many points can be seen as it is, in a list that has its full height. */
+/** A card with a smaller offset is visible without scrolling, if the list has its full height. */
 const IN_SIGHT = 360;
 const ROOM_ABOVE = 300;
 const CARD_HEIGHT = 120;
 
 /**
- * Brings a day's suggestion into view once; from then on the list is the user's to scroll. Only a question that
- * opens below the list, and would hide the slot that is about to be booked, brings it back.
+ * Scrolls to a day's suggestion once. After that only the user scrolls, unless a question opens below the list and
+ * would hide the slot that is about to be booked.
  */
 export function useScrollToSuggestion({ date, suggestedSlotKey, selectedSlot, manualTime }: StepTimeProps) {
   const list = useRef<ScrollViewInstance>(null);

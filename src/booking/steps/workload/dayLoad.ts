@@ -5,7 +5,6 @@ import { sumOfPrices } from '@/jobs/prices';
 import { formatHours } from '@/scheduling/capacity';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 
-/** What is booked on a day. */
 export interface DayLoad {
   count: number;
   revenue: number;

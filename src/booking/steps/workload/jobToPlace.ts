@@ -7,7 +7,7 @@ import type { MaybePlaced } from '@/scheduling/travel';
 /** Where the work is, and the weekday that its client prefers, 0 being Sunday. */
 type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
 
-/** What the crew and the date step know of the job for which they look for a day. All of it counts by value. */
+/** What the crew and the date step know of the job for which they look for a day. Its objects are compared by value. */
 export interface DaySearch {
   clientId?: string | null;
   clientLocation?: ClientLocation | null;
@@ -15,14 +15,14 @@ export interface DaySearch {
   duration?: number;
   /** Where the business's runs start. */
   homePos?: MaybePlaced | null;
-  /** None while it is being read: no day is judged without it. */
+  /** Null while it is being read. No day is scored before. */
   routeDirection?: RouteDirection | null;
   /** The job that is being moved. */
   jobId?: string | null;
   dayStartTime?: string;
 }
 
-/** A client whose work was done on a day needs no more of it then, however near the crew is. */
+/** Leaves out days on which the client's work was done, however near the crew is then. */
 export const daysWithoutVisit = (
   days: readonly string[],
   jobsByDate: QuickAddWorkload['jobsByDate'],

@@ -6,7 +6,7 @@ import { fetchQuickAddWorkload, type QuickAddWorkload } from '@/scheduling/quick
 const RETRY_WAITS_MS = [600, 1500];
 
 export interface WorkloadLoad {
-  /** The last that was loaded: of other days, unless it is `ready`. */
+  /** The last loaded data. Unless `ready`, it is about other days. */
   data: QuickAddWorkload | null;
   ready: boolean;
   error: boolean;
@@ -14,7 +14,7 @@ export interface WorkloadLoad {
   retry: () => void;
 }
 
-/** What is planned from the first to the last day. A failed read is tried twice more before it counts. */
+/** What is planned from the first to the last day. A failed read is repeated twice before `error` is set. */
 export function useQuickAddWorkload(
   businessId: string | null | undefined,
   fromDate: string,

@@ -7,8 +7,8 @@ import { capacityOfRuns, getRunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
 
 /**
- * A dot in the colour of its load for each day with work. The other days of the month, such as "2025-04",
- * can't be chosen if their weekday isn't worked.
+ * A dot in the colour of its load for each day with work. Free days of `month`, such as "2025-04", can't be chosen if
+ * their weekday isn't worked.
  */
 export function workloadMarks(
   workload: QuickAddWorkload | null | undefined,

@@ -12,7 +12,6 @@ import { isOnSite, membersOf } from '../jobCrew';
 import type { ListedJob } from '../types';
 import type { AssignJobsFlowState } from '../useAssignJobsFlow';
 
-/** A job to tick, with who is on it now. */
 export function CrewJobRow({ job, flow }: { job: ListedJob; flow: AssignJobsFlowState }) {
   const { primary, textSecondary, danger, bgCard } = useTheme();
   const styles = useThemedStyles(makeStyles);

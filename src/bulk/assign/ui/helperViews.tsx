@@ -73,7 +73,6 @@ function Members({ state }: { state: AddWorkerState }) {
   );
 }
 
-/** What adding this member would do. */
 export function ConfirmHelper({ state, member }: { state: AddWorkerState; member: ColoredWorker }) {
   const texts = useTextStyles();
   const { run, replaces, isBusy } = state;

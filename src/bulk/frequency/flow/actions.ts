@@ -10,7 +10,7 @@ import { changeKeptBack, continueRest, finishHere, pause, putBackAll } from './s
 import type { ChangeFrequencyStep, FlowStore } from './store';
 import type { DerivedValues } from './useDerivedValues';
 
-/** What the sheet's controls do. `shown` is what the user was looking at. */
+/** The actions of the sheet's controls. `shown` has the values that the user saw. */
 export function actionsOf(store: FlowStore, shown: DerivedValues, host: FlowHost) {
   const { get, set } = store;
   const { plan, suggested, lastChange } = shown;
@@ -44,7 +44,7 @@ export function actionsOf(store: FlowStore, shown: DerivedValues, host: FlowHost
 
     goCheck: () => {
       if (!plan) return;
-      // Under the old id the server finds a change that may have begun already.
+      // If a start may have reached the server, its id stays: the server then recognises the repeated one.
       if (!store.marks.mayHaveStarted) store.marks.requestId = newRequestId();
       set({ overAck: false, nthAck: false, actionError: null, step: 'check' });
     },

@@ -18,11 +18,11 @@ const draftSchema = z.object({
 });
 type FrequencyChangeDraft = z.infer<typeof draftSchema>;
 
-/** The values of a fresh draft, without the series that can't be changed any more or have been. */
+/** The values of a recent draft, without series that can't be changed any more, or already were. */
 export async function readDraft(book: FrequencyChangeBook): Promise<Partial<FlowValues>> {
   try {
     const draft = draftSchema.parse(JSON.parse((await storage.get(DRAFT_KEY + book.business_id)) ?? 'null'));
-    // A start whose answer was lost has left its draft.
+    // If the answer to a start was lost, its draft is still here.
     const isDone = (series: Candidate) => series.in_last_change && series.frequency === draft.target;
     const open = new Set(headIds(book.candidates.filter((series) => !series.blocked && !isDone(series))));
     const selected = new Set(draft.selected.filter((id) => open.has(id)));
@@ -41,7 +41,7 @@ export async function removeDraft({ book }: FlowValues): Promise<void> {
 export const isDrafting = ({ ownsDraft, continuing, step }: FlowValues): boolean =>
   ownsDraft && !continuing && step !== 'progress';
 
-/** While a new selection is being made, stores it; an empty one removes the draft. */
+/** Stores the selection while the user is making one. An empty selection removes the draft. */
 export async function saveDraft(values: FlowValues): Promise<void> {
   const { book, selected, chips, target, rule } = values;
   if (!book || !isDrafting(values)) return;

@@ -13,11 +13,11 @@ import type { FlowStore } from './store';
 
 export interface FlowHost {
   onClose: () => void;
-  /** Before `onClose`, when jobs were changed. */
+  /** Called before `onClose` if jobs were changed. */
   onSuccess: () => void;
 }
 
-/** Begins an opening of the sheet, and answers how to end it. */
+/** Call when the sheet opens. Returns the function to call when it closes. */
 export function open(store: FlowStore): () => void {
   store.marks.isOpen = true;
   logger.view(VIEW.changeFrequency);
@@ -29,13 +29,13 @@ export function open(store: FlowStore): () => void {
   };
 }
 
-/** Loads the book, then shows the change that it names or else the draft. */
+/** Loads the series, then shows an open or unreviewed change, or else the draft. */
 export async function reload(store: FlowStore): Promise<void> {
   store.set({ loading: true, loadError: null, actionError: null });
   try {
     if (!(await isOnline())) return store.set({ loadError: 'offline' });
     await whenStartEnded();
-    // The book has to know what the member changed offline.
+    // Sends offline changes first, so that the loaded series include them.
     await sendWaitingTaps(() => true);
     const book = await loadBook();
     if (!store.marks.isOpen) return;

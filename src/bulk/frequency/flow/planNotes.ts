@@ -6,7 +6,7 @@ import type { FrequencyChangeCandidate as Candidate, FrequencyChangePlan } from 
 import { isSelectable, matchesChips, nthLeftOutOf } from './selection';
 import type { FlowValues } from './store';
 
-/** Whether the visits come forward, are spaced out, or some of each. */
+/** Whether the visits become more frequent ("forward"), less frequent ("out"), or some of each. */
 export function directionOf(selected: Candidate[], target: string | null): 'forward' | 'out' | 'mixed' {
   const days = intervalDays(target);
   if (!days) return 'mixed';
@@ -17,7 +17,7 @@ export function directionOf(selected: Candidate[], target: string | null): 'forw
   return someLonger ? 'forward' : 'out';
 }
 
-/** An item of every n-th visit stays so, which changes the weeks between its turns. */
+/** The items that come on every n-th visit, with the weeks between them before and after the change. */
 export function nthChangesOf(plan: FrequencyChangePlan | null, target: string | null) {
   const days = intervalDays(target);
   if (!plan || !days) return [];

@@ -27,7 +27,9 @@ export function stopFollowing({ marks }: FlowStore): void {
   marks.loop += 1;
 }
 
-/** Moves a change on until it ends or pauses, the sheet closes, or another loop takes over. Never throws. */
+/**
+ * Has the server process a change until it ends or pauses, the sheet closes, or another loop takes over. Never throws.
+ */
 export async function followChange(store: FlowStore, changeId: string): Promise<void> {
   const { marks } = store;
   stopFollowing(store);
@@ -68,7 +70,7 @@ async function showResult(store: FlowStore, { change_id, status, changed, not_ch
   await awaitNotices(store);
 }
 
-/** The server tells the crew a moment after the end of a change. Never throws. */
+/** Waits until the crew is notified, which the server does a moment after the end of a change. Never throws. */
 export async function awaitNotices(store: FlowStore): Promise<void> {
   const { loop } = store.marks;
   for (let reads = 0; reads < NOTICE_READS; reads += 1) {
@@ -78,7 +80,7 @@ export async function awaitNotices(store: FlowStore): Promise<void> {
     if (store.marks.loop !== loop) return;
     const { crew_notice } = await getChange(ended.change_id).catch(() => ended);
     const { change } = store.get();
-    // Meanwhile the user may have put jobs back: the counts are left as they are.
+    // Takes over only the notices: the user may have put jobs back meanwhile.
     if (change?.change_id === ended.change_id) store.set({ change: { ...change, crew_notice } });
   }
 }

@@ -6,7 +6,7 @@ export const LAST_CHANGE_CHIP = '__last';
 
 type Keys = ReadonlySet<string>;
 
-/** Whether a chip ticks it. A series with items on some visits only is ticked by hand. */
+/** Whether a chip ticks the series. One with items on some visits only has to be ticked by hand. */
 const pickable = (series: Candidate) => !series.blocked && !series.nth_items;
 
 /** The series of a paused change are blocked by that change, except for continuing it. */
@@ -56,7 +56,7 @@ export function toggled(keys: Keys, key: string): Set<string> {
   return next;
 }
 
-/** A chip that goes on ticks its series; one that goes off unticks those that no other chip holds. */
+/** Switching a chip on ticks its series. Switching it off unticks those that no other chip includes. */
 export function withChipToggled(
   candidates: Candidate[],
   before: Pick<FlowValues, 'chips' | 'selected'>,

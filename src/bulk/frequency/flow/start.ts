@@ -11,7 +11,7 @@ import type { FlowStore } from './store';
 
 let latestStart: Promise<unknown> = Promise.resolve();
 
-/** A start outlives its sheet. Only once it has ended is it known whether there is a change or a draft to show. */
+/** A start goes on after its sheet has closed. Wait for its end before showing a change or a draft. */
 export const whenStartEnded = (): Promise<unknown> => latestStart;
 
 /** Starts the checked plan, or resumes the paused change with it. */
@@ -38,7 +38,7 @@ async function sendStart(
   const { marks } = store;
   const { rule } = store.get();
   const wasInDoubt = marks.mayHaveStarted;
-  marks.mayHaveStarted = true; // from the tap on; it stays on when the answer is lost
+  marks.mayHaveStarted = true; // stays true if the answer is lost
   if (!(await isOnline())) {
     marks.mayHaveStarted = wasInDoubt;
     return 'offline';
@@ -53,7 +53,7 @@ async function sendStart(
 
   const hasStarted = !!answer.change_id && !answer.refused;
   if (hasStarted) marks.hasChanged = true;
-  // A refusal that arrives after the sheet has closed is seen by nobody, so the selection is kept.
+  // If the start was refused after the sheet had closed, the draft stays: nobody has seen the refusal.
   if (hasStarted || (answer.change_id && marks.isOpen)) {
     store.set({ ownsDraft: false });
     await removeDraft(store.get());

@@ -23,11 +23,11 @@ const MAX_PUT_BACK_CALLS = 40;
 export const acknowledge = ({ change_id }: FrequencyChange): void =>
   void acknowledgeChange(change_id).catch(() => {});
 
-/** The series that a put back has left as they were changed. */
+/** Changed series that could not be put back. */
 export const keptItemsOf = (detail: FrequencyChange | null): FrequencyChangeItem[] =>
   (detail?.items ?? []).filter((item) => item.status === 'changed' && item.put_back_refused);
 
-/** The present heads of the items' series. A head moves on with each visit; the root stays. */
+/** The ids of the next visits ("heads") of the items' series. A head changes with each visit, the root never. */
 function headsOf(
   book: FrequencyChangeBook,
   items: FrequencyChangeItem[],
@@ -49,12 +49,12 @@ export const pause = (store: FlowStore) =>
   steer(store, async ({ change_id }) => {
     const change = await pauseChange(change_id);
     store.set({ change });
-    if (change.status === 'running') return; // still pausing: the loop will hear when it has
+    if (change.status === 'running') return; // still pausing: the loop shows when it has paused
     stopFollowing(store);
     await refreshChange(store, change_id);
   });
 
-/** Plans the waiting series again against today's book, for the user to check. */
+/** Plans the waiting series again with today's bookings, for the user to check. */
 export const continueRest = (store: FlowStore) =>
   steer(store, async ({ change_id }) => {
     const [book, detail] = await Promise.all([loadBook(), getChange(change_id)]);
@@ -94,7 +94,7 @@ export async function putBackAll(store: FlowStore): Promise<void> {
   if (!isSure) return;
 
   await steer(store, async (before) => {
-    // Already now: a put back that fails half way, or whose sheet is closed, has moved jobs too.
+    // Set before the first call: a put back that fails half way, or whose sheet is closed, has changed jobs too.
     store.marks.hasChanged = true;
     let change = before;
     for (let calls = 0; calls < MAX_PUT_BACK_CALLS; calls += 1) {
@@ -109,7 +109,7 @@ export async function putBackAll(store: FlowStore): Promise<void> {
   });
 }
 
-/** Begins a new change that gives the series which could not be put back their old frequency. */
+/** Prepares a new change that gives series which could not be put back their old frequency. */
 export async function changeKeptBack(store: FlowStore): Promise<void> {
   const kept = keptItemsOf(store.get().detail);
   if (!kept.length) return;

@@ -29,7 +29,7 @@ export interface FlowValues {
 
   /** The server's latest answer. */
   change: FrequencyChange | null;
-  /** Its latest answer that came with the items. */
+  /** The server's latest answer with `items`. */
   detail: FrequencyChange | null;
   /** The id of the paused change whose rest is being planned again. */
   continuing: string | null;
@@ -73,15 +73,15 @@ interface Marks {
   hasChanged: boolean;
   /** A start was sent and is not answered: jobs may be changing. */
   mayHaveStarted: boolean;
-  /** Stays the same while one check is confirmed again, so that the change starts only once. */
+  /** Stays the same while one plan is confirmed again, so that the change starts only once. */
   requestId: string | null;
-  /** A progress loop stops once this has moved on. */
+  /** The number of the current progress loop. Older loops stop. */
   loop: number;
 }
 
 export type FlowStore = ReturnType<typeof createFlowStore>;
 
-/** Each opening of the sheet has its own, so a late answer never reaches the next opening. */
+/** Each opening of the sheet has its own store, so a late answer never reaches the next opening. */
 export function createFlowStore() {
   const marks: Marks = {
     isOpen: false,

@@ -9,7 +9,9 @@ import type { FlowValues } from './store';
 
 export type DerivedValues = ReturnType<typeof useDerivedValues>;
 
-/** All that follows from the flow's values. Typing a search or ticking a warning doesn't plan again. */
+/**
+ * All values that follow from the flow's. Memoised, so that typing a search or ticking a warning doesn't plan again.
+ */
 export function useDerivedValues(values: FlowValues) {
   const { book, selected, chips, search, crew, continuing, target, rule, chosen, change } = values;
   const candidates = useMemo(() => book?.candidates ?? [], [book]);

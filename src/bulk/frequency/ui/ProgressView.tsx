@@ -80,7 +80,7 @@ function Paused({ change }: Props) {
 
 function Finished({ flow: { putBackNote, keptItems, notified }, change: { changed, put_back } }: Props) {
   const styles = useSheetStyles();
-  // Without its count, a change that was put back earlier would be an empty page.
+  // For a change that was put back in an earlier opening, its own count: else the page would be empty.
   const putBack = putBackNote?.done ?? (put_back || null);
   return (
     <>

@@ -53,7 +53,6 @@ interface ChoiceProps {
   disabled?: boolean;
   onPress: () => void;
   style?: StyleProp<ViewStyle>;
-  /** The lines below the title. */
   children?: ReactNode;
 }
 

@@ -46,5 +46,4 @@ const makeStyles = (colors: ThemePalette) => {
   });
 };
 
-/** Shared by the sheet's views, so that they look like one. */
 export const useSheetStyles = () => useThemedStyles(makeStyles);

@@ -5,14 +5,14 @@ import { createStore } from '@/core/store';
 import { t } from '@/i18n/messages';
 import { startingMoveState, type MoveState } from './state';
 
-/** The state of one opening of the sheet. An answer that comes late finds its own opening, never the next one. */
+/** The state of one opening of the sheet. A late answer changes its own opening, never the next one. */
 export function newOpening(date: string) {
   let isWorking = false;
   return {
     ...createStore<MoveState>(startingMoveState(date)),
     /** True from the tap on, whereas `busy` is shown only once the network has been tested. */
     isWorking: () => isWorking,
-    /** Plans, moves or undoes, unless one of these is under way. */
+    /** Runs a plan, a move or an undo, unless another one is running. */
     async alone<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
       if (isWorking) return undefined;
       isWorking = true;

@@ -53,7 +53,7 @@ export async function loadDay(
   opening.set({ ...NO_PLAN, ...NO_TARGET, choice: null, jobs, ticked, step, furthest: step, loading: false });
 }
 
-/** A job that was booked offline isn't there to be moved yet, and the phone's copy may hold less than a job. */
+/** False for a job that was booked offline and isn't sent yet, and for one that the phone's copy holds only in part. */
 const isFullJob = (job: ShownJob): job is Job =>
   job.status !== 'pending_sync' &&
   [job.clientName, job.status, job.scheduled_date, job.service_type].every(

@@ -17,7 +17,7 @@ import type {
   PushAlongPlan,
 } from '../types';
 
-/** With the times that it has in the caller's run, such as "~ 08:15 - 09:00". */
+/** A visit with its times in the caller's run, such as "~ 08:15 - 09:00". */
 export type Timed<Visit> = Visit & { calculated_window?: string | null };
 
 export interface MoveJobsOptions {
@@ -28,7 +28,7 @@ export interface MoveJobsOptions {
   date: string;
   /** The jobs that the caller shows for that day. They are read again before they are listed. */
   seeds: readonly Timed<ShownJob>[];
-  /** The caller is reading them. */
+  /** The caller is still loading `seeds`. */
   isReading?: boolean;
   /** Ticked at the start of a "selection". */
   preselectIds?: string[];
@@ -37,7 +37,7 @@ export interface MoveJobsOptions {
   ownerId: string | null;
   /** Whose jobs the seeds are, when they aren't the whole business's. */
   scopeLabel?: string;
-  /** Jobs were moved, or moved back. */
+  /** Called after jobs were moved, or moved back. */
   onSuccess: () => void;
 }
 
@@ -48,7 +48,7 @@ export interface DestinationDay {
   date: string;
   businessId: string;
   pending: MovableJob[];
-  /** The last places in the runs of the two days. */
+  /** The highest `sort_order` of each of the two days. */
   sourceMax: number;
   destMax: number;
   /** When each repeating job comes next, by job id. Read for a picked day only. */
@@ -59,7 +59,6 @@ export interface DayPlan extends MovePlan {
   error?: string | null;
 }
 
-/** What one opening of the sheet holds. */
 export interface MoveState {
   step: MoveJobsStep;
   /** The user may jump to any step up to it. */
@@ -157,14 +156,13 @@ export function chosenPlanOf(state: MoveState): DayPlan | null {
   return dayPlanOf(state);
 }
 
-/** All that follows from the state. */
 export function deriveMoveState(state: MoveState, { entry, businessTz, scopeLabel }: MoveJobsOptions) {
   const { choice, dest, outcome, undoResult } = state;
   const today = getIsoDateInTz(businessTz, new Date());
   const tickedJobs = tickedJobsOf(state);
   const allTicked = areAllTicked(state);
   const dayPlan = dayPlanOf(state);
-  // A swap brings back everybody's jobs of the other day: not for one person's jobs, and not into the past.
+  // A swap brings everybody's jobs of the other day here. So it isn't offered for one person's jobs, or on a past day.
   const canSwapDay = !scopeLabel && state.date >= today;
   const affectedJobs = choice === 'swap' && dest ? [...state.jobs, ...dest.pending] : tickedJobs;
   const restored = new Set(undoResult?.restored.map(({ id }) => id));
@@ -175,7 +173,7 @@ export function deriveMoveState(state: MoveState, { entry, businessTz, scopeLabe
     allTicked,
     canSwapDay,
     choices: visibleChoices(entry, allTicked && canSwapDay),
-    /** The ticked jobs, and in a swap those that come back. */
+    /** The ticked jobs, and in a swap those of the other day too. */
     affectedJobs,
     scopeJobs: choice === 'pickDay' || dest ? affectedJobs.filter(isReanchorable) : [],
     dayPlan,

@@ -9,7 +9,6 @@ import { undoMoves } from '../undoMoves';
 import { type OpenedMoveSheet, reportFailure, requireBusinessId } from './opening';
 import { chosenPlanOf, type MoveJobsOptions } from './state';
 
-/** Writes the chosen plan and shows what became of it. */
 export async function confirmMove(
   opening: OpenedMoveSheet,
   { entry, ownerId, onSuccess }: MoveJobsOptions,

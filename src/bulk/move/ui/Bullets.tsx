@@ -1,7 +1,6 @@
 import { Text, View } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 
-/** A list with bullets. */
 export function Bullets({ title, lines }: { title?: string; lines: string[] }) {
   const texts = useTextStyles();
   if (!lines.length) return null;

@@ -21,7 +21,6 @@ interface Props extends PushedList {
   crewNames: Readonly<Record<string, string>>;
 }
 
-/** What will happen, and the button that makes it so. */
 export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) {
   const texts = useTextStyles();
   const { choice, dest, pushPlan } = flow;
@@ -42,7 +41,7 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
     <SheetPage
       footer={
         <>
-          {/* The step's chip leads here also after "every visit" has made the plan impossible. */}
+          {/* The step's chip can open this step even if "every visit" has made the plan impossible. */}
           <InlineError message={flow.moveError ?? error} />
           {flow.following ? (
             <>

@@ -47,13 +47,13 @@ export function WhereStep({ flow }: { flow: MoveJobsFlowState }) {
         <Text style={texts.hint}>{t('phaseM1.swapNeedsAll')}</Text>
       ) : null}
       {needsDay(flow.choice) ? (
-        // The calendar, and what the picked day asks, appear where most phones' screens have ended.
+        // Scrolls to the calendar, and to the questions about the picked day, which most screens don't show at first.
         <View
           key={flow.choice}
           style={styles.picker}
           onLayout={({ nativeEvent }) => {
             if (!flow.target) scroller.current?.scrollTo({ y: nativeEvent.layout.y });
-            // Once for each day: the calendar stays where it is while its months are leafed through.
+            // Once for each picked day, so that the calendar stays in place while the user leafs through its months.
             else if (flow.dest !== scrolledFor.current) scroller.current?.scrollToEnd();
             scrolledFor.current = flow.dest;
           }}

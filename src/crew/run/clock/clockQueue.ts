@@ -10,7 +10,7 @@ export type ClockWrite =
   | { kind: 'in'; shift: NewShift }
   | ({ kind: 'out'; shift: Pick<Shift, 'id' | 'scheduled_date'> } & ShiftEnd);
 
-/** Fails when the phone can't keep it. */
+/** Fails if the phone can't store the write. */
 export const queueClockWrite = (write: ClockWrite): Promise<void> =>
   write.kind === 'in'
     ? clockInOffline({ ...write.shift })
@@ -28,7 +28,7 @@ export const noteClockWrite = (userId: string, write: ClockWrite): Promise<void>
 export const forgetClockWrite = (userId: string, { kind }: ClockWrite): Promise<void> =>
   storage.remove(keyOf(userId, kind)).catch(() => {});
 
-/** For a run that opens. What had arrived after all does no harm: the backend takes it once. */
+/** Call it when the run opens. A write that had arrived does no harm: the backend applies it once. */
 export async function queueInterruptedClockWrites(userId: string): Promise<void> {
   try {
     for (const kind of ['in', 'out'] as const) {
@@ -46,8 +46,8 @@ export const waitingClockChangesOf = async (day: string): Promise<QueuedAction[]
   (await getWaitingClockChanges()).filter(({ payload }) => payload.scheduled_date === day);
 
 /**
- * The member's shift of a day. Only what the backend doesn't have yet beats its answer, as the owner may have changed
- * the shift since. `answer` is undefined when it can't be read.
+ * The member's shift of a day: the backend's answer, with the changes that are still to be sent. The phone's copy may
+ * be older than a change by the owner. `answer` is undefined if it can't be read.
  */
 export function shiftToShow(
   answer: TimeEntry | null | undefined,

@@ -31,8 +31,8 @@ export function createShiftClock(store: CrewStore) {
   }
 
   /**
-   * Shows what the write makes of the shift, and sends it or queues it. Returns the shift after that; null when it
-   * could not be kept, which the member is told, or when somebody else has signed in meanwhile.
+   * Shows the changed shift, and sends or queues the write. Returns the shift after that; null if the write could not
+   * be stored, which the member is told, or if somebody else has signed in.
    */
   function carryOut(
     write: ClockWrite,
@@ -79,7 +79,10 @@ export function createShiftClock(store: CrewStore) {
   }
 
   return {
-    /** Call it as a load begins. The answer tells whether the member has changed the shift since, or was about to. */
+    /**
+     * Call it as a load begins. The returned function tells whether the member has changed the shift since, or was
+     * about to.
+     */
     watch(): () => boolean {
       const before = ended;
       return () => begun > before;
@@ -99,7 +102,7 @@ export function createShiftClock(store: CrewStore) {
       const after = { ...shift, clock_out: null };
       const send = () => sendClockIn(shift);
       const kept = await carryOut({ kind: 'in', shift }, { before: null, after, send });
-      // Of a shift that was there already, the owner knows.
+      // The owner already knows of a shift that existed before.
       if (kept?.id === shift.id) {
         tellOwner({
           titleKey: 'crew.clockedInNotifTitle',
@@ -117,7 +120,7 @@ export function createShiftClock(store: CrewStore) {
       const end = endOf(shift);
       const after = { ...shift, clock_out: end.at, auto_clock_out: end.isGuess };
       const send = () => sendClockOut(shift, end);
-      // After midnight the run turns to the new day as soon as the shift has ended.
+      // Read before the shift ends: after midnight, the run then turns to the new day.
       const { done, total, skipped } = progressOf(store.get().jobs);
       if (!(await carryOut({ kind: 'out', shift, ...end }, { before: shift, after, send }))) return;
 

@@ -22,7 +22,7 @@ export interface NewShift extends ShiftKey {
 
 export interface ShiftEnd {
   at: string;
-  /** Nobody looked at a clock. */
+  /** `at` is the presumed end of the work, not the time of a tap. */
   isGuess: boolean;
 }
 

@@ -31,7 +31,7 @@ const TEXTS = {
 
 /** The member confirms each clock-in and clock-out: by the phone's lock, else their clock PIN, else a plain question. */
 export function useShiftClock(store: CrewStore, clock: ShiftClock, today: string) {
-  // The pad fades out, and says until then what it asked.
+  // Kept while the pad fades out, which still shows its texts.
   const [pinRequest, setPinRequest] = useState<PinRequest>();
   const [isPinAsked, setIsPinAsked] = useState(false);
 
@@ -61,7 +61,7 @@ export function useShiftClock(store: CrewStore, clock: ShiftClock, today: string
   return {
     requestClockIn,
     requestClockOut,
-    /** For the PIN pad. */
+    /** The props of the PIN pad. */
     pin: {
       visible: isPinAsked,
       mode: 'verify' as const,

@@ -72,7 +72,7 @@ export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props
   );
 }
 
-/** "Clocked in 7:05 am", and until when the automatic clock has the shift last so far */
+/** "Clocked in 7:05 am", with the automatic end so far, if there is one */
 function openText(entry: TimeEntry): string {
   const time = entry.clock_in ? timeOfDay(entry.clock_in, resolveBusinessTz()) : '';
   const { kind, end } = shiftDisplayEnd(entry, true);

@@ -3,7 +3,6 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
-/** In the place of the day's cards. */
 export function NoJobs({ isLoading }: { isLoading: boolean }) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -7,7 +7,7 @@ import { type CrewJobRow, progressOf } from '../crewJob';
 
 interface Props {
   jobs: readonly CrewJobRow[];
-  /** What the team has done today besides; null where that isn't shown. */
+  /** How many jobs others have done today; null where that isn't shown. */
   othersDone: number | null;
 }
 

@@ -14,7 +14,6 @@ interface Props {
   actions: ReturnType<typeof useMemberActions>;
 }
 
-/** What the owner can do for a member of the team. */
 export function MemberSheet({ sheets, actions }: Props) {
   const { member } = sheets;
   return (

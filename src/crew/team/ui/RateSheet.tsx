@@ -82,7 +82,7 @@ function RateForm({ member, onSaved }: { member: BusinessMember; onSaved: () => 
   );
 }
 
-/** What a new rate does to past pay. Null when the user left. */
+/** Asks from when a new rate counts. Null if the user cancels. */
 async function whenIn(
   { hourly_rate, past_rates }: BusinessMember,
   next: number | null,

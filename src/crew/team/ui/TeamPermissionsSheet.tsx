@@ -11,7 +11,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** Tells that what a member of the office sees can't be limited yet. */
+/** Says that what an office member sees can't be limited yet. */
 export function TeamPermissionsSheet({ member, onClose }: Props) {
   const texts = useTextStyles();
   return (

@@ -21,7 +21,6 @@ export interface HoursCorrection extends HoursValues {
   reason: string;
 }
 
-/** What stands in the sheet's fields. */
 export interface TypedCorrection {
   start: string;
   finish: string;
@@ -62,8 +61,7 @@ export function proposalOf(line: CorrectedLine, typed: TypedCorrection, zone: st
 }
 
 /**
- * A time that was left as it was keeps its recorded instant: its seconds, and which of the two it is when the clocks
- * go back.
+ * An unchanged time keeps its recorded instant: its seconds and, when the clocks went back, the right one of the two.
  */
 function instantAt(text: string, day: string, recorded: string | null, zone: string): string | null {
   const isRecorded =
@@ -75,7 +73,6 @@ function instantAt(text: string, day: string, recorded: string | null, zone: str
   return found?.ok ? found.iso : null;
 }
 
-/** Why the correction can't be saved yet. */
 export function problemWith(
   line: CorrectedLine,
   proposal: HoursValues | null,

@@ -89,7 +89,7 @@ test('work needs a shift that has begun', () => {
   expect(lacksShiftStart([shift, visit])).toBe(false);
   expect(lacksShiftStart([visit])).toBe(true);
   expect(lacksShiftStart([{ ...shift, recorded: nothing }, visit])).toBe(true);
-  // Of who helped, or only tapped Done, there is no other line.
+  // A member who helped, or only tapped Done, has no other line.
   expect(lacksShiftStart([{ ...shift, recorded: nothing }])).toBe(true);
 });
 

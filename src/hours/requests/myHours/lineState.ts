@@ -27,7 +27,7 @@ export function lineState(
     .sort((a, b) => compareTexts(b.createdAt, a.createdAt));
   const pending = own.find(({ status }) => status === 'pending');
   const proposed = (draft ?? pending)?.proposed;
-  // Only sending it again tells what became of a draft that may have arrived.
+  // A draft that may have arrived can't be edited: only sending it again shows what became of it.
   const mayHaveArrived = !!draft && draft.state !== 'draft';
   return {
     draft,
@@ -38,7 +38,7 @@ export function lineState(
   };
 }
 
-/** A day's recorded lines, then those of its drafts that the backend no longer tells of. */
+/** A day's recorded lines, then those of drafts whose line the backend no longer returns. */
 export function linesOf(
   recorded: readonly HoursLine[],
   day: string,
@@ -57,7 +57,7 @@ const isShift = ({ targetKind }: HoursLine): boolean => targetKind === 'shift';
 
 export const shiftIn = (lines: readonly HoursLine[]): HoursLine | undefined => lines.find(isShift);
 
-/** Whether the member has worked that day, as each line says, but nobody knows when the shift began. */
+/** Whether the day has recorded work, but no start of a shift. */
 export const lacksShiftStart = (lines: readonly HoursLine[]): boolean =>
   lines.length > 0 && !shiftIn(lines)?.recorded.start;
 

@@ -21,7 +21,7 @@ export function useMyHours(params: Routes['MyHours']) {
   const [editing, setEditing] = useState<HoursLine | null>(null);
   const [sendingDay, setSendingDay] = useState<string | null>(null);
   const [problem, setProblem] = useState<{ day: string; key: TextKey } | null>(null);
-  /** The week before stays on show until the chosen one is there. */
+  /** False until the chosen week has loaded: the one before stays on screen. */
   const isShownWeek = week?.startDay === startDay;
   const reloadShown = useStableCallback(reload);
 
@@ -77,7 +77,7 @@ export function useMyHours(params: Routes['MyHours']) {
 
 export type MyHours = ReturnType<typeof useMyHours>;
 
-/** The week and the open day: those of the route's day, each time that it is opened with one. */
+/** The week and the open day. A route with a day sets both, each time it is opened. */
 function useShownWeek({ date, attentionEvent }: NonNullable<Routes['MyHours']> = {}) {
   const asked = isIsoDay(date) ? date : null;
   const [startDay, setStartDay] = useState(() => mondayOf(asked ?? getBusinessToday()));
@@ -93,7 +93,7 @@ function useShownWeek({ date, attentionEvent }: NonNullable<Routes['MyHours']> =
   return { startDay, setStartDay, openDay, setOpenDay };
 }
 
-/** On a full phone the copy of a week can be older than the one that was loaded, and is on show. */
+/** A full phone can't store the latest week. Its older copy must not replace the one on screen. */
 const latestOf = (copy: HoursWeek, shown: HoursWeek | null): HoursWeek =>
   shown?.startDay === copy.startDay && shown.loadedAt > copy.loadedAt ? shown : copy;
 
@@ -137,7 +137,7 @@ function useWeek(startDay: string) {
   useEffect(() => subscribeHoursRequests(() => void readCopies()), [readCopies]);
   // A clock-out that waited on the phone may have arrived.
   useEffect(() => onReplayed(() => void reload()), [reload]);
-  // The wake that is part of each start needs no other load: the screen's focus has begun one.
+  // At the app's start, the screen's focus already loads the week.
   useRefetchOnAppWake(reload, () => {});
 
   return { week, drafts, isLoading, hasFailed, reload };

@@ -10,7 +10,6 @@ interface Props {
   zone: string;
 }
 
-/** The recorded values beside the proposed ones. */
 export function HoursRequestComparison({ request: { line, proposed }, zone }: Props) {
   const styles = useThemedStyles(makeStyles);
   const row = (label: string, textOf: (values: HoursValues) => string) => (

@@ -18,7 +18,7 @@ interface Props {
   zone: string;
 }
 
-/** In which the owner approves a correction or declines it. */
+/** Lets the owner approve or decline a correction. */
 export const ReviewSheet = ({ review, zone }: Props) => (
   <Sheet
     keyboardAware
@@ -109,7 +109,7 @@ function Decision({ review, request }: Omit<BodyProps, 'zone'>) {
         />
       </View>
       {unconfirmed && message ? (
-        // After a failed load the button above comes first.
+        // After a failed load, only the button above is shown.
         record === 'failed' ? null : (
           <Button
             label={t('common.retry')}

@@ -36,7 +36,7 @@ export function usePendingRequests(isActive: boolean): RequestList & { noteFailu
     if (load === loads.current) setState((before) => ({ ...before, ...change }));
   }, []);
 
-  /** Answers whether the copy could be read. */
+  /** Returns whether the copy could be read. */
   const readCopy = useCallback(async (): Promise<boolean> => {
     const load = loads.current;
     const copy = await getCachedHoursRequests().catch(() => null);
@@ -50,7 +50,7 @@ export function usePendingRequests(isActive: boolean): RequestList & { noteFailu
     const isReadable = await readCopy();
     if (load !== loads.current) return;
     const answer = await listHoursRequests().catch(() => null);
-    // The phone's copy includes that of the history. If that one is damaged, only loading the history replaces it.
+    // `readCopy` also reads the history's copy. If that is damaged, only loading the history replaces it.
     if (answer && !isReadable) await listHoursHistoryPage().catch(() => {});
     settle(load, { ...(answer && { requests: pendingIn(answer) }), isLoading: false, hasFailed: !answer });
   }, [readCopy, settle]);

@@ -11,12 +11,12 @@ import type { HoursRequest } from '../types';
 
 type Decision = Pick<HoursDecisionIntent, 'action' | 'reason'>;
 
-/** The request that the owner has open, beside its record as that is now. */
+/** The request that the owner reviews, with the present state of its record. */
 export function useReview(onDecided: () => Promise<void>) {
   const [request, setRequest] = useState<HoursRequest | null>(null);
   const [record, setRecord] = useState<'loading' | 'failed' | 'known'>('loading');
   const [reason, setReason] = useState('');
-  /** Decided, but nobody knows yet whether it arrived: only the same can be sent again. */
+  /** A decision that may not have arrived. Only the same one can be sent again. */
   const [unconfirmed, setUnconfirmed] = useState<Decision | null>(null);
   const [message, setMessage] = useState<TextKey | null>(null);
   const [isDeciding, whileDeciding] = useBusy();

@@ -16,9 +16,9 @@ import type {
 } from '../../../../supabase/functions/client-portal/wire';
 import { type FoundBusiness, openAutopaySetup, stopAutopay } from '../portalData';
 
-/** They were sent to the client, and no charge comes for them by itself. */
+/** States of invoices that the client has to pay themselves. */
 const LEFT_TO_CLIENT: PortalInvoice['standing'][] = ['due', 'overdue', 'failed'];
-/** The business has removed their address since the page was read, or their session has ended. */
+/** The business has removed the client's address since, or the session has ended. */
 const SHUT_OUT: PortalRefusal['code'][] = ['access_denied', 'not_signed_in'];
 const STATES = {
   on: 'portal.pays',
@@ -49,7 +49,7 @@ export function AutopayPart({ session, business, client, reload }: Props) {
     if (!isSure) return '';
     const answer = await stopAutopay(session, business, client.id).catch(() => null);
     const isShutOut = answer?.success === false && SHUT_OUT.includes(answer.code);
-    // The page read anew would have no place to say it.
+    // After a reload, the page would have no place for this message.
     if (isShutOut) return t('portal.stopRefused', { business: name });
     await reload();
     return answer?.success ? '' : t('portal.stopFailed');
@@ -84,7 +84,7 @@ export function AutopayPart({ session, business, client, reload }: Props) {
   );
 }
 
-/** `act` answers what went wrong. Nobody reads that once AutoPay's new state has taken the button away. */
+/** `act` returns what went wrong. After a success, the button itself may be gone. */
 function Action({ label, act }: { label: string; act: () => Promise<string> }) {
   const [isBusy, whileBusy] = useBusy();
   const [problem, setProblem] = useState('');

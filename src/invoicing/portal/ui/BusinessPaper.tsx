@@ -11,7 +11,7 @@ import { DocumentRow } from './DocumentRow';
 import { Part } from './Part';
 import { VisitRow } from './VisitRow';
 
-/** Of what is only to be looked up. */
+/** For lists that are only looked up. */
 const MOST_AT_FIRST = 3;
 
 interface Props {

@@ -8,9 +8,9 @@ import { t } from '@/i18n/messages';
 interface Props {
   title: string;
   rows: ReactNode[];
-  /** Said when there are no rows. Without it, the whole part is left out then. */
+  /** Shown if there are no rows. Without it, the part is left out. */
   empty?: string;
-  /** The others come with a tap. */
+  /** A tap shows the others. */
   mostAtFirst?: number;
 }
 

@@ -17,7 +17,7 @@ interface Props {
   onError: (text: string) => void;
 }
 
-/** With a business's first invoice, once: its client will be reminded, and how to change that. */
+/** Shown once, with a business's first invoice: its client will be reminded, and how to change that. */
 export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
   const texts = useTextStyles();
   const reminders = useFirstReminders(invoiceId);

@@ -140,7 +140,7 @@ test.each([
 ])('booking a client again is offered unless they are archived: %j', async (archived, offers) => {
   const { clients, ...job } = await visit({ status: 'completed' });
   open({ activeJob: { ...job, clients: { ...clients, archived } } });
-  // The same question as the screen's, and asked after it.
+  // Repeats the screen's own read, which has ended by then.
   await act(() => fetchFutureVisit(clients.id, job.id));
   await waitFor(() => expect(screen.queryAllByText('Book Ada in again?')).toHaveLength(offers));
 });

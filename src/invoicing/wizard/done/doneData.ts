@@ -15,8 +15,8 @@ const READ_MS = 8000;
 const MOST_VISITS = 50;
 
 /**
- * What to tell of the payment reminders with this invoice: their days, or "blocked" while the business can't be
- * paid. Null unless it is the first one whose client gets any.
+ * The days of this invoice's payment reminders, or "blocked" while the business can't be paid. Null unless it is the
+ * first invoice with reminders.
  */
 export async function fetchFirstReminders(
   businessId: string,
@@ -39,8 +39,8 @@ export async function fetchFirstReminders(
 }
 
 /**
- * Resolves the client's visits from today on, apart from the billed one, with those that wait on the phone. Without
- * `propertyId` the next visit may be at any address.
+ * The client's next visit from today on, apart from the billed one. It may still wait on the phone. Without
+ * `propertyId`, it may be at any address.
  */
 export async function fetchFutureVisit(
   clientId: string,
@@ -65,7 +65,8 @@ export async function fetchFutureVisit(
     .limit(MOST_VISITS);
   const [stored, cached] = await Promise.all([dataOf(read, READ_MS), getCachedJobs()]);
   const { rows } = combineSeriesCheckRows(stored, cached, businessId, clientId);
-  // Left out here, not in the query: the phone's copy may hold it too, and a standalone job's id is no UUID.
+  // The billed job is left out here, not in the query: the phone's copy may hold it too, and a standalone job's id is
+  // no UUID.
   const coming = rows.filter((row) => row.id !== billedJobId && (row.scheduled_date ?? '') >= today);
   return resolveFutureVisit(coming, service, propertyId);
 }

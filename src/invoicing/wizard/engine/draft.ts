@@ -40,13 +40,13 @@ export interface OpenedDocument {
 export interface Start {
   mode: WizardMode;
   draft: Draft;
-  /** The lines without anything that the user has typed: closing with others asks first. */
+  /** The lines before the user's edits: closing with others asks first. */
   storedLines: LineItem[];
-  /** The note to the client, likewise. */
+  /** The note to the client before the user's edits. */
   storedNote: string;
   step: WizardStep;
   isQuoteRow: boolean;
-  /** It leaves the lines by itself once they are complete. */
+  /** The wizard goes on from the lines by itself once they are complete. */
   advancesItself: boolean;
 }
 
@@ -55,7 +55,7 @@ export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
   const { record, profile, isQuote } = opening;
   const isAppend = !!rows.appendTarget;
   const isQuoteRow = isQuote || saved?.type === 'quote';
-  // The list that it was opened from may be older than the last sending.
+  // The screen that opened the wizard may not know of the last sending.
   const wasSent = !!saved?.last_sent_at && !isAppend && !isQuoteRow;
   const mode = opening.mode === 'send' && wasSent ? 'resend' : opening.mode;
   const visitMatchConfirmed = !!record._visitMatchConfirmed;
@@ -92,8 +92,8 @@ export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
 }
 
 /**
- * What was done, by the notes of the visits. They also hold remarks for the crew, so no invoice takes them over unless
- * its sender sees them first. What was made of them stays with the document that was saved.
+ * A new document's note begins with the visits' notes. They may hold remarks for the crew, so they are only used where
+ * the sender sees them first. A saved document keeps its own note.
  */
 function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: boolean): string {
   if (isQuoteRow) return saved?.invoice_note ?? '';
@@ -104,7 +104,7 @@ function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: bool
   return [...new Set(notes.flatMap((note) => note?.trim() || []))].join('\n\n');
 }
 
-/** Without the app's own remark on a visit that was booked for an earlier invoice. */
+/** The notes without the app's remark on a visit that was booked for an earlier invoice. */
 function workNoteOf({ notes }: Pick<WizardJob, 'notes'>): string {
   const remarks = (['quickAdd.extraWorkForInvoice', 'quickAdd.extraWorkForExistingInvoice'] as const).flatMap(
     inEveryLanguage,

@@ -41,8 +41,8 @@ interface AlreadyAppended {
 }
 
 /**
- * Reads all that the wizard shows. It opens many times a day, so the client and the invoice that the record names
- * are asked for together with its job, and again only if the job turns out to name others.
+ * Reads all that the wizard shows. To save time, the client and the invoice that the record names are read together
+ * with its job, and again only if the job names others.
  */
 export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<WizardRows | AlreadyAppended> {
   const client = record.client ?? record.clients ?? null;
@@ -51,7 +51,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
   const [work, namedFacts, namedInvoice] = await Promise.all([
     isStandaloneJob(record) ? { job: { ...record, clients: client } } : loadWork(record, namedClientId, mode),
     loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
-    // The job may have another invoice by now. If not, a failure of this read comes again below.
+    // The job may have another invoice by now. If it hasn't, a failed read is repeated below.
     namedInvoiceId ? fetchSavedInvoice(namedInvoiceId).catch(() => null) : null,
     fetchBusinessId(),
   ]);
@@ -64,7 +64,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     invoice_id ? (known ?? fetchSavedInvoice(invoice_id)) : null,
     loadPropertyBillingStrict(property_id),
   ]);
-  // Another phone may have made it void just after the visit was read.
+  // Another phone may have voided the invoice just after the visit was read.
   if (saved?.status === 'void' && !isStandaloneJob(record)) {
     return { ...work, ...facts, job: { ...work.job, invoice_id: null }, saved: null, propertyBilling };
   }
@@ -92,7 +92,7 @@ async function loadWork(
     return { job: { ...job, _visitMatchConfirmed: true } };
   }
   const targetId = job.bill_to_invoice_id;
-  // The backend refuses an invoice of its own for one that was deleted or paid.
+  // A deleted or paid job isn't added. The backend refuses an invoice of its own, too.
   const isOver = job.archived || isOneOf(SETTLED_STATES, job.payment_status);
   if (!targetId || isOver || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
 

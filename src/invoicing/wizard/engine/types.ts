@@ -33,11 +33,11 @@ export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'u
   clients?: WizardClient | null;
   /** Another name for `clients`, on a standalone record. */
   client?: WizardClient | null;
-  /** As a `Job` names its client. */
+  /** The client's id in a `Job`. */
   clientId?: string | null;
   /** It has no row in `jobs`: a new invoice for a client, or a quote. */
   _isStandaloneInvoice?: boolean;
-  /** Of a quote for another house than the client's own. */
+  /** The address of a quote's work, if it isn't the client's own. */
   work_at?: string | null;
   /** The user confirmed that a new invoice is for this visit. It must name its client. */
   _visitMatchConfirmed?: boolean;
@@ -66,7 +66,7 @@ export interface WizardSubStep {
   error?: string;
 }
 
-/** What the screen that opened the wizard hears. */
+/** What the wizard reports to the screen that opened it. */
 export interface WizardCallbacks {
   /** Gets the job with its new `payment_status`; unchanged when somebody else's payment is under way. */
   onChargeSuccess?: (job: WizardJob) => void;
@@ -82,7 +82,7 @@ export interface WizardCallbacks {
 }
 
 export interface InvoiceWizardInput extends WizardCallbacks {
-  /** The wizard is shown, and its fresh profile is there. */
+  /** The wizard is shown, and its profile is loaded. */
   visible: boolean;
   /** May be a new object at each render: only its id, its `invoice_id` and `_visitMatchConfirmed` start a new load. */
   job: WizardJob | null;
@@ -114,18 +114,18 @@ export interface WizardData {
   setLines: (lines: LineItem[]) => void;
   presets: ServicePreset[];
   canProceedFromLineItems: boolean;
-  /** What will be saved. */
+  /** The items to save. */
   effectiveItems: InvoiceItem[];
   /** 2 or more bill that many visits at once, as one item. */
   prepaidVisits: number;
   setPrepaidVisits: (visits: number) => void;
   invoiceNote: string;
-  /** What the note began with. */
+  /** The note before the user's edits. */
   storedNote: string;
   setInvoiceNote: (note: string) => void;
 
   financials: WizardFinancials;
-  /** The same figures. */
+  /** The same as `financials`. */
   chargeFinancials: WizardFinancials;
   gstFree: boolean;
   setGstFree: (gstFree: boolean) => void;
@@ -148,7 +148,7 @@ export interface WizardData {
   propertyBilling: PropertyBilling | null;
 }
 
-/** What the last run has shown. Each run, and each load, starts it empty. */
+/** What the last run has reported. Each run, and each load, empties it. */
 export interface RunResults {
   deliveryMethod: DeliveryMode | null;
   subSteps: WizardSubStep[];
@@ -176,12 +176,12 @@ export interface ChargeHold {
 export interface WizardProcessing extends RunResults {
   allSubStepsDone: boolean;
   hasFailedSubSteps: boolean;
-  /** Has a charge confirmed, then starts the run and doesn't wait for it. Does nothing until the data are ready. */
+  /** Asks to confirm a charge, then starts the run without waiting for it. Does nothing until the data are ready. */
   handleDeliverySelect: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<ChargeHold | null>;
   /** Charges above the limit. Returns whether the user confirmed. */
   confirmWhaleCharge: () => Promise<boolean>;
   runProcessing: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<void>;
-  /** After a document that was saved could not be finalised. */
+  /** After a saved document couldn't be finalised. */
   retrySubStep: () => Promise<void>;
   sendInsteadAfterFailure: () => Promise<void>;
 }

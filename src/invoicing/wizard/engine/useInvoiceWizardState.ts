@@ -19,7 +19,6 @@ const STEPS: Record<WizardStep, { view: string; progress: number; next?: WizardS
 
 const FOCUS_CHECK_MS = 250;
 
-/** All that the invoice wizard's screens show and do. */
 export function useInvoiceWizardState(input: InvoiceWizardInput): InvoiceWizardState {
   const { visible, profile, mode, hasUnsavedExtras, onClose, onInvoiceSent, onNavigateToClient } = input;
   const { data, loadId, start, isQuoteRow, isEdited } = useWizardData(input);

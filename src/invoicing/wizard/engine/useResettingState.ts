@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react';
 
 /**
- * `value` as it was when the wizard was shown, or when `key` last changed while it was shown. Each such moment has
- * its own `id`. Pass null while the wizard is hidden: the last answer then stays.
+ * `value` as it was when the wizard was shown, or when `key` last changed while it was shown. Each such moment has its
+ * own `id`. Pass null while the wizard is hidden: the last result then stays.
  */
 export function useAsShown<Value>(value: Value | null, key = ''): { id: number; value: Value | null } {
   const shownKey = value === null ? null : key;

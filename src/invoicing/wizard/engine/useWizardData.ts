@@ -13,7 +13,7 @@ import type { InvoiceWizardInput, WizardData } from './types';
 import { useAsShown, useResettingState } from './useResettingState';
 import { fetchBusinessId, fetchRecentServices } from './wizardData';
 
-/** What was loaded, what the user has made of it, and all that follows from the two. */
+/** The loaded data, the user's edits, and all that follows from both. */
 export function useWizardData(input: InvoiceWizardInput) {
   const { job, profile, mode, isQuote = false } = input;
   const { loadId, loaded, presets, ...loading } = useWizardLoad(input);
@@ -22,7 +22,7 @@ export function useWizardData(input: InvoiceWizardInput) {
 
   const [edits, edit] = useResettingState<Partial<Draft>>(loadId, {});
   const draft = { ...(start?.draft ?? EMPTY_DRAFT), ...edits };
-  // The note outlasts a load that brings none, as when a visit is chosen for a new invoice.
+  // A typed note survives a load that brings none, as when a visit is chosen for a new invoice.
   const savedNote = rows?.saved?.invoice_note ?? '';
   const noteKey = [useAsShown(input.visible || null).id, mode, savedNote].join('|');
   const [{ typedNote }, editNote] = useResettingState<{ typedNote?: string }>(noteKey, {});
@@ -88,7 +88,7 @@ function useWizardLoad(input: InvoiceWizardInput) {
   const wanted =
     visible && job && profile ? { record: job, profile, mode, isQuote, startQuoteAtReview } : null;
   const [retries, setRetries] = useState(0);
-  // Not the record itself: screens make it anew whenever they reload, as at each return to the app.
+  // Not `job` itself: screens create it again whenever they reload, as at each return to the app.
   const key = [
     job?.id,
     job?.invoice_id,

@@ -20,7 +20,7 @@ import type {
 import { useResettingState } from './useResettingState';
 
 interface Held extends RunResults {
-  /** Where a run has stopped after saving. */
+  /** The run that has stopped after saving. */
   stopped: SavedRun | null;
 }
 
@@ -105,7 +105,7 @@ export function useWizardProcessing(
       return runWizard(run, report);
     });
 
-  // Callers wait for dialogs of their own first, so each of these reads the wizard as it is at the call.
+  // Callers show dialogs first, so these functions read the wizard's state when they are called.
   const runProcessing = useStableCallback(async (delivery: DeliveryMode, options?: DeliveryOptions) => {
     const run = runInputOf(wizard, delivery, options);
     if (run) await start(run);

@@ -75,7 +75,7 @@ export async function fetchPaymentStatus(jobId: string) {
   return (await dataOf(read, PAYMENT_CHECK_MS).catch(() => null))?.payment_status ?? null;
 }
 
-/** Only after the server has refused the charge: without an answer it may still be running. */
+/** Call only after the server has refused the charge: without an answer it may still be running. */
 export async function releaseInvoice(invoiceId: string): Promise<void> {
   const update = getClient().from('invoices').update({ status: 'draft', processing_at: null });
   // The server releases a declined invoice itself, so nothing depends on this write.

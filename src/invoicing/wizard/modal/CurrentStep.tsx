@@ -17,7 +17,6 @@ interface Props {
   profile: Row<'profiles'>;
 }
 
-/** Gives each step what it shows and does. */
 export function CurrentStep(props: Props) {
   const { state } = props.wizard;
   switch (state.step) {

@@ -9,7 +9,7 @@ import { t } from '@/i18n/messages';
 import { CurrentStep } from './CurrentStep';
 import type { InvoiceWizard } from './useInvoiceWizard';
 
-/** The step, or what stands in its way. */
+/** The current step, or what must come before it. */
 export function InvoiceWizardContent({ wizard }: { wizard: InvoiceWizard }) {
   const { state, profile, setupPanel, isQuote } = wizard;
   if (!profile) {

@@ -17,7 +17,7 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
   async function refreshStripeAfterSetup(): Promise<void> {
     try {
       if (!profile) return;
-      // Only these: the invoice's tax must not change under the user's hands.
+      // Only these columns: the invoice's tax must not change while the user edits it.
       const { stripe_onboarded, stripe_account_id, online_payments_disabled } = await fetchBusinessProfile(
         profile.id,
       );
@@ -43,7 +43,7 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
     sheet: {
       visible: onboarding.embeddedVisible,
       onClose: onboarding.closeEmbedded,
-      // These two go on in the browser, behind which the wizard comes back.
+      // Both continue in the browser, while the wizard is shown again.
       onUnavailable(...reason: Parameters<typeof onboarding.embeddedUnavailable>) {
         onboarding.embeddedUnavailable(...reason);
         setIsUnderWay(false);

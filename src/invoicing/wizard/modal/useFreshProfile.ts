@@ -4,8 +4,8 @@ import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { useInvoiceSetup } from '../../setupGate/useInvoiceSetup';
 
 /**
- * The business's row as it is now: tax and ways to pay may have changed on another phone. It comes through the setup
- * gate, as the first quote must have the tax of its invoice. Calls `onClose` when there is none to be had.
+ * The business's row as it is now: tax and ways to pay may have changed on another phone. The setup gate reads it, so
+ * that even a first quote has the right tax. Calls `onClose` if there is none.
  */
 export function useFreshProfile(visible: boolean, onClose: () => void) {
   const gate = useInvoiceSetup();

@@ -19,7 +19,7 @@ import { usePaymentDetails } from './usePaymentDetails';
 /** What the user has picked about sending this job's document. */
 interface Picks {
   channel: SendChannel | 'charge' | null;
-  /** The channel is to be the client's from now on. */
+  /** The channel is saved for the client. */
   remember: boolean;
   sheetOpen: boolean;
   /** A charge above the AutoPay limit, which waits for the user's answer. */
@@ -30,7 +30,7 @@ const NO_PICKS: Picks = { channel: null, remember: false, sheetOpen: false, high
 
 export type InvoiceWizard = ReturnType<typeof useInvoiceWizard>;
 
-/** One showing of the wizard: its engine, and what lies between the steps and the rest of the app. */
+/** One opening of the wizard: its engine, and what connects its steps to the rest of the app. */
 export function useInvoiceWizard(props: InvoiceWizardProps) {
   const { visible, job, mode = 'send', isQuote = false, onClose, onNavigateToClient } = props;
   const { profile, setProfile, isOwner, setupPanel } = useFreshProfile(visible, onClose);
@@ -65,7 +65,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     if (!remember || !client || !isSendChannel(delivery)) return startRun(delivery);
     const propertyId = PROPERTY_BILLING_ENABLED && activeJob?.property_id;
     if (!propertyId) {
-      // It logs a failure itself, which is no reason to hold the invoice back.
+      // Logs a failure itself. The invoice is sent all the same.
       await saveClientInvoiceDelivery(client.id, delivery);
       return startRun(delivery);
     }
@@ -101,7 +101,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     state,
     mode: state.mode,
     isQuote,
-    /** Null until it is read: nothing of `state` counts before. */
+    /** Null until it is read. Until then, `state` isn't valid. */
     profile,
     setupPanel,
     activeJob,
@@ -121,7 +121,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     openClient:
       onNavigateToClient && ((clientId: string) => leaveForClient(() => onNavigateToClient(clientId))),
     close,
-    /** The system's way back. */
+    /** For the phone's own back button. */
     requestClose: () => (picks.sheetOpen ? pick({ sheetOpen: false }) : close()),
   };
 }

@@ -6,10 +6,10 @@ import { type BankDetails, invoicePaymentRail, type PaymentRail } from '../../ho
 import type { DeliveryMode } from '../../types';
 import { maySendWith, saveDetails, type UnsavedDetails } from './prepareSend';
 
-/** How a new invoice says to pay, with what the owner changes of it on the review step. Without a `profile`: nothing. */
+/** How a new invoice says to pay, with the owner's edits on the review step. Empty without a `profile`. */
 export function usePaymentDetails(profile: Row<'profiles'> | null, isOwner: boolean) {
   const [typed, setTyped] = useState<Partial<Pick<PaymentRail, 'bank' | 'howToPay'>>>({});
-  // No state: the wizard may close right after a save, and would still ask whether to discard what is saved.
+  // A ref, as the wizard may close right after a save: with state, it would still ask whether to discard the edits.
   const unsaved = useRef<UnsavedDetails>({ bankBefore: null, howToPayChanges: null });
   const note = (now: Partial<UnsavedDetails>) => Object.assign(unsaved.current, now);
   const rail = profile && { ...invoicePaymentRail(profile, isOwner), ...typed };

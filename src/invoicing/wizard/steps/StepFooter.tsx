@@ -5,7 +5,6 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
-  /** Stands first. */
   above?: ReactNode;
   /** What is wrong with the lines. */
   problem?: string | null;

@@ -6,7 +6,6 @@ import { t } from '@/i18n/messages';
 import { nameOf } from '../editorData';
 import type { JobEditor } from '../useJobEditor';
 
-/** Who does the job, and who helps. */
 export function CrewSections({ editor: { edit, change, team } }: { editor: JobEditor }) {
   const texts = useTextStyles();
   const { assignedTo, helperId } = edit;

@@ -26,7 +26,7 @@ interface Props extends DateActions {
   editor: JobEditor;
 }
 
-/** All that can be changed of a job, by this member and now. */
+/** All fields of a job that this member can change now. */
 export function FullForm({ editor, ...dateActions }: Props) {
   const { job, isBusinessSide, isLocked, isPaid, isInvoiced, canChangeAll, problems } = editor;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
@@ -59,7 +59,7 @@ export function FullForm({ editor, ...dateActions }: Props) {
       <NotesSection editor={editor} />
       <PhotosSection jobId={job.id} canDelete={isBusinessSide} />
       {isBusinessSide ? null : <ReasonSection editor={editor} />}
-      {/* The time's own place is far above the button. */}
+      {/* Repeats a problem with the fixed time, as its field is far above the button. */}
       <InlineError variant="banner" message={problems.banner ?? problems.fixedTime} />
       <Button
         label={t('jobCard.saveChangesButton')}

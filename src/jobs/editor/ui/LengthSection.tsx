@@ -29,7 +29,7 @@ export function LengthSection({ editor }: { editor: JobEditor }) {
   );
 }
 
-/** How long such visits to the client take, to be used with a tap. */
+/** The usual length of the client's visits with this service. A tap fills it in. */
 function UsualTime({ editor }: { editor: JobEditor }) {
   const { clientId, edit, change, isLocked } = editor;
   const { propertyId, serviceName: serviceType, lines } = edit;

@@ -6,15 +6,14 @@ import type { JobPhoto } from '../../photos/types';
 
 interface Props {
   photo: JobPhoto;
-  /** Its place among the others. */
+  /** The photo's position, such as "2 / 5". */
   label: string;
   onOpen: () => void;
   onToggleShared: () => void;
-  /** Missing for who may not. */
+  /** Missing for members who may not delete it. */
   onDelete?: () => void;
 }
 
-/** A small picture with what can be done to it. */
 export function PhotoThumb({ photo, label, onOpen, onToggleShared, onDelete }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { signedUrl, shared_with_client: isShared } = photo;
@@ -77,7 +76,7 @@ const centred = { alignItems: 'center', justifyContent: 'center' } as const;
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // Two buttons wide, so that they leave the picture's middle free and reach into no neighbour.
+    // Two buttons wide, so that the buttons neither meet in the middle of the picture nor overlap the next one.
     thumb: { width: 2 * BUTTON, height: 2 * BUTTON, ...centred },
     picture: {
       width: SIZE,

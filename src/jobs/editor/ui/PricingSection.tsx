@@ -78,7 +78,7 @@ function Line({ line, isLocked }: { line: LineItem; isLocked: boolean }) {
   );
 }
 
-/** What this visit costs, when some extras come on other visits alone. */
+/** The price of this visit, if some extras come only on other visits. */
 export function VisitPrice({ editor: { job, edit } }: { editor: JobEditor }) {
   const styles = useThemedStyles(makeStyles);
   const number = visitNumberOf(job);
@@ -94,7 +94,7 @@ export function VisitPrice({ editor: { job, edit } }: { editor: JobEditor }) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // Above what follows, for the lists of services.
+    // The open list of services has to cover the sections below.
     group: { zIndex: 1 },
     line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingVertical: Spacing.xs },
     work: { flex: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },

@@ -7,7 +7,6 @@ import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '../../frequencies';
 import type { JobEditor } from '../useJobEditor';
 
-/** How often the job comes, and when that ends. */
 export function RepeatSection({ editor }: { editor: JobEditor }) {
   const { edit, change } = editor;
   const [isMore, setMore] = useState(false);
@@ -37,7 +36,7 @@ export function RepeatSection({ editor }: { editor: JobEditor }) {
 
 const untilText = (day: string): string => t('jobCard.until', { date: inWords(day) });
 
-/** As the phone writes dates. */
+/** In the phone's date format. */
 const inWords = (day: string): string =>
   new Intl.DateTimeFormat(undefined, {
     weekday: 'short',

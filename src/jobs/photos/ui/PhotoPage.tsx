@@ -8,7 +8,6 @@ interface Props {
   size: { width: number; height: number };
 }
 
-/** One photo, as large as the screen allows. */
 export const PhotoPage = ({ signedUrl, size }: Props) =>
   signedUrl ? (
     <Image source={{ uri: signedUrl }} resizeMode="contain" style={size} />

@@ -9,7 +9,7 @@ interface Props {
   onOpen: (index: number) => void;
 }
 
-/** Small pictures in a row; an eye tells which the client sees. */
+/** Small pictures in a row. An eye marks those that the client sees. */
 export function PhotoStrip({ photos, onOpen }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -8,11 +8,9 @@ interface Props {
   icon: IconName;
   text: string;
   color: string;
-  /** Offers another try. */
   onRetry?: () => void;
 }
 
-/** How things stand with the photos. */
 export const PhotosLine = ({ icon, text, color, onRetry }: Props) => (
   <View style={styles.line}>
     <Icon name={icon} size={20} color={color} />

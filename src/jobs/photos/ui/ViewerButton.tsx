@@ -11,7 +11,6 @@ interface Props {
   onPress: () => void;
 }
 
-/** A round button over a picture. */
 export const ViewerButton = ({ icon, label, color = dark.white, busy, disabled = busy, onPress }: Props) => (
   <Pressable
     role="button"
@@ -26,7 +25,7 @@ export const ViewerButton = ({ icon, label, color = dark.white, busy, disabled =
 );
 
 const SIZE = 48;
-/** Behind what lies over a picture: that may be as light as the sky. */
+/** The background for buttons and texts over a picture, which may be as light as the sky. */
 export const OVER_PICTURE = 'rgba(0, 0, 0, 0.7)';
 
 const styles = StyleSheet.create({

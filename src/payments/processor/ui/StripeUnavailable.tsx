@@ -14,7 +14,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Stands in the place of the processor's views when they can't be loaded. */
+/** Shown instead of the processor's views if they can't be loaded. */
 export function StripeUnavailable({ reason, onRetry, children }: Props) {
   const texts = useTextStyles();
   const needsSupport = reason === 'needs_support';

@@ -78,7 +78,9 @@ export async function voidQuote(
   return true;
 }
 
-/** The visit may have been done since the list was read, and must stay then. Offline the listed one counts. */
+/**
+ * The site visit as it is now: if it was done since the list was read, it must stay. Offline, the listed one counts.
+ */
 const visitNow = (businessId: string, quoteId: string, listed: QuoteVisit) =>
   fetchQuoteVisits(businessId, [quoteId]).then(
     ({ visits }) => visits.get(quoteId),

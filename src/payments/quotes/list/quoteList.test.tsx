@@ -36,7 +36,7 @@ const JOBS = { method: 'GET', path: '/rest/v1/jobs' };
 const change = (id: string, assignments: string) =>
   backend.regions.AU.db.query(`update invoices set ${assignments} where id = $1`, [id]);
 
-/** For a client of its own. `job` is booked from it, or is its site visit while it is a draft. */
+/** A quote for a new client. `job` is booked from it, or is a draft's site visit. */
 async function aQuote(fields: Partial<Row<'invoices'>> = {}, job?: Partial<Row<'jobs'>>) {
   const client = aClient({ email: `${crypto.randomUUID()}@clients.example` });
   const client_id = client.id;

@@ -12,7 +12,7 @@ export interface QuoteList {
   bookings: ReadonlyMap<string, QuoteBooking>;
   visits: ReadonlyMap<string, QuoteVisit>;
   needingReview: ReadonlySet<string>;
-  /** `bookings` is that of an earlier load, so a quote may be booked without it showing. */
+  /** `bookings` comes from an earlier load, so it may lack a booking. */
   areBookingsUnread: boolean;
   /** The same for `needingReview`. */
   arePlansUnread: boolean;

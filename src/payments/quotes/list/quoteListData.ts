@@ -54,8 +54,8 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
 }
 
 /**
- * The offer of a season is listed only when its terms are damaged. These are the accepted ones whose season
- * has begun or has stopped, and must not be booked again.
+ * Accepted offers whose season has begun or stopped, and must not be booked again. Only season offers with damaged
+ * terms are in the list.
  */
 async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[]) {
   const ids = quotes.filter((quote) => quote.accepted_at && isSeasonOffer(quote)).map(({ id }) => id);

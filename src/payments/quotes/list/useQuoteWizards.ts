@@ -13,7 +13,10 @@ export function useQuoteWizards(reload: () => Promise<void>) {
   /** Another object for each opening of the booking wizard, and null while that is closed. */
   const writing = useRef<object | null>(null);
   const [opened, setOpened] = useState<{ quote: ListedQuote; atReview: boolean }>();
-  /** A send stopped part-way. The reload waits for the wizard to close: should it fail, its question would cover it. */
+  /**
+   * A send stopped part-way. The list is reloaded when the wizard closes: before, the message of a failed reload would
+   * cover it.
+   */
   const isListStale = useRef(false);
 
   function showBookingWizard(isShown: boolean): void {

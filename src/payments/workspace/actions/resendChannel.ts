@@ -14,7 +14,7 @@ import { isEmailUndeliverable } from '../../emailStatus';
 interface Reach {
   email: string | null;
   phone: string | null;
-  /** The choice that is saved for the client, and the business's for all. */
+  /** The channel that is saved for the client, and the business's default. */
   saved: string | null;
   accountDefault?: string | null;
   lastSentVia: string | null;
@@ -30,7 +30,7 @@ const LABEL_KEYS: Record<SendChannel, TextKey> = {
 
 /**
  * Asks how to send, with the likeliest way first. An address whose last e-mail bounced can't be chosen. "told": the
- * client knows the total already, which is offered for what has never gone out.
+ * user has told the client the total. This is offered if the invoice was never sent.
  */
 export async function chooseResendChannel(
   reach: Reach,

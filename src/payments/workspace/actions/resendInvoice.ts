@@ -44,11 +44,11 @@ const running = new Set<string>();
 const notResendable = () => new Error(t('invoices.statusReadOnly'));
 
 /**
- * Sends an invoice or a quote again as it stands, by the channel that the user picks. `ready` runs right before
- * that question. Returns whether it was sent. Its errors are in words for the user.
+ * Sends an invoice or a quote again as it stands, by the channel that the user picks. `ready` runs right before that
+ * question. Returns whether it was sent. Throws messages for the user.
  *
- * If it has reached nobody yet, the user can have told the client the total instead. With the id of its visit, it may also be
- * a draft.
+ * If nobody has got it yet, the user can say instead that they have told the client the total. With the id of its
+ * visit, it may also be a draft.
  */
 export async function resendExistingInvoice(
   invoiceId: string,
@@ -66,7 +66,8 @@ export async function resendExistingInvoice(
       visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
-    // Right after a batch, also where the answer to "told" was lost: its user sees it as unsent, and says so again.
+    // After a batch (`visitId`), an invoice still looks unsent if the answer to "told" was lost, so that is offered
+    // again.
     const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);
@@ -93,7 +94,7 @@ async function loadResend(invoiceId: string, businessId: string, statuses: reado
     clientId ? fetchClient(clientId, businessId) : null,
     loadInvoicePropertyBillingStrict(invoiceId, businessId, invoice.seasonal_plan_id),
     clientId ? loadChannelHints(clientId) : null,
-    // Here it only decides what is offered first.
+    // Here, these settings only decide what is offered first.
     fetchSender(businessId).catch(() => null),
   ]);
   const reach = {
@@ -108,7 +109,7 @@ async function loadResend(invoiceId: string, businessId: string, statuses: reado
 }
 
 async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
-  // Worded first, so that nothing has gone out if that fails.
+  // The text is written first, so that nothing has been sent if that fails.
   const text = channel === 'email' ? null : await textFor(resend, channel);
   const isWaiting = sendsEmail(channel) && !(await email(resend));
   if (!text) return;
@@ -138,7 +139,7 @@ async function textFor(
   });
 }
 
-/** Answers whether it has gone. It may have to wait. */
+/** Returns false if the e-mail has to wait. */
 async function email({ invoice }: Resend): Promise<boolean> {
   const { kind, code, reason } = await withAuthRetry(() => sendInvoiceEmail(invoice.id));
   if (kind === 'unconfirmed') throw new Error(t('invoices.resendUnconfirmed'));
@@ -149,7 +150,7 @@ async function email({ invoice }: Resend): Promise<boolean> {
   return kind === 'sent';
 }
 
-/** Before the text is handed over, as the app may be ended while the user is in the other app. */
+/** Call before the other app opens, as the phone may end this one meanwhile. */
 async function record({ invoice }: Resend, channel: SendChannel): Promise<void> {
   const sentVia = channel === 'both' ? 'email+sms' : channel;
   const isStillOwed = await recordResend(invoice, sentVia).catch(() => {

@@ -14,7 +14,10 @@ export const CHOICE_KEYS: Record<StatusChoice, TextKey> = {
   void: 'invoices.sheet.voidInvoice',
 };
 
-/** Where a row can be moved by hand. Work whose invoice has gone out is to invoice again only by voiding that. */
+/**
+ * The states to which the user can move a row. Work whose invoice was sent can only be invoiced again once that is
+ * void.
+ */
 export function statusChoices(row: InvoiceHistoryRow): StatusChoice[] {
   const isPaid = row.payment_status === 'paid';
   return [

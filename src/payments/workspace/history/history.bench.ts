@@ -9,7 +9,7 @@ import type { InvoiceHistoryPage } from './types';
 // is right when visits share an invoice.
 
 const backend = freshBackend();
-/** About 2,000 of them lie ahead. */
+/** About 2,000 of them are in the future. */
 const JOBS = 22_040;
 
 test('the history of 20,000 finished jobs', { timeout: 600_000 }, async ({ bench }) => {

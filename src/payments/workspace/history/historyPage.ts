@@ -19,7 +19,7 @@ const HistoryPage = z.object({
   nextCursor: z.object({ date: z.string().regex(/^\d{4}-\d{2}-\d{2}$/), id: z.string().min(1) }).nullable(),
 });
 
-/** The reply as it came. Throws if it lacks something that the list depends on. */
+/** Returns the reply unchanged. Throws if it lacks something that the list depends on. */
 export function parseHistoryPage(reply: unknown): InvoiceHistoryPage {
   if (!HistoryPage.safeParse(reply).success) throw new Error('invalid_invoice_history_response');
   return reply as InvoiceHistoryPage;

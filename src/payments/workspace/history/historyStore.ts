@@ -51,7 +51,7 @@ export const scopeOf = (state: HistoryState): HistoryScope => scopeFor(state, fy
 export function createHistoryStore() {
   let state = AT_FIRST;
   const { subscribe, notify } = listenersOf();
-  /** The screen clears it while it is out of focus. */
+  /** False while the screen is out of focus. */
   const isMountedRef = { current: true };
   let loadNumber = 0;
   let scopeInFlight: string | null = null;
@@ -138,14 +138,14 @@ export function createHistoryStore() {
       setFilterType: (filterType: HistoryFilters['filterType']) => set({ filterType }),
       setStatusFilter: (statusFilter: HistoryFilters['statusFilter']) => set({ statusFilter }),
       clearFilters: () => set(UNFILTERED),
-      /** Each row holds its invoice, so this changes those too. */
+      /** Each row holds its invoice, so this also changes the invoices. */
       setAllJobs: (change: (rows: InvoiceHistoryRow[]) => InvoiceHistoryRow[]) =>
         set({ allJobs: change(state.allJobs) }),
     },
   };
 }
 
-/** Pages until there are `target` rows, as one page with the totals of the last. */
+/** Reads pages until there are `target` rows. Returns them as one page, with the totals of the last. */
 async function fetchPages(scope: HistoryScope, target: number, isWanted: () => boolean) {
   let rows: InvoiceHistoryRow[] = [];
   let page: InvoiceHistoryPage | undefined;

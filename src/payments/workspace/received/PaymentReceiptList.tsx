@@ -108,7 +108,7 @@ export function PaymentReceiptList(props: Props) {
   );
 }
 
-/** What follows the receipts, or stands in their place. */
+/** The end of the list, or what an empty list shows. */
 function ListEnd({
   receipts,
   loading,

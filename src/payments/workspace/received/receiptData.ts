@@ -79,7 +79,7 @@ async function readJobs(businessId: string, kind: 'job_paid' | 'job_legacy', cur
   };
 }
 
-/** The stream with its next rows. Those that are no receipts are passed over, so its buffer may stay empty. */
+/** Reads the stream's next rows. Rows that are no receipts are skipped, so its buffer may stay empty. */
 export async function refill(businessId: string, { kind, cursor }: ReceiptStream): Promise<ReceiptStream> {
   const { receipts, places } =
     kind === 'invoice_paid' || kind === 'invoice_legacy'

@@ -17,7 +17,7 @@ export interface PaymentReceiptPage {
 const unread = (): ReceiptStream[] =>
   KINDS.map((kind) => ({ kind, cursor: null, buffer: [], exhausted: false }));
 
-/** Reads until the stream's next receipt is known, or that it has none. Until then, no other can be called the newest. */
+/** Reads until the stream has its next receipt, or has ended. Only then can the newest of all streams be found. */
 async function withNextReceipt(businessId: string, stream: ReceiptStream): Promise<ReceiptStream> {
   while (stream.buffer.length === 0 && !stream.exhausted) stream = await refill(businessId, stream);
   return stream;

@@ -11,7 +11,9 @@ interface Loaded {
   hasFailed: boolean;
 }
 
-/** The received payments, page by page. A load that fails leaves those on show. Each new `reloadKey` reads them again. */
+/**
+ * The received payments, page by page. After a failed load, the shown ones stay. Each new `reloadKey` reads them again.
+ */
 export function useReceipts(reloadKey: number) {
   const [{ receipts, lastPage, hasFailed }, setLoaded] = useState<Loaded>({ receipts: [], hasFailed: false });
   const [loading, setLoading] = useState<'first' | 'more' | null>('first');

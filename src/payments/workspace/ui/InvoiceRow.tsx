@@ -15,7 +15,7 @@ import type { InvoiceHistoryRow } from '../history/types';
 import { isOpenRow } from '../rows';
 import type { Workspace } from '../useWorkspace';
 
-/** They stay the same, so that typing a search draws no card again. */
+/** The handlers stay the same, so that typing a search renders no card again. */
 export function useRowHandlers(workspace: Workspace) {
   const { actions, openSheet } = workspace;
   const registry = actions.swipeRegistry;

@@ -11,7 +11,7 @@ import type { Workspace } from '../useWorkspace';
 export function PaymentsTab({ workspace }: { workspace: Workspace }) {
   const { history, navigation, sheet, openSheet, closeSheet } = workspace;
   const [reloadKey, setReloadKey] = useState(0);
-  // It comes with the first page of invoices, which may be slower than the payments, or fail.
+  // The profile comes with the first page of invoices, which may be slower than the payments, or fail.
   const profile = history.userProfile;
   const userId = getCachedUserId();
   const hasPayouts = profile?.stripe_platform === 'us' && !!profile.stripe_account_id && !isOffice();

@@ -13,7 +13,7 @@ interface Props {
   onChoose: (filter: MemberFilter) => void;
 }
 
-/** Whose jobs the calendar shows. */
+/** Chooses whose jobs the calendar shows. */
 export function CrewChips({ chosen, onChoose }: Props) {
   const { data: team = [], failure, reload } = useLoad(loadTeam, []);
   const chip = (filter: MemberFilter, label: string) => (

@@ -41,7 +41,7 @@ export function MonthAgenda({ calendar }: { calendar: Calendar }) {
       )}
       ListHeaderComponent={
         <>
-          {/* Its marks are worded in the language of the moment. */}
+          {/* The marks contain texts, so a new language needs new ones. */}
           <MarkedMonth key={locale} calendar={calendar} locale={locale} />
           <View style={styles.heading}>
             <Text role="heading" style={styles.day}>

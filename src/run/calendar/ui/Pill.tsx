@@ -11,7 +11,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Slimmer to the eye than to the thumb: the calendar's rows of buttons leave the room to the days. */
+/** Looks slimmer than the area that takes taps, so that the calendar's rows of buttons leave more room for the days. */
 export const Pill = ({ label, selected, tight, onPress }: Props) => (
   <Pressable
     role="button"

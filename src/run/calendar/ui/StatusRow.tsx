@@ -4,7 +4,7 @@ import { Colors, Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { WeekData } from '../weekData';
 
-/** How far the days on screen can be trusted. */
+/** Tells whether the days are still loading, or are the phone's copy. */
 export function StatusRow({ week: { loading, isOffline, refresh } }: { week: WeekData }) {
   if (isOffline && !loading) {
     return <RetryRow message={t('calendar.savedSchedule')} onRetry={refresh} style={styles.copy} />;

@@ -15,14 +15,16 @@ interface Props {
 
 const NO_JOBS: WeekRow[] = [];
 
-/** The loaded days side by side, the chosen one at the left edge. Other days or widths need a new strip. */
+/**
+ * The loaded days side by side, the chosen one at the left edge. Give it a new `key` for other days or another width.
+ */
 export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
   const { week, selection, movingJob } = calendar;
   const { windowStart: start, windowEnd: end, loading } = week;
   const days = useMemo(() => daysOf({ start, end }), [start, end]);
   const [firstIndex] = useState(() => calendarIndexForDate(selection.day, days, days.indexOf(week.today)));
   const list = useRef<FlatList<string>>(null);
-  /** Until the strip has reached the chosen day, its scrolling says nothing about what the user wants. */
+  /** The selection to which the strip has scrolled. Before it gets there, scroll events don't come from the user. */
   const reached = useRef<Calendar['selection']>(null);
 
   useEffect(() => {
@@ -84,7 +86,7 @@ export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
 
 type DayProps = Omit<WeekDayColumnProps, 'capacity'> & Pick<Calendar, 'capacityOf'>;
 
-/** A capacity is a new record each time: worked out by the strip, it would redraw every column. */
+/** Works out the capacity itself: as a prop, this new object would render every column again. */
 const StripDay = memo(function StripDay({ capacityOf, ...column }: DayProps) {
   useLanguage();
   return <WeekDayColumn {...column} capacity={capacityOf(column.isoDate)} />;

@@ -32,7 +32,7 @@ const ICONS: Partial<Record<CardAction, IconName>> = {
 
 const doneLabel = () => t('term.done').toUpperCase();
 
-/** The one tap that moves the job on. */
+/** The buttons for the job's next step. */
 export function CardFooter(props: Props) {
   const { action, crew, closed, status } = props.card;
   const { press, pressInvoice, isCharging } = props.main;

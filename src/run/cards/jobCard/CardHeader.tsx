@@ -18,7 +18,6 @@ import { DragGrip } from './dragging';
 import { TimerPill } from './timerControls';
 import type { RunJob } from './types';
 
-/** Who, what and when on the left; money, timer and state on the right. */
 export function CardHeader({ card, onMenu }: { card: Card; onMenu: () => void }) {
   const { item, crew, slim, closed } = card;
   const rowActions = useRowActions();
@@ -135,7 +134,7 @@ const styles = StyleSheet.create({
   client: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 6 },
   name: { flexShrink: 1, ...boldText(20), lineHeight: 22, color: Colors.textPrimary },
   struck: { textDecorationLine: 'line-through', color: Colors.textSecondary },
-  // A timer with much to say goes below the service, which would be squeezed into a column.
+  // A long timer text wraps below the service, instead of squeezing it into a narrow column.
   details: { flexWrap: 'wrap', justifyContent: 'flex-end', alignItems: 'center', gap: Spacing.xs },
   people: { marginTop: -Spacing.xs },
   chipOnTint: { backgroundColor: Colors.white },

@@ -54,7 +54,7 @@ afterEach(() => {
   vi.resetAllMocks();
 });
 
-/** A card whose host gives every callback but its own menu. `calls` are those that were called, in order. */
+/** A card whose host gives every callback but its own menu. `calls` lists the callbacks that were called, in order. */
 function show(job: Partial<RunJob> = {}, props: Partial<JobCardProps> = {}) {
   const calls: string[] = [];
   const noting =

@@ -15,13 +15,13 @@ import { ModalLayer } from '@/platform/layers';
 interface Props {
   visible: boolean;
   initialValue: string;
-  /** Hears the text as it was typed, changed or not, and as it was when the sheet opened. */
+  /** Called with the text as typed, changed or not, and with the text from when the sheet opened. */
   onSave: (text: string, before: string) => void;
   onClose: () => void;
   clientName?: string | null;
 }
 
-/** Asks for the note of one job. Unlike other sheets it stays at a tap beside it, which would lose the text. */
+/** Asks for a job's note. Unlike other sheets, a tap beside it doesn't close it, as the text would be lost. */
 export function NoteInputModal({ visible, initialValue, onSave, onClose, clientName }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

@@ -30,7 +30,7 @@ interface Props {
   jobId: string;
   /** When we arrive, in words */
   eta?: string | null;
-  /** Leaves it to the phone's own app. */
+  /** Opens the phone's own messaging app instead. */
   onOpenMessages: () => void;
 }
 
@@ -40,7 +40,7 @@ const RETRY_MS = 3000;
 export function OnMyWaySheet(props: Props) {
   const { visible, onClose, clientId, jobId, eta } = props;
   useLanguage();
-  // Each opening has a text of its own, which late answers to an earlier one can't reach.
+  // A new key for each opening, so that late answers to an earlier one change nothing.
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + (visible ? 1 : 0) });
   return (

@@ -54,8 +54,8 @@ export function arrivalOf(
 }
 
 /**
- * The job with the time at which the crew arrives if it drives there without a break. Today's list may show a later time,
- * as it leaves no gap between the job and an appointment after it, or one that has passed while the crew had lunch.
+ * The job with its earliest possible arrival, if the crew drives there without a break. The time in today's list may be
+ * later (the job stands right before an appointment), or already past (the crew had lunch).
  */
 export function withEarliestArrival(job: RunJob): RunJob {
   const { soonest_min, travel_time: drive = -Infinity } = job;
@@ -69,7 +69,10 @@ export function withEarliestArrival(job: RunJob): RunJob {
 type Told = Timed &
   Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'> & { status?: ShownStatus | null };
 
-/** The same when we set off now. The drive is known from the stop before it: planned for much later, we aren't there. */
+/**
+ * The same if the crew sets off now. No time if the job comes over an hour later: its drive is known only from the stop
+ * before it, where the crew isn't yet.
+ */
 export function withArrivalFromNow(job: RunJob): RunJob {
   const driven = withEarliestArrival(job);
   const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
@@ -96,7 +99,7 @@ export async function arrivalMessage(job: Told): Promise<string> {
   return composeMessage(type, vars);
 }
 
-/** What a message about a visit opens with, and when it says that we come. */
+/** The text with which a message about a visit begins, and the arrival time in it. */
 export interface ReadyArrival {
   text: string;
   /** "HH:MM" */
@@ -104,7 +107,7 @@ export interface ReadyArrival {
 }
 export const NO_ARRIVAL: ReadyArrival = { text: '', eta: null };
 
-/** For a visit of today without a time, as on a client's page or on a crew's phone, it reads the run. */
+/** If a visit of today has no time, as on a client's page or a crew member's phone, looks it up in the day's run. */
 export async function readyArrival(visit: Told & Texts<'id' | 'fixed_start_time'>): Promise<ReadyArrival> {
   const { id, scheduled_date, fixed_start_time } = visit;
   const isToday = scheduled_date === getBusinessToday();

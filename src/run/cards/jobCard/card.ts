@@ -10,7 +10,7 @@ import type { JobCardProps } from './types';
 /** Below each card of a list, as below a `WorkCard`. */
 export const CARD_GAP = 10;
 
-/** The host's inputs with what follows from them: what each piece of the card is drawn from. */
+/** The card's props, and the values that follow from them. All parts of the card use these. */
 export interface Card extends JobCardProps {
   crew: boolean;
   closed: boolean;
@@ -26,7 +26,7 @@ export function cardOf(props: JobCardProps): Card {
   const { item, tzid } = props;
   const crew = props.variant === 'crew';
   const dragging = props.dragging ?? props.isActive ?? false;
-  // Where nobody may charge, the client is invoiced as without a saved card.
+  // If the host can't charge, the client is invoiced as if they had no saved card.
   const has_authority = item.has_authority && !!props.onCompleteCharge;
   const status = getJobCardStatus({ ...item, has_authority }, tzid);
   return {

@@ -21,7 +21,7 @@ import type { CardSheets } from './useCardSheets';
 
 export interface CardPhotos {
   count: number;
-  /** On the phone, until they can be sent. */
+  /** Photos on the phone that wait to be sent. */
   waiting: number;
   hasFailed: boolean;
   reload: () => void;
@@ -29,7 +29,7 @@ export interface CardPhotos {
 
 const NONE = { count: 0, waiting: 0, hasFailed: false };
 
-/** The smaller sizes and a compact card show no photo rows, and so ask for nothing. */
+/** Smaller and compact cards show no photo rows, so nothing is loaded for them. */
 export function useCardPhotos({
   item: { id, status },
   isOffline,
@@ -51,7 +51,7 @@ export function useCardPhotos({
 
   const shown = latest?.id === id ? latest : NONE;
   const { hasFailed } = shown;
-  // A Done without a signal asks in vain. Once it has been sent, there is a signal again.
+  // Without a signal, the count fails. Once waiting changes were sent, there is a signal again.
   useEffect(() => (hasFailed ? onReplayed(reload) : undefined), [hasFailed, reload]);
 
   return { ...shown, reload };
@@ -62,7 +62,6 @@ async function countPhotos(id: string, isOffline?: boolean) {
   return { id, count: count ?? 0, waiting: queued.length, hasFailed: count === null && !isOffline };
 }
 
-/** The job's photos, and what is wrong with them. */
 export function PhotoRows({ photos, onView }: { photos: CardPhotos; onView: () => void }) {
   const { count, waiting, hasFailed, reload } = photos;
   const [isExpanded, setExpanded] = useState(false);
@@ -126,7 +125,6 @@ interface SheetsProps {
   onChanged: () => void;
 }
 
-/** The sheet with the job's photos, and the camera. */
 export function PhotoSheets({ job, sheets, onChanged }: SheetsProps) {
   const { id } = job;
   const [galleryFor, setGalleryFor] = useState<{ id: string }>();

@@ -64,7 +64,6 @@ export function CardTags({ card }: { card: Card }) {
   return tags.length ? <View style={styles.tags}>{tags}</View> : null;
 }
 
-/** What is wrong with the job's time in the run. */
 export const ScheduleWarnings = ({ card: { item, navigation } }: { card: Card }) =>
   item.diagnostics?.map((found, place) => {
     if (found.lacksHome && isOwner() && navigation) {

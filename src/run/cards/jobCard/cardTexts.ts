@@ -31,7 +31,7 @@ export function seriesText(job: RunJob): string | null {
   return t('jobCard.until', { date: shortDate(end_on_date) });
 }
 
-/** Month first, but "03/04" would be read as 3 April by a business outside the US. */
+/** Day first outside the US, where "03/04" means 3 April. */
 function shortDate(isoDay: string): string {
   const [, month, day] = isoDay.split('-');
   if (!day) return isoDay;
@@ -39,7 +39,7 @@ function shortDate(isoDay: string): string {
   return country && country !== 'US' ? `${day}/${month}` : `${month}/${day}`;
 }
 
-/** The extras that not every visit has, but this one does. For the crew, all that is to do beside the service. */
+/** The extras of this visit that don't come every time. For the crew, all work besides the service. */
 export function dueExtrasText({ recurring_items, visit_number, furtherWork }: RunJob): string | null {
   // Also when it is empty: the owner may have taken a due extra off this visit.
   if (furtherWork !== undefined) return furtherWork && t('jobCard.cadenceDueOne', { item: furtherWork });

@@ -7,7 +7,7 @@ import type { Card } from './card';
 
 const HOLD_MS = 180;
 
-/** Keeps its place while the list can't be reordered, so that the card doesn't jump when it can. */
+/** Invisible while the list can't be reordered. It keeps its space, so that the card doesn't jump later. */
 export const DragGrip = ({ card: { drag, enableDrag, isOffline } }: { card: Card }) => (
   <Pressable
     role="button"

@@ -42,7 +42,6 @@ const spoken = ({ kind, text }: TimerFace): string => {
   return labelKey ? `${t(labelKey)}, ${text}` : text;
 };
 
-/** The time on site, on the card. */
 export function TimerPill({ card }: { card: Card }) {
   const { pill } = card.timer;
   if (!pill || (pill.kind === 'running' && !card.onStart)) return null;
@@ -69,7 +68,7 @@ export const timerAction = (card: Card): ItemAction => ({
 
 interface PanelProps {
   card: Card;
-  /** From 0, covered, to 1. */
+  /** From 0 (covered) to 1 (open). */
   progress: SharedValue<number>;
   closeRow: () => void;
 }

@@ -4,9 +4,9 @@ import { t } from '@/i18n/messages';
 import type { Card } from './card';
 
 export interface MainAction {
-  /** Carries out the card's action; of "done_invoice" the first half. */
+  /** Does the card's action. For "done_invoice", it only marks the job done. */
   press?: () => void;
-  /** The second half of "done_invoice". */
+  /** For "done_invoice": marks the job done and opens its invoice. */
   pressInvoice?: () => void;
   isCharging: boolean;
 }
@@ -16,7 +16,7 @@ export function useMainAction(card: Card): MainAction {
   const [isCharging, whileCharging] = useBusy();
 
   async function handleChargePress(): Promise<void> {
-    // The host tells of its own failures.
+    // The host tells the user if it fails.
     if (onCompleteCharge) await whileCharging(async () => onCompleteCharge()).catch(() => {});
   }
 

@@ -10,7 +10,7 @@ import { applyTimerSteps, isBegun, runsJob, type TimerStep } from '@/timer/steps
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 
-/** The start is stamped and shown at the tap; only its write waits for the previous job's. */
+/** Sets and shows the start time at once. Sending it waits until the previous job's end is written. */
 export async function startJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
   const closing = autoCloseOnNavigate(run, id);
@@ -59,7 +59,10 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
   });
 }
 
-/** A job that has moved since its timer was started, and was never stopped, is still to be done on its new day. */
+/**
+ * Whether the member's own timer runs on the job. Not if the job was moved to another day since: it is still to do
+ * there.
+ */
 const isOwnRunning = (job: ShownJob): boolean =>
   isToDo(job) && !job.completed_at && isBegun(job) && runsJob(job, getCachedUserId(), getCachedBusinessId());
 
@@ -73,8 +76,8 @@ export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
 }
 
 /**
- * A step that the backend's row doesn't fit is queued too: what it builds on may still be on its way. Throws when the
- * job isn't on the screen any more, so that its step is planned again there or in the background.
+ * Writes a timer step. One that doesn't fit the backend's row is queued too, as earlier changes may still be on their
+ * way. Throws if the job isn't on the screen any more, so that the step is planned again.
  */
 export async function applyTimerStep(run: Run, step: TimerStep): Promise<void> {
   const businessId = getCachedBusinessId();

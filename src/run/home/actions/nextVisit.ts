@@ -10,7 +10,7 @@ import { isToDo } from '@/jobs/status';
 import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
 import type { HomeJob } from '../types';
 
-/** Online the backend grows a series when a visit is done. Without it the phone books the next one. */
+/** Books the next visit of a repeating job on the phone. Online, the backend does that when a visit is done. */
 export async function queueNextVisit(job: HomeJob): Promise<void> {
   const businessId = getCachedBusinessId();
   const visit = businessId && nextVisitOf(job, businessId);

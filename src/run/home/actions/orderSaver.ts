@@ -24,13 +24,13 @@ interface DayOrder {
 
 export type OrderSaver = ReturnType<typeof createOrderSaver>;
 
-/** Saves one order at a time, and of each day only the newest. What fails is kept for the next load. */
+/** Saves the runs' orders one at a time, and only the newest of each day. The next load retries those that failed. */
 export function createOrderSaver(store: DayStore) {
-  /** By day: those that wait for their first try, and those that have failed. */
+  /** By day: orders that wait for their first try, and orders that have failed. */
   const untried = new Map<string, DayOrder>();
   const unsaved = new Map<string, DayOrder>();
   let isSaving = false;
-  // The key is no job's id: saves and retries take turns with each other alone.
+  // The key is no job's id, so that saves and retries wait only for each other.
   const oneAtATime = (task: () => Promise<void>) => afterEarlierWrites(['run order'], task);
 
   function markUnsaved(order: DayOrder): void {
@@ -68,7 +68,7 @@ export function createOrderSaver(store: DayStore) {
   }
 
   return {
-    /** While a save is running it is done at once: that save sends this order next. */
+    /** If a save is running, it resolves at once: that save sends this order next. */
     persistOrder: async (jobs: HomeJob[]): Promise<void> => {
       const order = showOrder(store, jobs);
       untried.get(order.day)?.tap.withdraw();
@@ -92,7 +92,7 @@ export function createOrderSaver(store: DayStore) {
 }
 
 function showOrder(store: DayStore, jobs: HomeJob[]): DayOrder {
-  // An order waits for its locks to be saved, and the user may step to another day meanwhile.
+  // The user may have changed the viewed day while the locks were saved.
   const viewed = store.get().day;
   const isViewed = jobs.some((job) => job.scheduled_date === viewed);
   const day = isViewed ? viewed : (jobs[0]?.scheduled_date ?? viewed);
@@ -119,7 +119,7 @@ async function queueChanges(changes: RunChange[]): Promise<void> {
 const cacheOrder = ({ changes }: DayOrder) =>
   patchCachedJobs(changes.map(({ id, patch }) => ({ id, ...patch })));
 
-/** Answers whether it is saved. */
+/** Returns whether the order was saved. */
 async function send(order: DayOrder, ms: number): Promise<boolean> {
   if (!getCachedUserId()) return false;
   try {
@@ -131,7 +131,7 @@ async function send(order: DayOrder, ms: number): Promise<boolean> {
   }
 }
 
-/** An older order that still waits in the queue would arrive after this one, and win. */
+/** The jobs with an older place in the queue, which would arrive after this order and win. */
 async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> {
   const waiting = await getWaitingJobChanges();
   return changes.filter(({ id, patch }) => {
@@ -140,7 +140,7 @@ async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> 
   });
 }
 
-/** Then its order no longer matters. */
+/** Whether none of its jobs is pending any more: then the order no longer matters. */
 async function isWorkedOff({ ids }: DayOrder): Promise<boolean> {
   const statuses = new Map((await getCachedJobs()).map(({ id, status }) => [id, status]));
   return ids.every((id) => (statuses.get(id) ?? 'pending') !== 'pending');

@@ -12,7 +12,7 @@ import type { Run, SeasonalReply, ShownPatch } from './types';
 
 // A season counts its visits for its bills, so here they are completed and skipped online or not at all.
 
-/** Nothing when it failed, which the user is told. */
+/** Returns undefined if it failed, after telling the user. */
 export async function completeSeasonal(store: DayStore, job: ShownJob): Promise<SeasonalReply | undefined> {
   try {
     return await completeSeasonalOnline(store, job.id, workEndedAt(job));

@@ -13,7 +13,7 @@ export async function skipJob(home: HomeDay, id: string, reason: string): Promis
 
 type Visit = TimedWork & { id: string };
 
-/** It counts for the day that was shown: somebody may have moved the visit since. */
+/** The skip is refused if somebody has moved the visit to another day since. */
 export const skipChange = (visit: Visit, reason: string, now?: Date): RunChange => ({
   id: visit.id,
   patch: skipPatch(visit, reason, now),

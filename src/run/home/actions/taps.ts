@@ -13,14 +13,14 @@ export const showChanges = (store: Run['store'], changes: RunChange[]): ShownCha
   store.showChange(new Map(changes.filter(({ isHidden }) => !isHidden).map(({ id, patch }) => [id, patch])));
 
 interface TapOptions {
-  /** The write waits for this, however it ends. */
+  /** The write starts once this has settled. */
   after?: Promise<unknown>;
   onlyIf?: AddConditions;
 }
 
 const always: AddConditions = (update) => update;
 
-/** Fails only when the queue can't take the change. */
+/** Throws only if the queue can't store the change. */
 export async function showAndWrite(
   run: Run,
   change: RunChange,
@@ -49,7 +49,7 @@ function tellOfRefusal(run: Run): void {
   void run.reload();
 }
 
-/** `before` is the note as the user began to change it. They choose when somebody else has changed it since. */
+/** `before` is the note from when the user began to edit. If somebody else has changed it since, the user chooses. */
 export async function changeNote(
   run: Run,
   id: string,

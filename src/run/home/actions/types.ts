@@ -35,15 +35,15 @@ export type JobPatch = Partial<
 export type ShownPatch = JobPatch & Partial<Pick<Job, 'payment_status'>>;
 
 export interface RunChange extends JobChange<JobPatch> {
-  /** The job on screen doesn't fit the change, though the backend's may. */
+  /** The change is sent, but not shown: the job on screen doesn't fit it. */
   isHidden?: boolean;
 }
 
 export type SeasonalReply = Awaited<ReturnType<typeof completeSeasonalVisit>>;
 
 /**
- * What became of a tap on Done. "queued": it is done here and waits on the phone for a network. "stopped": it is
- * not done by this tap, and whatever there was to say has been said.
+ * The result of a tap on Done. "queued": the change waits on the phone for a network. "stopped": the job isn't
+ * completed by this tap, and the user has been told why if that matters.
  */
 export type Completion = { outcome: 'sent' | 'queued' | 'stopped'; seasonal?: SeasonalReply };
 
@@ -59,12 +59,12 @@ export interface HomeActions {
   ) => Promise<Completion>;
   markAllComplete: (ids: string[]) => Promise<void>;
   skipJob: (id: string, reason: string) => Promise<void>;
-  /** `before` is the note as the user began to change it. */
+  /** `before` is the note from when the user began to edit. */
   updateJobNotes: (id: string, notes: string, before?: string) => Promise<void>;
   startJob: (id: string) => Promise<void>;
   stopJob: (id: string) => Promise<void>;
   applyTimerStep: (step: TimerStep) => Promise<void>;
-  /** Only shows them: whoever planned the steps has written them. */
+  /** Only shows the steps, which have been written already. */
   publishTimerSteps: (steps: TimerStep[]) => void;
   /** Completes the viewer's running job, as they are moving on to this one. */
   autoCloseOnNavigate: (id: string) => Promise<void>;

@@ -214,7 +214,7 @@ describe('Done', () => {
     await until(() => expect(backend.faults.requests(COMPLETE)).toHaveLength(1));
     setCachedUserId(people.stranger.id);
     setCachedBusinessId(people.stranger.id);
-    backend.faults.reset(); // which cuts what it holds
+    backend.faults.reset(); // cuts off the request that it holds
     await marking;
     expect(await getQueue()).toMatchObject([{ entityId: id, op: 'UPDATE', userId: people.owner.id }]);
   });

@@ -32,14 +32,14 @@ export interface RouteJobCardProps {
   onTimeReview?: () => void;
   automaticVisits?: readonly JobTimeVisit[];
   acceptedTimerBreaks?: readonly AcceptedBreak[];
-  /** The host's clock in milliseconds: a running timer moves on with it alone. */
+  /** The host's clock in milliseconds. A running timer shows a new time only when this changes. */
   nowTick?: number;
   photoCount?: number;
   /** Each new value opens the card's options, the first one too. */
   openOptionsRequest?: string | number | null;
   onOptionsOpened?: () => void;
   currencySymbol?: string;
-  /** All that the card offers works without a network too. */
+  /** Not used, as all that the card offers works without a network too. */
   isOffline?: boolean;
 }
 

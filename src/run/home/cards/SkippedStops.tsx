@@ -8,7 +8,7 @@ import { skipReasonLabel } from '@/run/cards/cardStatus';
 import type { HomeJob } from '../types';
 import { SectionHeading } from './ui/SectionHeading';
 
-/** Under the pending list: the route stops that were skipped, each one tap from being back in it. */
+/** The skipped route stops, below the pending list. One tap puts a stop back there. */
 export function SkippedStops({ stops, onUndo }: { stops: readonly HomeJob[]; onUndo: (id: string) => void }) {
   useLanguage();
   const colors = useTheme();

@@ -5,7 +5,7 @@ import { toastFailure } from './toastFailure';
 import type { RunCompletion } from './useCompletion';
 import type { RunUndo } from './useUndo';
 
-/** What the cards ask of the screen's other topics. None of it needs to keep its identity. */
+/** What the cards call in other parts of the screen. The functions may be new in each render. */
 export interface CardActions {
   completion: RunCompletion;
   undoVisit: RunUndo['undoVisit'];
@@ -18,7 +18,7 @@ export interface CardActions {
   reviewTimes: (job: HomeJob) => unknown;
 }
 
-/** Asked at the tap, so that a job's callbacks need not be made again when the screen has changed. */
+/** Returns the screen's latest values at the tap, so that a job's callbacks can stay the same. */
 export type CurrentHome = () => HomeScope & CardActions;
 
 type Home = ReturnType<CurrentHome>;
@@ -45,7 +45,7 @@ function edit({ modals }: Home, job: HomeJob): void {
   modals.setEditModalVisible(true);
 }
 
-/** Setting off for one job ends the one that is running. The way is shown without waiting for that. */
+/** Opens the map, and ends the running job at the same time, as the user is leaving for the next one. */
 const navigateTo = (home: Home, job: HomeJob) =>
   Promise.all([home.data.autoCloseOnNavigate(job.id), home.openCardMap(job)]);
 

@@ -8,8 +8,8 @@ type Shown = Pick<HomeScope, 'day' | 'filter'> & {
 };
 
 /**
- * The shown day's short stops, of which a business does many, in run order. `pending` has none that was booked
- * offline: what is done to many stops at once is done by the backend, which doesn't have those yet.
+ * The viewed day's route stops, in run order. `pending` leaves out stops that were booked offline: the backend changes
+ * many stops at once, and doesn't have those yet.
  */
 export function routeStopsOf({ data, day, filter }: Shown) {
   const all = data.rawJobs

@@ -7,7 +7,7 @@ import type { HomeJob } from '../types';
 export interface SiteTimes {
   visits?: readonly JobTimeVisit[];
   breaks?: readonly AcceptedBreak[];
-  /** Work that was given to nobody is the owner's. */
+  /** Also the owner's user id: the owner does unassigned work. */
   businessId: string | null;
   zone: string;
   now?: number;
@@ -18,7 +18,7 @@ export function siteTimeText(
   job: HomeJob,
   { visits, breaks, businessId, zone, now }: SiteTimes,
 ): string | null {
-  // The pill of an open job's card, which a stop shows also once it is closed.
+  // Read as pending, so that a closed stop shows the same time as an open job's card.
   const { pill } = jobTimerOf(
     { ...job, status: 'pending' },
     { zone, crew: false, viewerId: null, nowTick: now, automaticVisits: visits },

@@ -21,8 +21,8 @@ import { toastFailure } from './toastFailure';
 export type RunCompletion = ReturnType<typeof useCompletion>;
 
 /**
- * Finishing the run's jobs. No operation fails, and each keeps its identity between drawings. `sheets` are for the
- * screen to draw: a site visit's quote, and the set-up of card payments.
+ * Completes the run's jobs. The functions never fail, and stay the same between renders. The screen has to render
+ * `sheets`.
  */
 export function useCompletion(scope: HomeScope) {
   const reload = () => void scope.data.fetchRemoteData();
@@ -40,9 +40,9 @@ export function useCompletion(scope: HomeScope) {
         completeFromRun(current(), job, mode).catch(toastFailure),
       consumePrepaidForJob,
       completeAndCharge: (job: HomeJob) => completeAndCharge(current(), job),
-      /** For the invoice wizard, which it closes. */
+      /** Call it after the invoice wizard's charge. It closes the wizard. */
       onChargeSuccess: (job: ChargedJob) => completeAfterCharge(current(), job).catch(toastFailure),
-      /** In place of `prepareInvoice(job)`, which would bill a visit that was paid ahead. */
+      /** Use it in place of `prepareInvoice(job)`, which would bill a visit that was paid ahead. */
       invoiceJob: (job: HomeJob) => invoiceJob(current(), job),
       finishQuote: (quoteId: string) => current().openQuote(quoteId),
       markAllRouteStopsDone: () => markAllRouteStopsDone(current()).catch(toastFailure),

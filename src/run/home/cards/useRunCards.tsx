@@ -35,7 +35,7 @@ export interface RunCards {
   renderJobCard: (job: HomeJob, optionsToken?: number) => ReactElement;
 }
 
-/** Draws the run's jobs as cards that work. The answer changes only with what the cards show. */
+/** Returns functions that render the run's jobs as cards. They change only when the cards show something else. */
 export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
   const { navigation } = scope;
   const { isOffline, highVolumeServiceTypes } = scope.data;
@@ -94,7 +94,7 @@ export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
   ]);
 }
 
-// A card is drawn again whenever an input changes: so its callbacks are made once for each job.
+// Each changed prop renders a card again, so its callbacks are made once for each job.
 
 interface Wiring {
   current: CurrentHome;

@@ -28,8 +28,8 @@ import {
 export type RunUndo = ReturnType<typeof useUndo>;
 
 /**
- * Puts done and skipped jobs back to pending. That is never kept for later: only the backend knows whether money
- * has moved. No operation fails, and each keeps its identity between drawings.
+ * Sets done and skipped jobs back to pending. Works only online, as only the backend knows whether money has moved. The
+ * functions never fail, and stay the same between renders.
  */
 export function useUndo(scope: HomeScope) {
   const one = useStableCallback((id: string) => undoVisit(scope, id).catch(toastFailure));
@@ -53,11 +53,11 @@ async function undoVisit({ data, day, setNotice }: HomeScope, id: string): Promi
   }
   await reopenVisit(businessId, visit, data.rawJobs);
   await data.fetchRemoteData();
-  // The lists of skipped and done visits have those of other days too, to which they go back out of sight.
+  // The visit may go back to another day than the viewed one, so the user is told which.
   if (visit.scheduled_date && visit.scheduled_date !== day) toastBookedFor(visit.scheduled_date);
 }
 
-/** The business, once the backend has the taps that are to be undone. */
+/** Sends the changes that are to be undone. Returns the business's id, or null on a failure. */
 const readyToUndo = async (ids: string[]): Promise<string | null> =>
   (await isOnline()) && (await sendWaitingTaps(ids)) ? readSessionBusinessId() : null;
 
@@ -72,7 +72,7 @@ function moneyRefusal(visit: DoneVisit): Refusal | null {
     : [t('home.cannotUndoTitle'), t('home.cannotUndoBody')];
 }
 
-/** A visit that its successor has caught up with would be pending beside it. */
+/** Refuses if the next visit is due on the same day or earlier, as both would be pending. */
 async function seriesRefusal(businessId: string, { id, scheduled_date }: DoneVisit): Promise<Refusal | null> {
   if (!scheduled_date) return null;
   const nextDay = await fetchNextVisitDay(businessId, id).catch(() => null);
@@ -89,7 +89,7 @@ const confirmVoid = () =>
     destructive: true,
   });
 
-// The question before it has to be gone.
+// The question before it must have closed.
 const WARNING_DELAY_MS = 400;
 
 async function givePrepaidVisitBack(businessId: string, id: string): Promise<void> {
@@ -112,7 +112,7 @@ async function undoAllRouteStops(scope: HomeScope): Promise<void> {
   const stops = await fetchUnsettledStops(businessId, ids);
   if (!stops.length) return data.fetchRemoteData();
   const invoiceIds = invoicesOf(stops);
-  // Invoiced since the list was loaded: nobody has agreed to void that one.
+  // A stop was invoiced since the list was loaded: the user hasn't agreed to void that.
   const hasNewInvoice = invoiceIds.some((id) => !invoicesOf(shown).includes(id));
   if (hasNewInvoice && !(await confirmUndoAll(stops))) return data.fetchRemoteData();
 

@@ -16,7 +16,7 @@ import { CrewCard } from './CrewCard';
 import { crewRows } from './crewRows';
 import { useTeam } from './useTeam';
 
-/** Null stands for the jobs that nobody has. */
+/** A null id stands for the unassigned jobs. */
 type WithPerson = (id: string | null, name: string) => void;
 
 interface Props {

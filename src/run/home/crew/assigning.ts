@@ -8,13 +8,16 @@ import type { HomeJob, PersonFilter } from '../types';
 export const canAssign = ({ data }: HomeScope): boolean =>
   canOpenAssignJobs(data.crewIds.size > 0, isOperator());
 
-/** Whose run is shown; nobody while it is everyone's. */
+/** The member whose run is shown; undefined while everyone's is. */
 export function filteredWorker({ filter: id, data }: HomeScope, pickedName: string): Worker | undefined {
   if (id === undefined) return undefined;
   return { id, name: pickedName || (id === null ? t('home.unassigned') : (data.operatorMap.get(id) ?? '')) };
 }
 
-/** Whom a helper joins: the member whose run is shown; while it is everyone's, who asks. Null for the owner. */
+/**
+ * The member whom a new helper joins. While everyone's run is shown, the signed-in member if they have jobs, else null
+ * for the owner.
+ */
 export function helpedMember(
   filter: PersonFilter,
   jobs: readonly Pick<HomeJob, 'assigned_to'>[],

@@ -18,7 +18,7 @@ export interface Team {
 }
 
 interface Person {
-  /** Null stands for the jobs that nobody has. */
+  /** Null stands for the unassigned jobs. */
   id: string | null;
   name: string;
 }
@@ -38,7 +38,7 @@ const crewRoster = (
 const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
   jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
 
-/** What the crew had to do on a day: rain takes work off it, a skipped visit stays. */
+/** The crew's jobs of a day: with skipped visits, but without those washed out by rain. */
 export const crewJobsOf = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
   jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
 
@@ -54,7 +54,7 @@ export function crewRows(
   return (
     people
       .map((person) => cardRow(person, jobs, team))
-      // While work is left, also those without any are shown: it can be handed to them.
+      // While work is left, members without jobs are shown too, as they can be given some.
       .filter((row) => row.hasPart || jobs.some(isToDo))
   );
 }
@@ -80,8 +80,8 @@ function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
 }
 
 /**
- * Helping counts towards a person's progress, but its money and its time are the assignee's: else the day of a helper
- * who forgot the clock would look complete.
+ * Jobs at which a person helps count towards their progress. Money and time count only for the assignee: else the day
+ * of a helper who forgot the clock would look complete.
  */
 export function workOf(
   id: string | null,
@@ -100,7 +100,7 @@ export function workOf(
   return {
     credited,
     own,
-    /** In one of the day's jobs, also if somebody else has it by now */
+    /** Whether the person worked on one of the day's jobs, even if somebody else has it now */
     hasPart: credited.length + stays.length > 0,
     done: credited.filter(({ status }) => status === 'completed').length,
     earned,

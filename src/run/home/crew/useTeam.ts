@@ -10,7 +10,7 @@ import type { Team } from './crewRows';
 interface Loaded extends Team {
   /** The day of the hours. */
   date?: string;
-  /** Which load it answers. */
+  /** The load that these values come from. */
   request?: string;
   failed: 'rates' | 'directory' | null;
 }
@@ -23,8 +23,8 @@ const NO_HOURS: Pick<Team, 'shiftHours' | 'formerStays' | 'clockedOn'> = {
 const NOTHING: Loaded = { ...NO_HOURS, directory: new Map(), rates: new Map(), failed: null };
 
 /**
- * The team's colours, rates and hours of a day. Colours and hours outlast a failed read; rates don't. They are read anew
- * on the way back from another screen, which may have changed them, and when the app wakes, as the day's jobs are.
+ * The team's colours, rates and hours of a day. A failed read keeps the old colours and hours, but not the rates.
+ * Reloads on the way back from another screen, and when the app wakes.
  */
 export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   const businessId = getCachedBusinessId();
@@ -32,7 +32,7 @@ export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   const [reloads, setReloads] = useState(0);
   const request = [date, seePay, reloads].join();
   const reload = () => setReloads((count) => count + 1);
-  // The wake that is part of each start needs no other load.
+  // The wake event at the app's start needs no second load.
   useRefetchOnAppWake(reload, () => {});
 
   useEffect(() => {

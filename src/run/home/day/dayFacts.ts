@@ -49,7 +49,7 @@ export function rememberBusiness(answers: DayAnswers, facts: CardFacts): void {
   if (schedules.data?.length) cacheSchedules(schedules.data);
 }
 
-/** Nothing when it can't be found out. */
+/** Returns no change if the bookings can't be read. */
 export async function findBookedQuotes(
   businessId: string,
   quotes: { id: string }[],

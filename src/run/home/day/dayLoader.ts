@@ -16,7 +16,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
   let isFresh = () => false;
   let hasRenewedSession = false;
   let sequence = 0;
-  /** The phone's copy has the taps of an app that was killed, and the business's zone is known. */
+  /** Resolves once the business's zone is known, and the phone's copy has the changes that a killed app had begun. */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isViewed = (day: string) => isOpen && store.get().day === day;
@@ -27,7 +27,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
     if (!store.get().profile) store.set(business);
   }
 
-  /** Of a day that has no jobs on the phone, only the load can tell whether it has none. */
+  /** If the phone has no jobs of the day, only the load can tell whether the day has none. */
   async function showCachedForDate(day: string): Promise<void> {
     await prepared;
     const jobs = await readCachedJobs();
@@ -71,12 +71,12 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
 
   return {
     reload,
-    /** Unless the last load will do. Of a running one, that is known when it has ended. */
+    /** Reloads if the last load is out of date. While one is running, decides after its end. */
     reloadIfStale: (): void => {
       if (isRunning) isAskedAgainIfStale = true;
       else if (isStale()) void reload();
     },
-    /** Answers how to close it: loads that end after that change nothing. */
+    /** Returns the function that closes it. Loads that end later change nothing. */
     open(): () => void {
       isOpen = true;
       prepared = Promise.all([queueInterruptedTaps(), showCachedBusiness()]);

@@ -15,7 +15,7 @@ const INVOICE_SUM = 'status, total_amount, net_amount, fees_passed';
 
 export type DayAnswers = Exclude<Awaited<ReturnType<typeof readDay>>, 'unauthorised'>;
 
-/** All in one round trip. Each answer may hold an error; only the time limit and the team fail the whole. */
+/** Reads all in parallel. Each answer may hold an error; only a time-out or an unread team throws. */
 export async function readDay(businessId: string, day: string, today: BusinessDayRange) {
   const [profile, schedules, jobs, authorities, owed, highVolume, [team], balances, quotes] =
     await withTimeout(

@@ -15,7 +15,7 @@ const WINDOW_DAYS = 14;
 const LEFTOVER_DAYS = 6;
 const USUAL_GOAL = 500;
 
-/** The days that are loaded with a day, both included: so they can be seen without a network too. */
+/** The first and the last day that are loaded with a day, so that they can be seen without a network too. */
 export const windowAround = (day: string) => ({
   start: getBusinessDateOffset(day, -WINDOW_DAYS),
   end: getBusinessDateOffset(day, WINDOW_DAYS),
@@ -52,7 +52,7 @@ export function leftovers<Job extends ShownJob>(jobs: Job[], today: string): Job
   );
 }
 
-/** What a card tells beside the job itself. */
+/** What the cards show besides the job itself. */
 export interface CardFacts {
   authorities: Pick<Tables['payment_authorities']['Row'], 'client_id'>[];
   balances: Pick<Tables['prepaid_balances']['Row'], 'client_id' | 'service_type' | 'price_per_visit_cents'>[];
@@ -79,7 +79,7 @@ export function toHomeJob(row: HomeRow, { authorities, balances, team }: CardFac
       (balance) =>
         isOfClient(balance) &&
         serviceKey(balance.service_type) === serviceKey(job.service_type) &&
-        // Without a price a visit covers any job: the backend counts it so.
+        // A prepaid visit without a price covers any job, as in the backend.
         (balance.price_per_visit_cents ?? Infinity) >= toCents(job.price),
     ),
     assigned_to_name: lead?.display_name ?? null,

@@ -14,10 +14,10 @@ export interface DayState {
   /** The day that is viewed. */
   day: string;
   jobs: HomeJob[];
-  /** The day that `jobs` are known to be of. */
+  /** The day that `jobs` belong to; null while unknown. */
   jobsDay: string | null;
   pastPendingJobs: HomeJob[];
-  /** The phone's copy was read: until then nothing is known that could be drawn. */
+  /** Whether the phone's copy was read. Before that, there is nothing to show. */
   isCopyRead: boolean;
   isLoading: boolean;
   loadCount: number;
@@ -38,7 +38,7 @@ export interface DayState {
 
 export type DayStore = ReturnType<typeof createDayStore>;
 
-/** What one home screen shows. Loads and taps read and change it between their waits, so it lives outside React. */
+/** The state of one home screen. It lives outside React, as loads and taps need its latest value after each `await`. */
 export function createDayStore(day: string) {
   let state = emptyState(day);
   const { subscribe, notify } = listenersOf();
@@ -64,7 +64,7 @@ export function createDayStore(day: string) {
     subscribe,
     findJob: (id: string) => state.jobs.find((job) => job.id === id),
 
-    /** Shows the viewed day's share of jobs that were fetched or cached. */
+    /** Shows the viewed day's jobs among those that were fetched or cached. */
     showJobs(read: HomeJob[], jobsDay: string | null): void {
       const all = changes.layOver(read);
       const range = today();

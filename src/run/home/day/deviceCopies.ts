@@ -6,7 +6,7 @@ import { storage } from '@/platform/storage';
 import type { HomeJob } from '../types';
 import { type CardFacts, type DaySchedule, membersOf, NO_FACTS, toHomeJob } from './dayRules';
 
-/** The cards' facts are kept apart: other screens store jobs too, and know nothing of them. */
+/** The cards' other facts are stored apart from the jobs, as other screens that store jobs don't have them. */
 export async function readCachedJobs(): Promise<HomeJob[]> {
   const [jobs, facts] = await Promise.all([getCachedRows(), readCardFacts()]);
   return jobs.map((job) => toHomeJob(job, facts));

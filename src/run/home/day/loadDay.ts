@@ -16,25 +16,24 @@ import { type CardFacts, toHomeJob, windowAround } from './dayRules';
 import type { DayState, DayStore } from './dayStore';
 import { readCachedJobs } from './deviceCopies';
 
-/** One load of one day. */
 export interface LoadRequest {
   store: DayStore;
   orders: OrderSaver;
   day: string;
-  /** Whether its day is still the one on screen. To be asked after each wait. */
+  /** Whether its day is still the one on screen. Check it after each `await`. */
   isWanted: () => boolean;
-  /** For what the run doesn't wait for. */
+  /** Shows facts that arrive after the run. */
   showLater: (facts: Promise<Partial<DayState>>) => void;
 }
 
-/** "session renewed": the backend turned the reads down, but another try should do. It never fails. */
+/** "session renewed": the backend refused the reads, but another try should work. Never fails. */
 export async function loadDay(load: LoadRequest): Promise<'over' | 'session renewed'> {
   const { store, orders } = load;
   void fetchAndCacheWeights();
   try {
     const isReachable = isNetReachable(await network.read());
     if (isReachable) await orders.retryUnsaved();
-    // The backend's order would replace the one that still has to reach it.
+    // While an order of the run isn't saved, a load would replace it by the backend's.
     const isOffline = !isReachable || orders.hasUnsaved();
     const businessId = getCachedUserId() && getCachedBusinessId();
     store.set({ isOffline, isAuthed: !!businessId });
@@ -50,7 +49,7 @@ export async function loadDay(load: LoadRequest): Promise<'over' | 'session rene
   return 'over';
 }
 
-/** Jobs on screen that the phone's copy has dropped, as it does those of a far day. */
+/** Jobs on screen that the phone's copy doesn't hold, such as those of a distant day. */
 async function findUncached({ store, day }: LoadRequest): Promise<HomeJob[]> {
   const cached = new Set((await readRows('JOB')).map(({ id }) => id));
   const { jobs, jobsDay } = store.get();
@@ -104,7 +103,7 @@ async function mergeWithPhone(
 ): Promise<HomeJob[]> {
   const fetched = rows.map(({ invoice, drafted_work, ...row }) => ({
     ...row,
-    // While its draft is written anew, the price is nearer to what that will ask for.
+    // While the invoice draft is being rewritten, the job's price is nearer to the new amount.
     billed: drafted_work ? null : { price: row.price, amount: amountDue({ ...row, invoice }) },
   }));
   const merged = await mergeServerJobs(fetched, windowAround(day), epoch).catch(() => fetched);

@@ -55,7 +55,7 @@ test('today has its own jobs and those finished today; leftovers reach six days 
 
 test.each(['owner', 'office'] as const)('the %s sees what stands beside the run', async (who) => {
   await phone.signIn(who);
-  // Whoever is archived as they don't answer may still accept.
+  // A client who was archived for not answering may still accept.
   const [ivy, bo, late] = [aClient(), aClient(), aClient({ archived: true })];
   await backend.insert('clients', [ivy, bo, late]);
   const accepted = { type: 'quote', accepted_at: '2025-04-01T00:00:00Z' } as const;
@@ -300,7 +300,7 @@ test.each([
 const zoneOfBusiness = async () =>
   (await phone.sql('select tzid from profiles where id = $1', [owner.id])).rows[0].tzid;
 
-// The second is what a computer says that hides its zone, or has none.
+// A computer that hides its zone, or has none, reports "UTC".
 test.each(['Etc/UTC', 'UTC', null])(
   'a business in the zone %s has none, and gets the phone’s',
   async (zone) => {

@@ -13,7 +13,7 @@ import { capacityOn, revenueGoal } from './dayRules';
 import { createDayStore, type DayState } from './dayStore';
 import { useBusinessZone } from './useBusinessZone';
 
-/** A day's run and what is shown beside it. Its operations keep their identity between drawings. */
+/** A day's run, and what is shown beside it. The functions stay the same between renders. */
 export interface HomeData extends HomeActions {
   /** A load is running while no jobs are shown. */
   loading: boolean;
@@ -41,7 +41,7 @@ export interface HomeData extends HomeActions {
   setAnchorTime: (time: string | null) => void;
   dailyRevenueGoal: number;
   dayCapacityMinutes: number;
-  /** While a load is running it only asks for one more, and is done at once. It never fails. */
+  /** Loads the day. If a load is running, asks for one more and resolves at once. Never fails. */
   fetchRemoteData: () => Promise<void>;
   /** The same, unless a load of moments ago went well and nothing was written since. */
   reloadIfStale: () => void;

@@ -15,10 +15,9 @@ import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasona
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 
-/** A job as the run shows it. */
 type ListedJob = Partial<HomeJob> & { id: string };
 
-/** Deletes a job after asking, or does what its season allows in place of that. Answers whether it was deleted. */
+/** Deletes a job after asking, or does what its season allows instead. Returns whether the job was deleted. */
 export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<boolean> {
   scope.setNotice(null);
   const businessId = getCachedBusinessId();

@@ -23,7 +23,7 @@ export function useDeleting(scope: HomeScope) {
   const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
   const [skippedDeleteBusy, whileDeleting] = useBusy();
 
-  // The first read goes beside the day's first load, so the end of that load asks for no second.
+  // The first read runs beside the day's first load, whose end must not start another.
   const skipped = useRollingSkipped(data.rawJobs, Math.max(data.loadCount, 1) + skippedRefreshKey);
   const visibleSkipped = useMemo(
     () => skipped.filter((job) => !hiddenSkippedIds.has(job.id) && isInFilter(job, filter)),

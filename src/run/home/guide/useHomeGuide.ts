@@ -22,7 +22,6 @@ export interface GuideNeeds {
   /** Makes it the viewed day, without pinning it. */
   showDay: (day: string) => void;
   openAddClient: () => void;
-  /** Opens the booking wizard for a new job. */
   openBooking: (client?: GuideClient) => void;
 }
 
@@ -92,7 +91,7 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
       void invoiceJob(scope, job);
       guide.invoiceReviewed();
     },
-    /** For the invoice wizard's report, whichever job it is about. */
+    /** Call it when the invoice wizard has sent an invoice, whichever job it is for. */
     invoiceDelivered: (jobId: string) => {
       if (active && awaitsInvoice(progress) && jobId === (progress.jobId ?? job?.id)) guide.invoiceSent();
     },

@@ -17,7 +17,7 @@ interface Props {
   onPick: PickPerson;
 }
 
-/** How far the team is today, whoever's run is shown. Opened, it tells of each member. */
+/** The team's progress on the viewed day, whoever's run is shown. It expands to each member's progress. */
 export function CrewProgressBar({ scope, view, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { seePay, seeFinances } = useOfficePermissions();

@@ -15,7 +15,6 @@ interface Props {
   onAddClient: () => void;
 }
 
-/** Stands in the place of a tab's jobs. */
 export function EmptyList({ emptyCase, onRetry, onCloseDay, onAddClient }: Props) {
   const { success } = useTheme();
   switch (emptyCase) {

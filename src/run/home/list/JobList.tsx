@@ -23,7 +23,6 @@ import { useSettling } from './useSettling';
 // The header counts as the first.
 const STICKY_TABS = [1];
 
-/** The status tabs with the jobs of the chosen one. */
 export function JobList(props: RunListProps) {
   const { scope, header, tab, displayRun, counts, deleting } = props;
   const { list, isScrolledDown, onScroll, onHeaderLayout, toTop, toFirstRow } = useListScroll();
@@ -45,7 +44,7 @@ export function JobList(props: RunListProps) {
     props.onTab(next);
   }
 
-  // The day counts as loading only while it shows no jobs.
+  // `data.loading` is true only while no jobs are shown, so a pull has a state of its own.
   async function reload(): Promise<void> {
     setIsPulled(true);
     await scope.data.fetchRemoteData();
@@ -87,7 +86,8 @@ export function JobList(props: RunListProps) {
 
 function Row({ row: given, isSettling, ...props }: RunListProps & { row: ListRow; isSettling: boolean }) {
   const { cards, deleting } = props;
-  // Each tap and each load times the whole run anew: only a job that has changed gets its card drawn again.
+  // Each tap and each load makes all rows anew. Equal ones stay the same object, so that only changed cards render
+  // again.
   const row = useSameValue(given);
   const placed = (card: ReactNode) => (
     <View style={styles.inset}>

@@ -3,9 +3,8 @@ import type { RunCards } from '../cards/useRunCards';
 import type { OptionsRequest } from './useRunList';
 
 /**
- * A job's sheets belong to its card, and the list may not have drawn that card. So one is kept out of sight for
- * the job whose options were last asked for. A card that appears anew answers the request again: this one has
- * to stay where it is.
+ * A job's sheets belong to its card, which the list may not have rendered. So a hidden card is kept for the job whose
+ * options were last asked for. It stays mounted, as a new card would open the options again.
  */
 export function OffscreenCard({ request, cards }: { request: OptionsRequest | null; cards: RunCards }) {
   if (!request) return null;

@@ -13,7 +13,7 @@ interface Props {
   onPick: PickPerson;
 }
 
-/** Whose jobs the run shows, for a business with crew. */
+/** Chooses whose jobs the run shows, in a business with crew. */
 export function PersonChips({ scope, view, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (view !== 'run' || !scope.data.crewIds.size) return null;

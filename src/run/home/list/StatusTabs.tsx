@@ -5,7 +5,7 @@ import type { StatusTab } from '../types';
 
 const TABS: readonly StatusTab[] = ['pending', 'completed', 'skipped'];
 
-/** On narrower phones they fit beside each other only in smaller letters. */
+/** On narrower phones, the tabs fit side by side only in smaller letters. */
 const SMALLER_BELOW = 360;
 
 interface Props {

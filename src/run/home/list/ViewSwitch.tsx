@@ -15,7 +15,7 @@ interface Props {
   onChange: (view: HomeView) => void;
 }
 
-/** Between the day's run and the day by person, for a business with crew. */
+/** Switches between the day's run and the day by person, in a business with crew. */
 export function ViewSwitch({ scope, view, onChange }: Props) {
   if (!scope.data.crewIds.size) return null;
   return <Tabs tabs={VIEWS} selected={view} onSelect={onChange} style={styles.tabs} />;

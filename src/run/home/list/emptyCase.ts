@@ -2,10 +2,10 @@ import type { StatusTab } from '../types';
 
 interface Facts {
   counts: Record<'pending' | 'completed', number>;
-  /** Whether the viewed day's jobs are in: until then nobody knows that there are none. */
+  /** Whether the viewed day's jobs were read. Before that, an empty list doesn't mean that there are none. */
   hasDayJobs: boolean;
   isLoading: boolean;
-  /** The phone's copy may lack them. */
+  /** The phone's copy may lack jobs. */
   isOffline: boolean;
   profile: { business_name?: string | null } | null;
   activeClientCount: number | null;

@@ -13,8 +13,8 @@ export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
 /**
- * How many of a day's jobs each chip stands for. A helped job counts for both who do it. Whoever is chosen keeps their chip:
- * without it, an empty run would seem to be everybody's.
+ * How many of a day's jobs each chip shows; one with a helper counts for both people. The chosen person always keeps
+ * the chip: else an empty run would seem to be everybody's.
  */
 export function chipCounts(dayJobs: readonly HomeJob[], names: Names, chosen: PersonFilter) {
   const booked = dayJobs.filter(isStillBooked);

@@ -10,7 +10,7 @@ export type ListRow = { key: string } & (
   | { kind: 'day'; day: string }
 );
 
-// A job that changes its tab gets a new card.
+// The key names the tab, so that a job that changes its tab gets a new card.
 export const pendingRows = (run: readonly RunRow[]): ListRow[] =>
   run.map((entry, index) => ({ key: `pending-${entry.id}`, kind: 'pending', entry, index }));
 

@@ -5,7 +5,6 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 
-/** What waits on the phone. */
 export interface SyncCounts {
   queuedCount: number;
   syncErrorCount: number;

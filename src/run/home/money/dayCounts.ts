@@ -18,8 +18,8 @@ export interface DayCounts {
 }
 
 /**
- * The figures of the jobs that a day shows: on today also those of other days that were finished today. The runs
- * start at `home`, and the owner, `businessId`, drives to what is assigned to nobody.
+ * The figures of the jobs that a day shows: today's include jobs of other days that were finished today. The runs start
+ * at `home`, and unassigned jobs are the owner's (`businessId`).
  */
 export function dayCounts(
   jobs: readonly HomeJob[],

@@ -12,13 +12,13 @@ import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 
-// Each of these waits for the backend and tells of its own failure: money is never queued.
+// Payments are never queued: each function waits for the backend, and tells the user if it fails.
 
 type Job = Pick<HomeJob, 'id' | 'invoice_id' | 'payment_status'>;
 
 const tell = (titleKey: TextKey, message: string) => alertDialog({ title: t(titleKey), message });
 
-/** Money gives the job a new version, over which a tap that still waits on the phone would be dropped. */
+/** Sends the job's waiting changes first: a payment gives the job a new version, and they would be dropped. */
 async function hasTapsSent({ id }: Job): Promise<boolean> {
   if (await sendWaitingTaps([id])) return true;
   await tell('invoices.syncError', t('common.connectionRetry'));
@@ -52,7 +52,7 @@ export async function markJobPaid({ data }: HomeScope, job: Job): Promise<void> 
   await data.fetchRemoteData();
 }
 
-/** The sheet offers it for a charge that has stalled too, whose job still reads "processing". */
+/** Unlike `markJobPaid`, it accepts a job that is "processing": the sheet offers it for a stalled charge too. */
 export async function markPaidFromSheet(scope: HomeScope, job: Job): Promise<void> {
   if (!job.invoice_id) return markJobPaid(scope, job);
   if (!(await hasTapsSent(job))) return;
@@ -61,7 +61,7 @@ export async function markPaidFromSheet(scope: HomeScope, job: Job): Promise<voi
   await scope.data.fetchRemoteData();
 }
 
-/** Answers what the user has to know of it. */
+/** Returns what the user has to be told, or null. */
 async function markInvoicePaid(invoiceId: string) {
   const result = await invokeMarkPaid(invoiceId);
   if (!result.ok) return { title: t('invoices.couldntMarkPaid'), message: result.msg };

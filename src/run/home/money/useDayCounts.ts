@@ -3,7 +3,6 @@ import { getCachedBusinessId } from '@/core/identity';
 import type { HomeScope } from '../scope';
 import { dayCounts, type DayCounts } from './dayCounts';
 
-/** The viewed day's figures, for those whom the screen shows. */
 export function useDayCounts({ data: { rawJobs, userProfile }, filter }: HomeScope): DayCounts {
   const [lat, lng] = [userProfile?.home_lat, userProfile?.home_lng];
   return useMemo(

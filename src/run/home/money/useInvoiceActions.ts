@@ -20,10 +20,7 @@ import { useNextVisitReschedule } from './useNextVisitReschedule';
 
 export type InvoiceActions = ReturnType<typeof useInvoiceActions>;
 
-/**
- * The money side of the run, and which job each of its sheets is open for. `InvoiceSheets` draws the two invoice
- * sheets; the screen draws the others. `openRescheduleJobId` is the route's.
- */
+/** The money side of the run, and which job each of its sheets is open for. The screen has to render the sheets. */
 export function useInvoiceActions(
   scope: HomeScope,
   { openRescheduleJobId }: { openRescheduleJobId?: string } = {},

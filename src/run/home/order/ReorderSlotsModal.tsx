@@ -27,7 +27,7 @@ import { ReorderRow } from './ui/ReorderRow';
 
 interface Props<Job> {
   visible: boolean;
-  /** In run order. They count as they are when it opens. */
+  /** In run order. Changes after the modal has opened are ignored. */
   jobs: readonly Job[];
   isOffline: boolean;
   onClose: () => void;
@@ -67,7 +67,7 @@ function Editor<Job extends ReorderJob>({
 }: Props<Job>) {
   const styles = useThemedStyles(makeStyles);
   const [draft, setDraft] = useState(() => openDraft(jobs));
-  // The job stays, as the sheet still shows it on its way out.
+  // The job stays set, as the sheet still shows it while it closes.
   const [locking, setLocking] = useState<{ job: Job; isOpen: boolean }>();
   const isMultiCrew = new Set(draft.rows.map((row) => row.assigned_to).filter(Boolean)).size > 1;
 

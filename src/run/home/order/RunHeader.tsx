@@ -118,7 +118,7 @@ export function RunHeader({
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
-    // A second row would cost the first job its place on a small screen: there a long date takes two lines.
+    // A second row of buttons would push the first job off a small screen. So a long date takes two lines there.
     narrowBar: { paddingHorizontal: 0 },
     narrowDate: boldText(14),
     days: { flexShrink: 1, flexDirection: 'row', alignItems: 'center' },

@@ -235,7 +235,7 @@ test.each([
   const run = dayRun(day, { anchorTime }, TEAM);
   expect(inWords(run)).toBe(`Sam's Run: ${expected} Al's Run: a 10:30 quote 11:00 Unassigned: u 09:10`);
   expect(jobsOf(run).flatMap(({ diagnostics }) => diagnostics)).toEqual([]);
-  // Sam's stops have the same times when they alone are shown.
+  // Sam's stops have the same times if only they are shown.
   expect(inWords(dayRun(day, { anchorTime }, TEAM, 'sam'))).toMatch(expected);
 });
 

@@ -42,7 +42,7 @@ export async function reportOptimised(
       if (await askToSetHome()) openSettings();
       return;
     case 'no_jobs':
-      // Those that are locked or under way can't move.
+      // The pending jobs are locked or under way, and can't move.
       return jobs.some(({ status }) => status === 'pending')
         ? longToast(t('runHeader.optimizeAlreadyBest'))
         : toastError(t('runHeader.optimizeNoJobs'));

@@ -13,7 +13,7 @@ export interface ReorderJob extends LockableJob {
   calculated_window?: string | null;
 }
 
-/** Gives the rows the windows that they have in this order. */
+/** Returns the rows with the windows that they have in this order. */
 export type Retime<Job> = (rows: readonly Job[]) => Job[];
 
 export interface Draft<Job> {
@@ -73,7 +73,7 @@ export function withLock<Job extends ReorderJob>(
   );
 }
 
-/** Timed around the locks as they are edited. The rows go on carrying the stored ones, which tell what changed. */
+/** Times the rows with their edited locks. The rows keep the stored locks, with which the edits are compared. */
 function retimed<Job extends ReorderJob>(draft: Draft<Job>, retime?: Retime<Job>): Draft<Job> {
   if (!retime) return draft;
   const timed = retime(draft.rows.map((row) => ({ ...row, fixed_start_time: shownLockOf(draft, row) })));

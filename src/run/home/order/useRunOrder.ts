@@ -30,12 +30,12 @@ import {
 } from './dayRun';
 import { useNavigate } from './useNavigate';
 
-/** Who has sorted the run wants to see it sorted. */
+/** Short, as the user is waiting to see the new order. */
 const READ_MS = 3000;
 
 type HomeCoords = { lat: number; lng: number } | null;
 
-/** The shown day's run: its stops in order and with their times, the ways to change it, the way to a stop. */
+/** The shown day's run: its timed stops, and functions to reorder them and to open a stop's map. */
 export function useRunOrder(scope: HomeScope) {
   const timed = useTimedRun(scope);
   return {
@@ -92,7 +92,7 @@ function useTimedRun({ data, day, isToday, tzid, filter }: HomeScope) {
 }
 
 function useReordering({ data, day, toasts }: HomeScope) {
-  /** The jobs as they were when the list was opened in which the user sorts them. */
+  /** The jobs from when the user opened the list to sort them; null while it is closed. */
   const [opened, setOpened] = useState<HomeJob[] | null>(null);
 
   function openReorder(): void {
@@ -120,7 +120,7 @@ function useReordering({ data, day, toasts }: HomeScope) {
     } catch {
       toasts.showToast(t('home.reorderSavedOffline'));
     }
-    // The shown jobs know neither their new locks nor the versions that these gave them.
+    // The jobs on screen lack the new locks, and the new versions that came with them.
     if (locks.length) await data.fetchRemoteData();
   }
 

@@ -3,7 +3,9 @@ import { validMapPoint } from '@/scheduling/mapPoint';
 import type { MapMarker } from '@/run/map/itinerary';
 import type { HomeJob } from '../types';
 
-/** The open stops in the run's order, then the finished ones. A line would mislead when a stop has no place. */
+/**
+ * The open stops in the run's order, then the finished ones. If an open one has no location, the route is incomplete.
+ */
 export function runMapMarkers(run: readonly HomeJob[], completed: readonly HomeJob[]) {
   const open = run.filter(isToDo);
   const markers = [...open, ...completed].flatMap((job): MapMarker[] => {

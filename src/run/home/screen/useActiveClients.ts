@@ -7,7 +7,7 @@ import type { HomeData } from '../day/useHomeData';
 /** How many clients the business has; null until they are counted. */
 export function useActiveClients({ rawJobs, loading, loadCount, userProfile }: HomeData) {
   const [activeClientCount, setCount] = useState<number | null>(null);
-  // The first count goes beside the day's first load, and serves whatever that load shows.
+  // The first count runs beside the day's first load, whose end must not start another.
   const countedFor = loadCount > 1 ? `${rawJobs.length} ${loading}` : 'first load';
 
   useEffect(() => {

@@ -6,7 +6,7 @@ import type { HomeView, PersonFilter, StatusTab } from '../types';
 
 export type HomeParams = NonNullable<Routes['Home']>;
 
-/** What the user has chosen to see. Another screen may choose for them. */
+/** What the user has chosen to see. Another screen can set person and view by the route's params. */
 export function useChoices({ homeView, operatorFilter, operatorName }: HomeParams) {
   const [tab, setTab] = useState<StatusTab>('pending');
   const [person, setPerson] = useState<{ filter: PersonFilter; name: string }>({

@@ -38,8 +38,8 @@ export function useSyncCounts({ isOffline, rawJobs }: HomeData) {
 }
 
 /**
- * Has the bell count anew when the backend has other versions of the jobs. Not at the tap: it would count the old
- * ones, with ten requests that the tap's own write has to wait behind.
+ * Updates the bell's count once the backend has new versions of the jobs. At the tap, the count would be old, and its
+ * ten requests would delay the tap's own write.
  */
 export function useNeedsYouRecount(data: Pick<HomeData, 'rawJobs' | 'pastPendingJobs' | 'owedCount'>): void {
   const { rawJobs, pastPendingJobs, owedCount } = data;

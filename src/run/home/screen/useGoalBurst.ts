@@ -7,7 +7,7 @@ export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, 
   const { userProfile, hasDayJobs, dailyRevenueGoal: goal } = data;
   const { triggerConfetti, showToast, showConfetti, toastMessage } = toasts;
   const key = `${userProfile?.id ?? 'anon'}:${day}:earnedGoal`;
-  // The phone's copy may be behind: what was finished elsewhere meanwhile is no news either.
+  // The first load counts as another view: jobs in it that were finished elsewhere are no reason to celebrate.
   const view = userProfile && hasDayJobs ? `${key}:${filter}:${goal}:${data.loadCount > 0}` : null;
   const isReached = goal > 0 && earned >= goal;
   const seen = useRef({ view, isReached });
@@ -23,7 +23,7 @@ export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, 
     showToast(t('home.dailyGoalEarned'));
   }, [view, key, isReached, isToday, triggerConfetti, showToast]);
 
-  // The Done that reached the goal is confirmed a moment later, and its toast would replace the better news.
+  // The toast about the completed job comes a moment later, and would replace the one about the goal.
   const isDrowned = showConfetti && toastMessage === t('home.jobComplete');
   useLayoutEffect(() => {
     if (isDrowned) showToast(t('home.dailyGoalEarned'));

@@ -33,7 +33,6 @@ import { useTimers } from './useTimers';
 import { useToday } from './useToday';
 import { useDayFollowing, useViewedDay } from './useViewedDay';
 
-/** All topics of the home screen, joined. */
 export type Home = ReturnType<typeof useHome>;
 
 export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Home'>) {
@@ -48,7 +47,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   const [tabDay, setTabDay] = useState(today);
   if (tabDay !== today) {
     setTabDay(today);
-    // The evening's "Completed" would hide the morning's work.
+    // A "Completed" tab left open in the evening would hide the new day's work.
     choices.setTab('pending');
   }
   const scope: HomeScope = {
@@ -56,7 +55,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     day: viewed.day,
     isToday: viewed.day === today,
     tzid,
-    // Without a chip nothing would show that this is one person's run. Who has left has none, and nobody without crew.
+    // Only a person with a chip: else nothing would show whose run this is. Former members have none.
     filter: data.crewIds.size && (!filter || data.operatorMap.has(filter)) ? filter : undefined,
     modals: useHomeModals(),
     toasts: useHomeToasts(),

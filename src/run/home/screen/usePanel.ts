@@ -2,7 +2,6 @@ import { useState } from 'react';
 import type { PanelMode } from '@/run/calendar/PanelBar';
 import { useRemembered } from './useChoices';
 
-/** Whether the panel above the run is open, and whether on the map or the month. */
 export function usePanel() {
   const [mode, setMode] = useState<PanelMode>('map');
   const [stored, remember] = useRemembered('home_panel_expanded');

@@ -7,7 +7,6 @@ import type { HomeData } from '../day/useHomeData';
 
 const TIP_MS = 9000;
 
-/** The jobs' times on site, as the cards show them, and the way to start one. */
 export function useTimers(data: HomeData, jobIds: string[]) {
   const { jobTimes, minuteTick } = useJobTimers({
     jobs: data.rawJobs,

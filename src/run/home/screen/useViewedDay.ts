@@ -16,7 +16,7 @@ export function useViewedDay() {
     return {
       happen,
       choose: (day: string) => happen({ type: 'chosen', day }),
-      /** Takes a day or a moment, and answers the day; null for a text that is neither. */
+      /** Shows the day of a text with a day or a moment. Returns that day, or null for any other text. */
       show: (text: string): string | null => {
         const day = readDay(text, resolveBusinessTz());
         if (day) happen({ type: 'shown', day });
@@ -41,7 +41,7 @@ export function useDayFollowing(
   const former = useRef({ today, tzid });
   const { happen } = viewed;
 
-  // Before a day that another screen names: a notice that wakes the app in the morning leads to its own.
+  // Before the effect that reads `filterDate`: a notice that wakes the app in the morning leads to its own day.
   useEffect(() => {
     const { today: formerToday, tzid: formerTzid } = former.current;
     former.current = { today, tzid };

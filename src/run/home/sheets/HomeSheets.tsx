@@ -15,7 +15,6 @@ import { InvoiceWizard } from './InvoiceWizard';
 import { MoveSheet } from './MoveSheet';
 import { NotifySheet } from './NotifySheet';
 
-/** All that the home screen's actions open. */
 export function HomeSheets({ home }: { home: Home }) {
   const { scope, order, invoices, completion } = home;
   const { data, modals } = scope;
@@ -63,7 +62,6 @@ export function HomeSheets({ home }: { home: Home }) {
   );
 }
 
-/** A job's editor, its photos and its times. */
 function JobSheets({ home: { scope, viewed, invoices } }: { home: Home }) {
   const { data, modals } = scope;
   const { selectedJobForEdit: edited } = modals;

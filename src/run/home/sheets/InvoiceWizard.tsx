@@ -12,7 +12,6 @@ interface Props {
   onRebook: (request: RebookRequest) => void;
 }
 
-/** The invoice wizard for a job of the run. */
 export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: Props) {
   const { invoiceFlow, data, navigation } = scope;
   const { jobForModal: job } = invoiceFlow;
@@ -39,7 +38,7 @@ export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: 
 
 const WATCH_MS = 30_000;
 
-/** Sending the invoice of an open job may finish it: when a load tells so, the next job is announced. */
+/** Sending the invoice of an open job can complete the job. Once a load shows that, announces the next job. */
 function useUpNextWatch(jobs: HomeJob[]) {
   const watched = useRef<{ id: string; since: number }>(null);
   const getJobs = useStableCallback(() => jobs);

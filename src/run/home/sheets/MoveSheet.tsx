@@ -4,7 +4,6 @@ import { t } from '@/i18n/messages';
 import { withWindowsOf } from '../order/dayRun';
 import type { Home } from '../screen/useHome';
 
-/** Moves the shown pending jobs. */
 export function MoveSheet({ home: { scope, choices, order, counts } }: { home: Home }) {
   const { data, modals } = scope;
   return (

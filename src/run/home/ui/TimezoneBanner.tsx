@@ -15,11 +15,17 @@ import { mileageTz } from '../../../../supabase/functions/_shared/zone';
 import { saveZone } from '../day/zoneData';
 
 interface Props {
-  /** For the owner, who may have set the business up in the wrong zone: after it was changed to the phone's. */
+  /**
+   * Called after the business's zone was changed to the phone's. Only for the owner: without it, the change isn't
+   * offered.
+   */
   onChanged?: () => unknown;
 }
 
-/** Says that the times are the business's when the phone is in another zone. Closed, it stays so for that pair. */
+/**
+ * If the phone is in another time zone, says that the times are the business's. Once closed, it stays closed for these
+ * two zones.
+ */
 export function TimezoneBanner({ onChanged }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [businessZone, phoneZone] = [getCachedTzid(), getDeviceTimezone()];
@@ -88,7 +94,7 @@ const makeStyles = (colors: ThemePalette) =>
       paddingLeft: Spacing.md,
       backgroundColor: colors.infoBg,
     },
-    // Large text takes a line for each, and leaves the cross on the screen.
+    // Large text wraps to a second line, so that the close button stays on the screen.
     words: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.sm },
     text: { flexGrow: 1, flexShrink: 1, flexBasis: 120, ...boldText(14), color: colors.primaryDark },
     close: { minHeight: 36 },

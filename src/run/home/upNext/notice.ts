@@ -17,23 +17,23 @@ export { isUpNextEnabled };
 export type UpNextOutcome = 'posted' | 'cleared' | 'skipped' | 'superseded';
 
 export interface UpNextSource {
-  /** Asked when the notice is worked out, which is a little later. */
+  /** Called a little later, when the notice is prepared. */
   getJobs: () => readonly UpNextJob[];
   today: string;
   /** What a tap on the notice opens. */
   screen: 'Home' | 'OperatorHome';
 }
 
-/** Rises with each call: of those that wait, only the newest does the work. */
+/** Goes up with each call. Of the calls that wait, only the newest is carried out. */
 let generation = 0;
 let posted: (ShownUpNext & { userId: string }) | null = null;
-/** They wait here, so that a superseded call loses none. */
+/** Completed jobs wait here, so that a superseded call loses none. */
 let completions: string[] = [];
 /** Whether a notice from an earlier start of the app has been looked for. */
 let hasLookedForLeftover = false;
 let queue: Promise<unknown> = Promise.resolve();
 
-/** Jobs have just been completed. Never fails. */
+/** Call it when jobs were completed. Never fails. */
 export function announceUpNext(
   call: UpNextSource & { completedJobIds: readonly string[] },
 ): Promise<UpNextOutcome> {
@@ -41,7 +41,7 @@ export function announceUpNext(
   return queueSync(call);
 }
 
-/** Today's jobs have changed: a shown notice follows them. Never fails. */
+/** Call it when today's jobs have changed, to update a shown notice. Never fails. */
 export async function refreshUpNext(source: UpNextSource): Promise<UpNextOutcome> {
   return !posted && hasLookedForLeftover && !completions.length ? 'skipped' : queueSync(source);
 }
@@ -120,7 +120,7 @@ async function showNextJob(
   isSuperseded: () => boolean,
 ): Promise<UpNextOutcome> {
   const jobs = getJobs().map(toUpNextCandidate);
-  // Clearing begins a new list, so what is handed back to this one stays forgotten.
+  // `clearUpNext` begins a new list. So ids that are put back into this one after it stay forgotten.
   const waiting = completions;
   const completedJobIds = waiting.splice(0);
   const plan = planUpNext({

@@ -44,7 +44,7 @@ interface ViewersDay {
   completedJobIds: readonly string[];
   today: string | null;
   viewerId: string;
-  /** Every job counts as the viewer's, whoever it names. */
+  /** Every job counts as the viewer's, whoever it is assigned to. */
   isOnePersonRun: boolean;
 }
 
@@ -83,7 +83,7 @@ const viewersJobs = (day: ViewersDay) =>
 const completedTodayByViewer = (day: ViewersDay): boolean =>
   viewersJobs(day).some(({ id }) => day.completedJobIds.includes(id));
 
-/** The list may not show the completions yet. */
+/** Leaves out `completedJobIds`: the list may still show them as pending. */
 const pickNextPending = (day: ViewersDay): UpNextCandidate | null =>
   viewersJobs(day)
     .filter(isToDo)
@@ -114,7 +114,7 @@ const isRepeatAnnouncement = (
 ): boolean =>
   !!posted && saysTheSame(posted, planned) && nowMs >= posted.atMs && nowMs - posted.atMs < windowMs;
 
-/** Only the viewer's own completion brings a notice; anything else keeps a shown one true. */
+/** Only a job that the viewer has completed brings a notice. Other changes update a notice that is shown. */
 export function planUpNext(input: UpNextInput): UpNextPlan {
   const { posted, copy, nowMs } = input;
   const isAnnounced = completedTodayByViewer(input);

@@ -6,7 +6,6 @@ import { t, type TextKey } from '@/i18n/messages';
 import { ROUTE_BLUE, ROUTE_RED } from '../itinerary';
 import type { RunMap } from '../useRunMap';
 
-/** What the line's colours mean, and whose roads they are. */
 export const DriveLegend = ({ hasLocks }: { hasLocks: boolean }) => (
   <View style={styles.legend}>
     <View style={styles.keys}>
@@ -32,7 +31,6 @@ interface NoDriveProps {
   hasHome: boolean;
 }
 
-/** Why there is no line. */
 export function NoDrive(props: NoDriveProps) {
   const reason = t(reasonKey(props));
   if (props.run.route?.status === 'unavailable') {

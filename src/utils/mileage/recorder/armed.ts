@@ -35,7 +35,7 @@ export async function armedFor(instant: number): Promise<string | null> {
   const arm = await readArm();
   if (!arm || !isOwnArm(arm)) return null;
   const day = armedDayFor(arm, instant);
-  // If that fails, the next report moves it on.
+  // If that fails, the next report stores the new day.
   if (day?.rolled) await storeArm({ ...arm, date: day.date }).catch(() => {});
   return day?.date ?? null;
 }

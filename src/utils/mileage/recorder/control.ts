@@ -51,7 +51,7 @@ export interface RecorderDay {
   km: boolean;
 }
 
-/** Does nothing when the phone's data can't be made the signed-in owner's: read the switch back. */
+/** Does nothing if the phone's data can't be assigned to the signed-in owner: check with `isRecorderOptedIn`. */
 export async function setRecorderOptedIn(on: boolean): Promise<void> {
   if (!(await claimOrStop())) return;
   await storage.set(RECORDER_OPT_IN_KEY, on ? '1' : '0');
@@ -61,7 +61,7 @@ export async function setRecorderOptedIn(on: boolean): Promise<void> {
   await disarm();
 }
 
-/** From this day on, until the recorder is switched off */
+/** Arms the recorder from this day on, until it is switched off. */
 export async function armMileageRecorder({ date, tz, start, km }: RecorderDay): Promise<void> {
   if (!(await claimOrStop())) return;
   if ((await recorderStatus()) !== 'ok' || !(await isRecorderOptedIn())) {
@@ -81,7 +81,7 @@ async function makeRoomForFences(): Promise<void> {
   await storage.set(FENCE_CAP_APPLIED_KEY, '1').catch(() => {});
 }
 
-/** The open drive ends without a leg. Of the fences, only those around jobs are still there to be left. */
+/** Ends the open drive without recording it, and removes all fences but those around jobs. */
 async function disarm(): Promise<void> {
   await withRecorderLock(async () => {
     await storage.remove(RECORDER_ARM_KEY).catch(() => {});
@@ -102,7 +102,7 @@ async function disarm(): Promise<void> {
 const removeState = (): Promise<void> =>
   storage.remove(RECORDER_STATE_KEY, OLD_OPEN_TRIP_KEY).catch(() => {});
 
-/** Those of the last 14 days; none when they aren't the signed-in owner's */
+/** The drives of the last 14 days; none if they aren't the signed-in owner's */
 export async function readRecordedLegs(now = Date.now()): Promise<RecordedLeg[]> {
   const owner = currentRecorderOwner();
   if (!(await stillOwns(owner))) return [];
@@ -126,7 +126,7 @@ export async function sweepRecorder(now = Date.now()): Promise<void> {
   }).catch(() => {});
 }
 
-/** Android lets an app begin to record only while it is in the foreground. Never throws. */
+/** Starts the recorder's tasks. Android allows that only while the app is in the foreground. Never throws. */
 export async function prepareRecorderForeground(): Promise<void> {
   if (!isRecorderInBuild() || getAppState() !== 'active' || !(await claimOrStop())) return;
   await withRecorderLock(async () => {
@@ -139,7 +139,7 @@ export async function prepareRecorderForeground(): Promise<void> {
 }
 
 async function startNativeTasks(): Promise<void> {
-  // The keeper's notice is enough for both.
+  // A recording with a notice of its own starts again without it: the keeper's is enough for both.
   if ((await locationUpdates?.running(RECORDER_TASK))?.hasNotice) await stopRecording();
   if (getAppState() !== 'active') return;
   await startKeeper();
@@ -148,13 +148,13 @@ async function startNativeTasks(): Promise<void> {
   if (open && !open.paused) await startRecording();
 }
 
-/** Makes the phone's recordings the signed-in owner's. False: they aren't, and nothing may be recorded. */
+/** Assigns the phone's recordings to the signed-in owner. Returns false if that fails: then nothing may be recorded. */
 export const claimRecorderForSession = (): Promise<boolean> =>
   withRecorderLock(async () => {
     const isTakeover = !(await ownsRecorderData());
     if (isTakeover) await stopRecorderNativeTasks();
     if (!(await claimRecorderData())) return false;
-    // The job timer has set its fences for this owner by now, without regard to the recorder's.
+    // The job timer has set this owner's fences by now, and left no room for the recorder's.
     if (isTakeover) await storage.remove(FENCE_CAP_APPLIED_KEY);
 
     const owner = currentRecorderOwner();
@@ -171,13 +171,14 @@ const claimOrStop = async (): Promise<boolean> => {
   return isClaimed;
 };
 
-/** The open drive ends without a leg. The recorder stays switched on for when its owner is back. Never throws. */
+/** Stops the recorder and drops the open drive. It stays switched on for when its owner is back. Never throws. */
 export async function recorderSignOut(): Promise<void> {
   endRecorderSession();
   await withRecorderLock(async () => {
     if (!isRecorderSignedOut()) return; // somebody has signed in meanwhile
     await stopRecorderNativeTasks();
-    // Nobody watches the fences now: a place that is left meanwhile must not seem to be left at the next sign-in.
+    // Nobody watches the fences now. Without this, a place that is left meanwhile would seem to be left at the next
+    // sign-in.
     const isStored = await changeState(({ open, sides }) =>
       open || Object.keys(sides).length
         ? { answer: true, next: { open: null, sides: {} }, effects: open ? droppedTrip(open) : undefined }

@@ -8,7 +8,7 @@ export interface RecorderDiag {
   via: 'arm' | 'fence' | 'resume' | 'locations';
   outcome: 'started' | 'start_failed' | 'gate' | 'fix_received';
   detail?: string;
-  /** In milliseconds, since what led to it */
+  /** Milliseconds since the event that led to the attempt */
   lagMs?: number;
   /** Such as "active" or "background" */
   appState: string;
@@ -21,7 +21,7 @@ const parseList = (text: string | null): RecorderDiag[] => {
   return Array.isArray(list) ? list : [];
 };
 
-/** `eventAtMs`: when that happened which led to it. Never throws. Call it in the recorder's lock. */
+/** `eventAtMs`: when the event happened that led to the attempt. Never throws. Call it in the recorder's lock. */
 export async function noteRecorderDiag(
   note: Pick<RecorderDiag, 'via' | 'outcome' | 'detail'>,
   eventAtMs?: number,
@@ -37,7 +37,7 @@ export async function noteRecorderDiag(
   }
 }
 
-/** Removes them from the phone. Not for use in the recorder's lock. */
+/** Returns the notes and removes them from the phone. Don't call it in the recorder's lock. */
 export const takeRecorderDiags = (): Promise<RecorderDiag[]> =>
   withRecorderLock(async () => {
     const text = await storage.get(RECORDER_DIAG_KEY);
@@ -47,7 +47,7 @@ export const takeRecorderDiags = (): Promise<RecorderDiag[]> =>
 
 const MOST_DETAIL = 200;
 
-/** Without places: numbers with so many decimals may be degrees. */
+/** Without numbers that have three or more decimals: they may be coordinates. */
 export const errorDetail = (error: unknown): string =>
   (error instanceof Error ? `${error.name}: ${error.message}` : String(error))
     .replaceAll(/-?\d+\.\d{3,}/g, '#')

@@ -184,7 +184,7 @@ test('until the recorder is armed, crossings wait and nothing is located', async
   await phone.book({ a: 2000 });
   await storage.remove(RECORDER_ARM_KEY);
   expect(await cross('a', 'enter')).toBe(false);
-  expect(await cross('b', 'enter')).toBe(true); // it only tells where the phone is
+  expect(await cross('b', 'enter')).toBe(true); // it only reports where the phone is
   expect(await cross('b', 'exit')).toBe(false);
   await onRecorderLocations([], Date.now());
   expect(phone.running()).toBe('');

@@ -14,7 +14,7 @@ import { RECORDER_OPT_IN_KEY } from '../recorderKeys';
 /** Whether this build and this phone can record drives in the background. */
 export type RecorderGate = 'flag_off' | 'binary_lacks' | 'no_permission' | 'ok';
 
-/** For location all the time */
+/** The permission to locate the phone all the time */
 export type RecorderPermission = 'granted' | 'foreground_only' | 'denied' | 'unknown';
 
 export const isRecorderInBuild = (): boolean => MILEAGE_ENABLED && MILEAGE_RECORDER_RUNTIME;
@@ -48,7 +48,7 @@ const PERMISSIONS = {
   unavailable: 'unknown',
 } as const;
 
-/** Asks the user nothing. */
+/** Doesn't ask the user for the permission. */
 export const recorderPermissionState = async (): Promise<RecorderPermission> =>
   PERMISSIONS[await getPermissionState()];
 

@@ -23,7 +23,7 @@ export const RESUME_FENCE_TASK = 'tavrel-mileage-resume-fence';
 
 const KEEPER_MS = 60_000;
 
-/** Shows a notice on Android, which lets that start only while the app is in front. */
+/** Shows a notice on Android, where it can only be started while the app is in front. */
 export async function startKeeper(): Promise<void> {
   await locationUpdates?.start(RECORDER_KEEPER_TASK, {
     accuracy: 'low',
@@ -34,8 +34,8 @@ export async function startKeeper(): Promise<void> {
 }
 
 /**
- * Answers whether the drive is being recorded now. `cause`: what the phone has reported, to be noted. Call it in the
- * recorder's lock.
+ * Returns whether the drive is being recorded now. `cause`: the phone's report that led to this, for the diagnostics.
+ * Call it in the recorder's lock.
  */
 export async function startRecording(cause?: {
   via: RecorderDiag['via'];
@@ -77,7 +77,7 @@ export const startResumeFence = async (spot: MapPoint): Promise<void> =>
 
 export const stopResumeFence = async (): Promise<void> => fences?.stop(RESUME_FENCE_TASK).catch(() => {});
 
-/** The mark goes first: with it and without the fence, the phone would seem to have stopped the app. */
+/** Removes the stored mark first: if it outlived the fence, `startFenceLost` would blame the phone. */
 export async function stopStartFence(): Promise<void> {
   await storage.remove(START_FENCE_KEY).catch(() => {});
   await fences?.stop(START_FENCE_TASK).catch(() => {});

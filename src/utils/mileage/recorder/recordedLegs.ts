@@ -27,7 +27,6 @@ const Leg = z.object({
 
 type Dated = Record<string, unknown> & { date: string };
 
-/** Two legs with the same one are the same. */
 const legId = ({ date, fromRef, toRef, startedAt }: { [Field in keyof RecordedLeg]?: unknown }): string =>
   [date, fromRef, toRef, startedAt].join('|');
 
@@ -70,7 +69,7 @@ export function recordedLegFrom(
   };
 }
 
-/** When the list can't be read, the legs are lost, and their days are noted. */
+/** If the stored list can't be read, the legs are lost, and their days are noted. */
 export async function storeLegs(legs: readonly RecordedLeg[], now: number): Promise<void> {
   const cutoff = keepCutoff(now);
   const days = legs.map(({ date }) => date);
@@ -84,7 +83,7 @@ export async function storeLegs(legs: readonly RecordedLeg[], now: number): Prom
   await storage.set(LEGS_KEY, JSON.stringify([...kept, ...legs]));
 }
 
-/** Keeps a list that can't be read, and notes the days that it may have held. The list itself stays for now. */
+/** Copies a broken list to another key, and notes the days that it may have held. The caller replaces the list. */
 async function setAside(text: string, cutoff: string, lastDay: string): Promise<void> {
   await storage.set(LEGS_CORRUPT_KEY, text);
   await noteMissingDays(daysFrom(cutoff, lastDay), cutoff);

@@ -19,8 +19,8 @@ export async function watchStart(start: MapPoint): Promise<void> {
   if (!fences) return;
   const mark = markOf(start);
   if ((await storage.get(START_FENCE_KEY)) === mark && !(await startFenceLost())) return;
-  // The phone reports the fence at once. With the side known, that report isn't taken for a crossing, and the next one
-  // is.
+  // The phone reports a new fence at once. With the side stored before, that report isn't taken for a crossing, and the
+  // next one is.
   if (!(await storeSide(await findSide(start)))) return;
   await storage.remove(START_FENCE_KEY);
   await fences.watch(START_FENCE_TASK, [fenceAround('mileage-start', start, RADIUS_M)]);
@@ -39,7 +39,7 @@ async function findSide(start: MapPoint): Promise<Side | null> {
   return metres - accuracy > RADIUS_M ? 'outside' : null;
 }
 
-/** Answers whether it is stored. */
+/** Returns whether the side was stored. */
 const storeSide = async (side: Side | null): Promise<boolean> =>
   !!(await withRecorderLock(() =>
     changeState(({ sides }) => {

@@ -18,9 +18,9 @@ import {
 import type { HandledEvent, Side } from '../recorderRules';
 import { recordedLegFrom, storeLegs } from './recordedLegs';
 
-// What the recorder remembers from one signal of the phone to the next. A change is worked out from the stored state
-// and stored with the legs and stops that it has brought. The store writes key after key, the state last: an app that
-// is killed in between works the same change out again later, and the same legs and stops replace those stored before.
+// The recorder's state between two reports of the phone. A change is computed from the stored state and stored with its
+// new legs and stops. The state is written last: if the app is killed before that, it computes the same change again
+// later, and the same legs and stops replace those stored before.
 
 const Crossing = z.object({ fence: z.string(), type: z.enum(['enter', 'exit']), at: z.number() });
 
@@ -54,7 +54,7 @@ const State = z.object({
 });
 export type RecorderState = z.infer<typeof State>;
 
-/** Remembers it among those that did nothing for the open trip. */
+/** Adds an event to those that did nothing for the open trip. */
 export const ignoreEvent = (
   { ignored }: RecorderState,
   event: HandledEvent,
@@ -81,7 +81,7 @@ export async function loadState(): Promise<{ state: RecorderState; corrupt?: str
   return data ? { state: withoutFuture(data, Date.now()) } : { state: freshState(), corrupt: text };
 }
 
-/** Without what was dated by a clock that has been set back since. Next to it, all that follows would seem too old. */
+/** Removes what a clock that was set back since has dated in the future: all later events would seem too old. */
 function withoutFuture(state: RecorderState, now: number): RecorderState {
   const isPast = (at: number) => at - now <= CLOCK_LEAD_MS;
   return {
@@ -100,13 +100,13 @@ export async function readOpenTrip(): Promise<OpenTrip | null> {
   );
 }
 
-/** What a change has brought besides the next state */
+/** What a change stores besides the next state */
 export interface RecorderEffects extends Pick<TripStep, 'closed' | 'stops' | 'stopsDropped'> {
-  /** To which the stops belong */
+  /** The day to which the stops belong */
   stopsDate: string;
 }
 
-/** Of a drive that ends without a leg: its stops are kept. */
+/** What to store of a drive that ends without a leg: its stops */
 export const droppedTrip = ({ date, stops = [], stopsDropped = 0 }: OpenTrip): RecorderEffects => ({
   closed: [],
   stopsDate: date,
@@ -114,7 +114,10 @@ export const droppedTrip = ({ date, stops = [], stopsDropped = 0 }: OpenTrip): R
   stopsDropped,
 });
 
-/** False: the state has changed since `expected` was loaded. Throws when it can't be written. Call it in the lock. */
+/**
+ * Returns false if the state has changed since `expected` was loaded. Throws if it can't be written. Call it in the
+ * lock.
+ */
 export async function commit(
   expected: RecorderState,
   next: Partial<RecorderState>,
@@ -140,7 +143,7 @@ async function storeEffects(effects: RecorderEffects): Promise<void> {
   if (legs.length) await storeLegs(legs, now);
 }
 
-/** Answers whether none is lost. */
+/** Returns false if the stops are lost. */
 async function storeStops({ stops, stopsDate }: RecorderEffects, now: number): Promise<boolean> {
   if (!stops.length) return true;
   const stored = await readStopsRaw();
@@ -165,9 +168,9 @@ interface Change<Answer> {
 const MOST_TRIES = 3;
 
 /**
- * Works a change out from the stored state and stores it. When that fails, or something else has changed the state
- * meanwhile, it is worked out anew. Answers null after three tries in vain, and when the state can't be read. Call it in
- * the recorder's lock.
+ * Computes a change from the stored state and stores it. If that fails, or the state has changed meanwhile, it tries
+ * again with the new state. Returns null after three tries, or if the state can't be read. Call it in the recorder's
+ * lock.
  */
 export async function changeState<Answer>(
   workOut: (state: RecorderState, isFirstTry: boolean) => Change<Answer> | Promise<Change<Answer>>,

@@ -4,8 +4,8 @@ import { normalizePayer, spellingsOf } from './payerText.ts';
 import { addressTest, lineAddress } from './streets.ts';
 import type { ClientIdentity } from './types.ts';
 
-// Whether a bank line names, phones or addresses a client. Lines and clients are read once each, as a feed holds hundreds
-// of both.
+// Whether a bank line has a client's name, phone or address. Lines and clients are read once each, as a feed holds
+// hundreds of both.
 
 type Description = string | null | undefined;
 
@@ -68,7 +68,7 @@ function phoneTest(phone: string): LineTest {
   return ({ phones }) => phones.some((found) => found === plain || found === local);
 }
 
-/** By any of its names. A billing name of common words alone says nothing. */
+/** Tests for each of the client's names, except billing names of common words alone. */
 const namesTest = ({ clientName, billingNames = [] }: ClientIdentity): LineTest =>
   anyOf([clientName, ...billingNames.filter((name) => distinctiveNameTokens(name).length)].map(nameTest));
 
@@ -81,14 +81,14 @@ export function clientTest(client: ClientIdentity): LineTest {
   ]);
 }
 
-/** Finds the clients whose phone or house a text has, by id. */
+/** Finds the ids of the clients whose phone or address is in a text. */
 export function placeFinder(
   clients: { id: string; phones: string[]; addresses: string[] }[],
 ): (description: string) => ReadonlySet<string> {
   const known = clients.map(({ id, ...places }) => ({ id, isAt: clientTest({ clientName: '', ...places }) }));
   function find(description: string) {
     const line = lineTextOf(description);
-    // Most lines have neither, and each of thousands of clients would be asked.
+    // Most lines have neither, and needn't be compared with thousands of clients.
     const hasPlace = line.phones.length > 0 || /\d[A-Z]? [A-Z]{3}/.test(line.address);
     return new Set(hasPlace ? known.flatMap(({ id, isAt }) => (isAt(line) ? id : [])) : []);
   }

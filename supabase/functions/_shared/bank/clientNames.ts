@@ -1,6 +1,6 @@
 import { normalizePayer, withoutAccents } from './payerText.ts';
 
-// The words by which a name is known in the text of a bank line.
+// The words by which a client's name is recognised in a bank line.
 
 type Text = string | null | undefined;
 
@@ -11,7 +11,7 @@ export const NAME_NOISE_WORDS: ReadonlySet<string> = new Set(
   ),
 );
 
-/** Banks' own words included. */
+/** Includes the banks' own words. */
 export const lineWords = (text: Text): string[] =>
   withoutAccents(text)
     .toUpperCase()
@@ -23,8 +23,8 @@ export const distinctiveNameTokens = (name: Text): string[] =>
     .filter((word) => /^[A-Z]{3,}$/.test(word) && !NAME_NOISE_WORDS.has(word));
 
 /**
- * Finds the clients who have a word that begins like one of a text. Only they are then compared with the text
- * closely, as that takes too long for thousands.
+ * Finds the clients who have a word that begins like one of a text. Only these are then compared closely, as that takes
+ * too long for thousands.
  */
 export function clientsByWord<Client>(clients: Client[], wordsOf: (client: Client) => string[]) {
   const startOf = (word: string) => word.slice(0, 4);

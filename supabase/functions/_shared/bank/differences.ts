@@ -6,9 +6,9 @@ import type { DifferenceKind, Payable } from './types.ts';
 // the invoice asks for without a card fee that is passed on.
 
 const DIFFERENCE_KINDS = ['bank_fee', 'discount', 'tip'] as const satisfies readonly DifferenceKind[];
-/** Most invoices that one payment can pay. */
+/** The most invoices that one payment can pay. */
 export const MAX_SPLIT = 6;
-/** Only so many invoices, the largest, are searched for a split. */
+/** Only this many of the largest invoices are searched for a split. */
 const SPLIT_SEARCH_LIMIT = 20;
 const TIP_CAP_PERCENT = 25;
 const SUGGEST_SHORT_PERCENT = 20;
@@ -29,7 +29,10 @@ export function kindsFor(received: number, face: number): DifferenceKind[] {
 export const overTipCap = (received: number, face: number): boolean =>
   received > face && face > 0 && (received - face) * 100 > face * TIP_CAP_PERCENT;
 
-/** The bank may have kept what is missing. If it is more, it may still come. The database books the fee by the same rule. */
+/**
+ * Whether so little is missing that the bank may have kept it as a fee. A larger rest may still be paid. The database
+ * has the same limit.
+ */
 export const isBankFee = (received: number, face: number): boolean =>
   received < face && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
 
@@ -37,7 +40,7 @@ export const isBankFee = (received: number, face: number): boolean =>
 export const suggestsDifference = (received: number, face: number): boolean =>
   isBankFee(received, face) || kindsFor(received, face).includes('tip');
 
-/** So little is missing that the bank will have kept it. */
+/** Whether so little is missing that the bank must have kept it. */
 export function inBankFeeBand(received: number, face: number): boolean {
   const gap = face - received;
   if (!isCents(received) || !isCents(face) || gap <= 0 || gap > BANK_FEE_BAND_CAP_CENTS) return false;
@@ -45,12 +48,12 @@ export function inBankFeeBand(received: number, face: number): boolean {
   return gap <= BANK_FEE_BAND_MIN_CENTS || gap * 100 <= face * BANK_FEE_BAND_PERCENT;
 }
 
-/** Enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
+/** Whether enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
 export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
 
 /**
- * The fewest invoices that together make up the payment exactly, from 2 on, the largest first. Those whose faces do come
- * before those that only do so with the card fees.
+ * The fewest invoices, but at least 2, that add up to exactly the payment, the largest first. Amounts without card fees
+ * are tried first, then those with them.
  */
 export function exactSplit(received: number, invoices: (Payable & { id: string })[]): string[] | null {
   if (!isCents(received)) return null;
@@ -59,7 +62,10 @@ export function exactSplit(received: number, invoices: (Payable & { id: string }
   return smallestSplit(received, atFace) ?? (hasFees ? smallestSplit(received, invoices) : null);
 }
 
-/** The invoices, given by age, that ask for exactly this payment: all of them, or the fewest. Of equal ones the oldest. */
+/**
+ * The invoices that add up to exactly this payment: all of them, or else the fewest. Pass the oldest first: among equal
+ * ones it is taken.
+ */
 export function paidTogether<Invoice extends Payable>(
   received: number,
   invoices: Invoice[],

@@ -20,7 +20,9 @@ import { prepaidVisitsOf } from './invoiceFacts.ts';
 import { liveFeedOf } from './liveFeed.ts';
 import type { BankConnection, BankLinkStart, LiveFeed } from './types.ts';
 
-/** The app gives up after 15 s. What the banks' service hasn't told by then is imported behind the answer. */
+/**
+ * The app gives up after 15 s. Lines that the banks' service hasn't sent by this time are imported in the background.
+ */
 const SERVICE_MS = 9000;
 const SESSION_MS = 24 * 3_600_000;
 
@@ -76,7 +78,7 @@ const ACTIONS: Record<string, Action> = {
   ),
 };
 
-/** As the app reads it; the rest is between us and the banks' service. */
+/** The columns for the app. The others are only for the banks' service. */
 async function listOf(banks: Banks): Promise<BankConnection[]> {
   return (await connectionsOf(banks)).map((connection) => ({
     id: connection.id,
@@ -127,7 +129,7 @@ async function complete(banks: Banks, { session_id = '' }: Body): Promise<object
   return { connections: await listOf(banks), added };
 }
 
-/** Finds what was linked or broke without the app hearing of it. */
+/** Updates accounts that were linked, or lost their access, unnoticed by the app. */
 async function reconcile(banks: Banks): Promise<object> {
   const holder = await holderOf(banks);
   if (!holder) return { reconciled: true, repaired: 0, connections: await listOf(banks) };
@@ -173,7 +175,7 @@ async function disconnect(banks: Banks, { connection_id }: Body): Promise<object
 
 async function closeAccount(banks: Banks): Promise<object> {
   const connections = await connectionsOf(banks);
-  // One after another: the last account of a consent ends it.
+  // Not in parallel: the last account of a consent ends the consent.
   for (const connection of connections)
     if (connection.status !== 'disconnected') await endConnection(banks, connection, connections);
   return {};

@@ -29,8 +29,8 @@ export function canSettle({ connections }: FeedState): boolean {
 }
 
 /**
- * Thinks anew about all lines that pay nothing yet. With `settles`, those that surely pay an invoice do so, and the owner
- * is told. Answers the feed as it then is.
+ * Matches all lines again that haven't paid an invoice yet. With `settles`, sure matches pay their invoices, and the
+ * owner is told. Returns the updated feed.
  */
 export async function matchLines(banks: Banks, settles: boolean): Promise<FeedState> {
   let state = await readFeed(banks);
@@ -65,7 +65,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
       currency: state.currency,
       region: banks.country,
       autoSettle,
-      // One whose access has ended will never be complete.
+      // An account whose access has ended will never be complete.
       complete: !state.connections.some(
         ({ status, sync_error }) => status === 'active' && sync_error === 'incomplete',
       ),
@@ -81,7 +81,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
 }
 
 async function settleSure(banks: Banks, state: FeedState, sure: [string, FeedVerdict][]): Promise<void> {
-  // The push service takes its time, and the owner may be waiting for the answer.
+  // Not one by one: the push service is slow, and the owner may be waiting.
   const notices: Promise<void>[] = [];
   try {
     for (const [id, verdict] of sure) {
@@ -94,7 +94,7 @@ async function settleSure(banks: Banks, state: FeedState, sure: [string, FeedVer
   }
 }
 
-/** Answers whether the line has paid its invoice now. */
+/** Returns whether the line has paid its invoice now. */
 async function settleByItself(
   banks: Banks,
   state: FeedState,
@@ -159,7 +159,7 @@ async function tellOwner(
   if (error) console.error(`A notice was lost: ${error.message}`);
 }
 
-/** The invoice stays paid until the owner undoes the match. */
+/** Marks settled lines that the bank took back. Their invoices stay paid until the owner undoes the match. */
 async function noteReversed({ server }: Banks, state: FeedState): Promise<void> {
   const reversed = reversedIn(state.lines);
   const news = state.lines.filter(

@@ -36,7 +36,7 @@ import {
   SETTLED_ACTIONS,
 } from './types.ts';
 
-// All that the business's bank lines can be matched to, read side by side.
+// Reads all that the business's bank lines can be matched to.
 
 export interface StoredLine {
   id: string;
@@ -110,7 +110,7 @@ export interface FeedState {
   lines: StoredLine[];
   invoices: Map<string, StoredInvoice>;
   payers: Payer[];
-  /** Of payments that were found in statements. */
+  /** Payments that were found in uploaded statements. */
   recent: RecentPayment[];
   byHand: HandPayment[];
   clientsIn: ClientFinder;
@@ -119,7 +119,7 @@ export interface FeedState {
   currency: string;
 }
 
-/** With what was read `before`, its clients aren't read again: to go through thousands takes long. */
+/** With an earlier state as `before`, its clients are used again: reading thousands of them takes long. */
 export async function readFeed(banks: Banks, before?: FeedState): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
@@ -174,7 +174,9 @@ async function readInvoices({ server, owner }: Banks, since: string): Promise<St
 export const OPEN_STATES = ['sent', 'processing', 'failed'];
 export const isOpen = ({ status }: Pick<StoredInvoice, 'status'>): boolean => OPEN_STATES.includes(status);
 
-/** Money is on its way. A pay page that was only opened is closed when the invoice is paid otherwise. */
+/**
+ * Whether a payment is under way. An open pay page doesn't count: it is closed when the invoice is paid in another way.
+ */
 export const isBeingPaid = ({ status, payments }: Pick<StoredInvoice, 'status' | 'payments'>): boolean =>
   status === 'processing' ||
   payments.some(
@@ -202,7 +204,7 @@ function identityOf(invoice: StoredInvoice): ClientIdentity {
 }
 
 /**
- * From when it can be paid: the day on which it was made, or that of its work before. Some clients pay once the work is
+ * The first day on which the invoice can be paid: that of the work, if it is earlier. Some clients pay when the work is
  * done, and are billed at the end of the week.
  */
 export function payableFrom({ owner }: Pick<Banks, 'owner'>, invoice: StoredInvoice): string {
@@ -237,7 +239,7 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
   SETTLED_ACTIONS.some((action) => action === match_action);
 
-/** For whom this payer is known to pay. One that was guessed from an amount doesn't count yet. */
+/** The clients for whom this payer is known to pay. A payer who was only guessed from an amount doesn't count yet. */
 export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: string): Payer[] {
   const keys = [payerKey(description), normalizePayer(description)];
   return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));
@@ -245,7 +247,7 @@ export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: str
 
 const TRANSFER_DAYS = 3;
 
-/** As the classifier takes them. Lines of a test bank never pay by themselves. */
+/** The lines in the classifier's form. Lines of a test bank never pay by themselves. */
 export function feedLinesOf(state: FeedState): FeedLine[] {
   const { lines, connections, currency } = state;
   const testBanks = new Set(connections.filter(({ livemode }) => !livemode).map(({ id }) => id));

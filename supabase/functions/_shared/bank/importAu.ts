@@ -21,7 +21,7 @@ const Consent = z.object({
   active: z.boolean(),
   created_at: z.string(),
 });
-/** Later versions wrap the list. */
+/** Later versions of the service wrap the list. */
 const Consents = z.union([z.array(Consent), z.object({ consents: z.array(Consent) })]);
 const Account = z.object({
   account_id: z.string(),
@@ -48,7 +48,6 @@ const Page = z.object({
 
 type Query = Record<string, string>;
 
-/** The provider answered, but with a refusal. */
 class ProviderRefusal extends Error {
   readonly status: number;
   constructor(path: string, status: number) {
@@ -99,7 +98,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
       const sized = { ...query, ...cursor, 'page[size]': String(PAGE_SIZE) };
       const { transactions, links } = Page.parse(await call('GET', '/v1/banking/transactions', sized));
       yield transactions;
-      // Only its cursor: an address from outside is never called.
+      // Only the link's cursor is used: an address from outside is never called.
       const next = transactions.length && links?.next ? links.next.split('?')[1] : undefined;
       after = next && new URLSearchParams(next).get('page[after]');
     }
@@ -159,14 +158,14 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
 
     async *lines(holder, account, since, owner) {
       const query = { end_user_id: holder, account_id: account };
-      // A pending line has no date, and is left out when days are asked for.
+      // Pending lines have no date, so a query with days leaves them out.
       for await (const found of pages({ ...query, status: 'PENDING' }))
         yield found.map((line) => lineOf(line, owner));
       for await (const found of pages({ ...query, status: 'POSTED', from: `${since}T00:00:00Z` }))
         yield found.map((line) => lineOf(line, owner));
     },
 
-    /** The provider fetches new lines by itself; what it can be asked for at once is the balance. */
+    /** The provider fetches new lines by itself. Only the balance can be requested at once. */
     async askBank(holder, accounts) {
       try {
         const asked = accounts.map((account_id) =>
@@ -190,7 +189,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
 
 function lineOf(line: z.output<typeof Transaction>, owner: BankOwner): BankLine {
   const at = line.posting_date_time ?? line.execution_date_time;
-  // Some banks put the payer's own words only there.
+  // Some banks put the payer's own words only into `reference`.
   const { description, reference } = line;
   const isNews = reference && !description?.includes(reference);
   return {

@@ -17,7 +17,7 @@ import type { BankConnection } from './types.ts';
 /** How far back the feed reaches. */
 export const FEED_DAYS = 90;
 
-/** A new account's history can take that long. Until then, none isn't yet "empty". */
+/** A new account's history can take that long. Until then, no lines doesn't mean "empty". */
 const HISTORY_MS = 24 * 3_600_000;
 const SOON_MS = 10 * 60_000;
 const RETRY_MS = 3_600_000;
@@ -26,7 +26,7 @@ const NIGHT = '03:00';
 export interface Banks extends Cards {
   owner: BankOwner;
   country: BankCountry;
-  /** When the owner may hear of payments that were matched for them. Without it, at once. */
+  /** When the owner is told of payments that were matched automatically. Undefined: at once. */
   tellAt?: string;
 }
 
@@ -53,7 +53,7 @@ export async function connectionsOf({
   return (await read.order('created_at').order('id').throwOnError()).data;
 }
 
-/** Under which id the banks' service knows the business, or null before its first link. */
+/** The business's id at the banks' service, or null before its first link. */
 export async function holderOf({ server, owner, country }: Banks): Promise<string | null> {
   const read = server.from('bank_holders').select('holder_ref').match({ user_id: owner.id, country });
   return (await read.maybeSingle().throwOnError()).data?.holder_ref ?? null;
@@ -69,13 +69,13 @@ export async function ensureHolder(banks: Banks, service: BankService): Promise<
   return (await holderOf(banks))!;
 }
 
-/** Brings the list of linked accounts up to date. Answers how many were added or work again. */
+/** Updates the list of linked accounts. Returns how many were added or work again. */
 export async function refreshAccounts(banks: Banks, service: BankService, holder: string): Promise<number> {
   const [accounts, known] = await Promise.all([service.accounts(holder), connectionsOf(banks)]);
   const byRef = new Map(known.map((connection) => [connection.account_ref, connection]));
   const isNew = ({ account_ref, consent_ref }: BankAccount) => {
     const before = byRef.get(account_ref);
-    // A disconnected one may still be told of, as its consent covers another account too.
+    // The service may still list a disconnected account, if its consent also covers another account.
     return (
       !before || (before.status === 'disconnected' && (!consent_ref || consent_ref !== before.consent_ref))
     );
@@ -142,7 +142,7 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
       banks.server
         .from('bank_feed_connections')
         .update({ status: 'inactive' })
-        // The owner may have disconnected one since it was read.
+        // The owner may have disconnected an account since it was read.
         .eq('status', 'active')
         .in(
           'id',
@@ -159,8 +159,8 @@ const newFromOn = ({ new_from, created_at }: StoredConnection, owner: BankOwner)
   new_from ?? businessDayOf(owner, new Date(created_at));
 
 /**
- * The first day whose lines are new on an account that was linked before. What the earlier link has read may have paid
- * already. What came while that link was broken has not, but what came while the owner had none is history.
+ * The first day whose lines count as new on an account that was linked before. Older ones may have paid invoices
+ * already. If the link was broken, it is the day after the last import; if the owner had disconnected it, today.
  */
 function newFromAfter(before: StoredConnection, owner: BankOwner): string {
   const { disconnected_at, last_synced_at } = before;
@@ -171,7 +171,7 @@ function newFromAfter(before: StoredConnection, owner: BankOwner): string {
   return disconnected_at && unread < today ? today : unread;
 }
 
-/** Reads the lines of all active accounts, or of one. Answers how many are new. */
+/** Imports the lines of all active accounts, or of one. Returns how many are new. */
 export async function importLines(banks: Banks, holder: string, connectionId?: string): Promise<number> {
   const service = bankServiceFor(banks.country, banks);
   const active = (await connectionsOf(banks)).filter(
@@ -209,7 +209,7 @@ async function importAccount(
     }
     await dropVanished(banks, connection, told);
   } catch (error) {
-    // What is left is imported behind the answer, within a minute.
+    // The rest is imported in the background within a minute.
     if (deadline?.aborted) {
       await note({ sync_error: 'incomplete', next_import_at: after(0) });
     } else {
@@ -249,14 +249,16 @@ const nowOf = ({ tzid, country }: BankOwner) =>
 const nextNight = (owner: BankOwner): string =>
   nowOf(owner).add({ days: 1 }).withPlainTime(NIGHT).toInstant().toString();
 
-/** When the night that the owner may sleep through is over. Undefined by day. */
+/** When the owner may be disturbed again: at 7:00 in their time zone. Undefined by day. */
 export function endOfNight(owner: BankOwner): string | undefined {
   const now = nowOf(owner);
   if (now.hour >= 7 && now.hour < 21) return undefined;
   return now.add({ hours: 3 }).withPlainTime('07:00').toInstant().toString();
 }
 
-/** A pending line that the bank no longer shows was cancelled, or came back under another name, as a second line. */
+/**
+ * Deletes the pending lines that the bank no longer lists: they were cancelled, or came back with another reference.
+ */
 async function dropVanished({ server }: Banks, { id }: StoredConnection, told: Set<string>): Promise<void> {
   const lines = () => server.from('bank_feed_transactions');
   const read = lines().select('id, line_ref').match({ connection_id: id, status: 'pending' });

@@ -9,7 +9,7 @@ export interface BankHolder {
   country: BankCountry;
 }
 
-/** Reads the banks of a business without its owner's asking. What surely pays an invoice does so. */
+/** Imports a business's bank lines in the background. Sure matches pay their invoices. */
 export async function importBusiness(
   cards: Cards,
   { user_id, holder_ref, country }: BankHolder,
@@ -22,7 +22,7 @@ export async function importBusiness(
 
 const REPORT_MS = 20_000;
 
-/** The banks' service has something new of a business. Reports for other regions come too, and are passed over. */
+/** Imports what the banks' service has reported as new. Reports on businesses of other regions are ignored. */
 export async function importReported(cards: Cards, holder: Partial<BankHolder>): Promise<void> {
   const read = cards.server.from('bank_holders').select().match(holder);
   const { data: known } = await read.maybeSingle<BankHolder>().throwOnError();

@@ -4,10 +4,10 @@ import { auBanks } from './importAu.ts';
 import { usBanks } from './importUs.ts';
 import type { BankLinkStart } from './types.ts';
 
-/** An account at a bank, as the service that reads it tells. */
+/** An account at a bank, as the service reports it. */
 export interface BankAccount {
   account_ref: string;
-  /** Names what the owner agreed to, where that covers several accounts. */
+  /** The owner's consent, if one consent can cover several accounts. */
   consent_ref: string | null;
   status: 'active' | 'inactive';
   institution_name: string | null;
@@ -40,17 +40,17 @@ export interface BankOwner {
 
 /** What we need of a service that reads bank accounts. Each country has its own. */
 export interface BankService {
-  /** Makes the business known to the service. */
+  /** Registers the business, and returns its id at the service. */
   addHolder(owner: BankOwner): Promise<string>;
   startLink(holder: string): Promise<BankLinkStart>;
-  /** Whether the owner has agreed since then. Null where they have when the app says so. */
+  /** Whether the owner has agreed since `startedAt`. Null if the app calls only after that. */
   hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
   accounts(holder: string): Promise<BankAccount[]>;
   /** The lines since that day, a page at a time. */
   lines(holder: string, account: string, since: string, owner: BankOwner): AsyncIterable<BankLine[]>;
-  /** Asks the bank itself, which takes a while. Answers how that went, where the app wants to know. */
+  /** Has the service ask the bank for news, which takes a while. Returns how that went, if the app shows it. */
   askBank(holder: string, accounts: string[]): Promise<'unconfirmed' | 'busy' | 'failed' | undefined>;
-  /** `others` are the accounts that stay linked. */
+  /** `others` are the consents of the accounts that stay linked. */
   disconnect(
     account: Pick<BankAccount, 'account_ref' | 'consent_ref'>,
     others: (string | null)[],
@@ -59,6 +59,5 @@ export interface BankService {
 
 export type BankCountry = 'AU' | 'US';
 
-/** The service that reads the banks of a country. */
 export const bankServiceFor = (country: BankCountry, reach: Cards): BankService =>
   country === 'AU' ? auBanks(reach) : usBanks(reach);

@@ -10,7 +10,7 @@ import { BANK_RETURN_LINK } from './types.ts';
 const FEATURES = ['balances', 'transactions'] as const;
 const PAGE_SIZE = 100;
 const STATUSES = ['posted', 'void'] as const;
-/** The processor reads the history of a new account in the background, and refuses to list it until then. */
+/** The processor's error while it still reads the history of a new account in the background. */
 const NO_HISTORY_YET = 'financial_connections_no_successful_transaction_refresh';
 
 export function usBanks(cards: Cards): BankService {
@@ -80,7 +80,8 @@ export function usBanks(cards: Cards): BankService {
     },
 
     async askBank(_holder, linked) {
-      // One that was asked a short while ago refuses. What the processor has is imported all the same.
+      // A bank that was asked a short while ago refuses. Lines that the processor already has are imported all the
+      // same.
       const ask = (id: string) => accounts.refresh(id, { features: ['balance', 'transactions'] });
       await Promise.allSettled(linked.map(ask));
       return undefined;
@@ -92,7 +93,7 @@ export function usBanks(cards: Cards): BankService {
     },
   };
 
-  /** Else the processor reads its lines only this once. */
+  /** Otherwise the processor reads the account's lines only once. */
   async function subscribe({
     id,
     status,

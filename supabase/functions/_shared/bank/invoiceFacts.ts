@@ -3,9 +3,9 @@ import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import type { Payable } from './types.ts';
 
-// What an invoice's row says of how a bank payment may settle it.
+// How a bank payment may settle an invoice, as far as the invoice's row tells.
 
-/** As an `invoices` row has them; amounts can be texts. */
+/** Columns of an `invoices` row. Amounts can be strings. */
 export interface InvoiceAmounts {
   /** What the client pays. */
   total_amount?: unknown;
@@ -19,7 +19,7 @@ export interface InvoiceAmounts {
 
 export interface PaidAmounts {
   total_amount: number | null;
-  /** What the payment changed. */
+  /** The values before the payment, and what came in if that was less. */
   before_payment: { total_amount?: number; received_cents?: number } | null;
 }
 
@@ -31,10 +31,10 @@ interface InvoiceTerms extends InvoiceAmounts {
 }
 
 const PROCESSING_MS = 3_600_000;
-/** Lines that were rounded one by one may miss the total by so much. */
+/** By how much lines that were rounded one by one may miss the total. */
 const ROUNDING_CENTS = 2;
 
-/** Say how many, or by what unit, a line bills. */
+/** A line with one of these keys bills by quantity or unit. */
 const UNIT_LINE_KEYS = [
   'quantity',
   'unit_price',
@@ -65,10 +65,10 @@ const priceCents = (items: unknown[]) =>
     ),
   );
 
-/** Without further tax on top. */
+/** Whether the prices add up to `cents`, without tax on top. */
 export const pricesAddUpTo = (items: unknown[], cents: number): boolean => isNear(priceCents(items), cents);
 
-/** With or without the tax on top. */
+/** The same, with or without tax on top. */
 const addsUpTo = (items: unknown[], tax: number, cents: number) =>
   pricesAddUpTo(items, cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
 
@@ -76,13 +76,13 @@ const addsUpTo = (items: unknown[], tax: number, cents: number) =>
 export function faceCentsOf(row: InvoiceAmounts): number {
   const total = toCents(row.total_amount);
   const net = toCents(row.net_amount);
-  // Older invoices don't say it, but their lines do.
+  // Older invoices have no `fees_passed`, but their lines show it.
   const seemsPassed = () =>
     Array.isArray(row.items) && net > 0 && net < total && addsUpTo(row.items, taxCents(row), net);
   return toCents(invoiceTextAmount({ ...row, fees_passed: row.fees_passed ?? seemsPassed() }, true));
 }
 
-/** Whether a line can bring the total down to what was received. */
+/** Whether a discount line can lower the total to what was received. */
 export function discountableForShort(row: InvoiceTerms, now = Date.now()): boolean {
   if (row.seasonal_plan_id) return false;
   if (row.processing_at && now - Date.parse(row.processing_at) <= PROCESSING_MS) return false;
@@ -96,29 +96,32 @@ export function discountableForShort(row: InvoiceTerms, now = Date.now()): boole
   return faceCents > 0 && addsUpTo(items, row.gst_free ? 0 : taxCents(row), faceCents);
 }
 
-/** How many visits paying the invoice credits. */
+/** How many prepaid visits the client gets by paying the invoice. */
 export function prepaidVisitsOf(items: unknown): number {
   if (!Array.isArray(items)) return 0;
   const counts = items.map((item) => (isRecord(item) ? Number(item.prepaid_visits) : 0));
   return Math.max(0, ...counts.filter(Number.isSafeInteger));
 }
 
-/** `isTaxed`: known already, whatever the amounts say. */
+/** `isTaxed`: the caller knows already that the invoice has tax. */
 export const carriesTax = (row: InvoiceAmounts, isTaxed: boolean): boolean =>
   isTaxed || toCents(row.gst_amount) > 0 || toCents(row.secondary_tax_amount) > 0;
 
-/** The linked bank's feed adds no tip to such lines. */
+/** Whether a line bills by quantity or unit. The bank feed then adds no tip. */
 export const hasUnitLines = (items: unknown): boolean => hasAny(items, UNIT_LINE_KEYS);
 
 const hasAny = (items: unknown, keys: string[]): boolean =>
   Array.isArray(items) &&
   items.some((item) => isRecord(item) && keys.some((key) => textOf(item[key]) !== ''));
 
-/** Whether a line can add a tip. Who pays for care by its codes may pay for nothing else. */
+/** Whether a line can add a tip. Not with support codes: their payers may pay for nothing else. */
 export const takesTip = (row: InvoiceTerms): boolean =>
   discountableForShort(row) && !hasAny(row.items, ['support_code']);
 
-/** What is booked of a payment by hand leaves out a card fee that is passed on. Some clients transfer that too. */
+/**
+ * Booking a payment by hand takes a passed-on card fee off the total. Some clients transfer the fee too, so `cents` is
+ * the earlier total.
+ */
 export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),
   faceCents: toCents(total_amount),

@@ -15,7 +15,6 @@ import { carriesTax, discountableForShort, hasUnitLines, prepaidVisitsOf } from 
 import { learnablePayer } from './payerKeys.ts';
 import type { LiveFeed, LiveFeedInvoice, LiveFeedTransaction } from './types.ts';
 
-/** The feed as the app shows it. */
 export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
   const named = new Set(state.lines.flatMap(({ invoice_ids }) => invoice_ids));
   const invoices = [...state.invoices.values()].filter((invoice) => isOpen(invoice) || named.has(invoice.id));

@@ -31,7 +31,7 @@ interface Case {
   recorded?: Record<string, boolean>;
   rules?: ShortRule[] | false;
   exclusions?: Record<string, string[]>;
-  /** Others may have paid too, as far as the texts tell. */
+  /** The texts don't prove who has paid. */
   unproven?: boolean;
 }
 

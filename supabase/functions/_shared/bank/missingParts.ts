@@ -7,7 +7,7 @@ import type { Payable } from './types.ts';
 
 const LATER_DAYS = 31;
 
-/** What the bank kept doesn't come later. */
+/** Whether a missing part may still come. A small one is the bank's fee. */
 export const hasMissingPart = (invoice: Payable): boolean =>
   invoice.receivedCents !== undefined && !isBankFee(invoice.receivedCents, faceOf(invoice));
 

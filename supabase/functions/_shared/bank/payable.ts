@@ -4,7 +4,10 @@ export const faceOf = ({ cents, faceCents }: Payable): number => faceCents ?? ce
 
 const sumOf = (amounts: number[]) => amounts.reduce((sum, cents) => sum + cents, 0);
 
-/** What each invoice gets of a payment for all of them: its face. Some clients transfer the card fees too. */
+/**
+ * Each invoice's share of a payment for all of them: its face, or its total if the client has transferred the card fees
+ * too.
+ */
 export function sharesOf(received: number, invoices: Payable[]): number[] {
   const totals = invoices.map(({ cents }) => cents);
   return sumOf(totals) === received ? totals : invoices.map(faceOf);
@@ -14,7 +17,9 @@ export function sharesOf(received: number, invoices: Payable[]): number[] {
 export const areAsked = (received: number, invoices: Payable[]): boolean =>
   sumOf(sharesOf(received, invoices)) === received;
 
-/** The invoice as it counts for a payment of `received`: one of exactly the face pays it in full too, or has paid it. */
+/**
+ * The invoice with `received` as its amount, if that pays or has paid it in full. Such a payment may lack the card fee.
+ */
 export const askedFor = <T extends Payable>(received: number, invoice: T): T =>
   received === invoice.faceCents || received === invoice.receivedCents
     ? { ...invoice, cents: received }

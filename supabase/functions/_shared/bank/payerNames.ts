@@ -16,7 +16,7 @@ export const nameTokens = (text: Text): string[] =>
     .split(' ')
     .filter((word) => word && word !== '&' && !NAME_STOP_WORDS.has(word));
 
-/** Of the part before the "@". */
+/** The words before the "@". */
 export const emailTokens = (email: Text): string[] =>
   withoutAccents((email ?? '').split('@')[0])
     .toUpperCase()
@@ -52,7 +52,6 @@ export function emailMatches(description: Text, email: Text): boolean {
   return payer.join('') === joined || (payer.length > 1 && `${first[0]}${payer.at(-1)}` === joined);
 }
 
-/** By any name or address of the client. */
 export const matchesClient = (
   description: Text,
   {

@@ -16,8 +16,8 @@ const NOT_BOOKED =
 const BALANCE =
   /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
 /**
- * Payers in New Zealand also write an invoice's number as the "Code", which elsewhere is the bank's. Other words in it would keep
- * them from being known again.
+ * New Zealand's payers also write invoice numbers into the "Code" column, which elsewhere is the bank's. Only numbers
+ * are read from it: other words would keep payers from being known again.
  */
 const CODE_TITLE = /^(?:analysis )?code$/i;
 const INVOICE_CODE = /^\W*(?:inv\D*)?\d+$/i;
@@ -37,8 +37,8 @@ interface Clues extends DateClues {
 }
 
 /**
- * Reads a bank's whole CSV export. Null when it is no statement that can be read. Where the file doesn't tell which sign
- * marks money received, it answers with the question, and is called again with the owner's answer.
+ * Reads a bank's whole CSV export. Returns null if it is no readable statement. If the file doesn't show which sign
+ * marks money received, returns a question for the owner: then call again with their `answer`.
  */
 export function readStatementCsv(
   text: string,
@@ -80,7 +80,7 @@ export function readStatementCsv(
   const withCode = [...texts.descCols, codeCol].sort((a, b) => a - b);
   const describe = (cells: string[]): string => {
     const isNumber = (column: number) => INVOICE_CODE.test(cells[column] ?? '');
-    // Beside another number it may be a month.
+    // Beside another number, the code may be a month.
     return textOf(cells, isNumber(codeCol) && !texts.descCols.some(isNumber) ? withCode : texts.descCols);
   };
   const lines = rows.map((cells) => ({
@@ -120,7 +120,7 @@ export function readStatementCsv(
 /** Banks with accounts in several currencies say which in a column of its own. */
 function checkCurrency(titles: string[], payments: string[][], moneyCols: number[], own: string): void {
   const column = titles.findIndex((title) => /^currency$/i.test(title));
-  // Where we read the amounts from "Total (AUD)", it says what a shop abroad was paid in.
+  // Amounts from "Total (AUD)" are in our currency. The currency column then says what a shop abroad was paid in.
   const isOwn = moneyCols.some((at) => titles[at]?.toLowerCase().includes(`(${own})`));
   const isOther = (code = '') => /^[a-z]{3}$/i.test(code) && code.toLowerCase() !== own;
   if (!isOwn && payments.some((cells) => isOther(cells[column])))

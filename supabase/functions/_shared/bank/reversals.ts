@@ -4,7 +4,7 @@ import { strongReferences } from './invoiceReferences.ts';
 import { payerKey } from './payerKeys.ts';
 
 const REVERSAL = /\b(?:REVERSAL|REVERSED|DISHONOU?R(?:ED)?|RETURN(?:ED)?|CHARGE ?BACK)\b/i;
-/** What the bank takes for itself, also for a payment that it returned. A "charge back" is no charge. */
+/** The bank's own fees, also for a payment that it returned. A "charge back" is no fee. */
 const FEE = /\b(?:FEES?|CHGS?|CHARGES?(?!\W*BACK))\b/i;
 const REVERSAL_DAYS = 30;
 
@@ -14,7 +14,7 @@ type Line = Pick<
 >;
 
 /**
- * The deposits that the bank took back, by id. Some banks say so of the line itself. Others book a withdrawal of the
+ * The ids of the deposits that the bank took back. Some banks mark the deposit itself, others book a withdrawal of the
  * same amount. `lines` are newest first.
  */
 export function reversedIn(lines: Line[]): Set<string> {
@@ -61,7 +61,7 @@ const namedIn = ({ description }: Line): Named => ({
   payer: payerKey(description.replace(REVERSAL, ' ')).replace(/ ?\bINV(?:OICE)?\b/g, ''),
 });
 
-/** The one with the same invoice number, or else the last one of the payer whom the reversal names. */
+/** The deposit with the same invoice number, or else the last one of the payer whom the reversal names. */
 function meantBy<Deposit extends Named>(reversal: Line, deposits: Deposit[]): Deposit | undefined {
   const { numbers, payer } = namedIn(reversal);
   const quoted = deposits.find((one) => one.numbers.some((number) => numbers.includes(number)));

@@ -26,11 +26,13 @@ export const visitFeeText = (language: PushLanguage, clientName: string) =>
 export interface DepositPayment {
   id: string;
   version: string;
-  /** The columns that the payment changes. Without them, it left out a card fee that is passed on. */
+  /**
+   * The columns that the payment changes. Without them, a passed-on card fee is taken off the total, as it wasn't paid.
+   */
   changes?: Partial<
     Pick<StoredInvoice, 'items' | 'total_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'>
   >;
-  /** Where less counts as payment in full. */
+  /** What was received, if less counts as payment in full. */
   received_cents?: number;
 }
 
@@ -46,7 +48,10 @@ type PayableRow = Pick<
   | 'secondary_tax_amount'
 >;
 
-/** A discount or tip becomes a line of the invoice, whose total is then what was received, with its part of the tax. */
+/**
+ * A discount or a tip is added to the invoice as a line, so that the total is what was received. The taxes change in
+ * proportion.
+ */
 export function depositPayment(
   invoice: PayableRow,
   receivedCents: number,
@@ -71,7 +76,7 @@ export function depositPayment(
     gst_amount: taxIn(invoice.gst_amount),
     secondary_tax_amount: invoice.secondary_tax_amount && taxIn(invoice.secondary_tax_amount),
   };
-  // Where the lines' prices are without tax, this one's is too.
+  // If the other lines' prices are without tax, so is this one's.
   const taxChange = pricesAddUpTo(items, faceCents) ? 0 : taxCents(taxes) - taxCents(invoice);
   const difference = {
     description: WORDS[language][kind],
@@ -95,9 +100,9 @@ interface LineMatch {
   reason: MatchReason;
   /** Remembered for the client. */
   payerKey?: string | null;
-  /** Under what the payer was remembered already. */
+  /** The keys under which the payer is remembered already. */
   knownKeys?: string[];
-  /** The owner says that this is no deposit that a statement has recorded. */
+  /** The owner says that this isn't the deposit that a statement has recorded. */
   isOther?: boolean;
   language: PushLanguage;
 }
@@ -105,7 +110,7 @@ interface LineMatch {
 export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>
   selection.mode === 'split' ? selection.invoiceIds : [selection.invoiceId];
 
-/** Marks the invoices paid by the line. Answers false if that was done before. */
+/** Marks the invoices as paid by the line. Returns false if that was done before. */
 export async function settleLine(
   banks: Banks,
   { id, amount_cents }: StoredLine,
@@ -153,7 +158,7 @@ export async function settleLine(
   return data;
 }
 
-/** Afterwards no client can pay these invoices a second time on a page that was left open. */
+/** Closes the invoices' open pay pages, so that no client pays a second time. */
 export async function closePayPages(cards: Cards, invoiceIds: string[]): Promise<void> {
   const closing = invoiceIds.map(async (id) => makeWay(cards, await runningPayment(cards, id)));
   if ((await Promise.all(closing).catch(refuseUnreachable)).some((obstacle) => obstacle))

@@ -40,8 +40,8 @@ const shortEligible = (
   );
 
 /**
- * The likeliest first. What the owner chose for such a payment before is proposed again. `isFromText` says whether the text
- * names an invoice's client.
+ * The invoices that the credit may pay in part, the likeliest first, with what the owner chose for such a payment
+ * before. `isFromText`: whether the text names an invoice's client.
  */
 export function shortCandidates(
   credit: StatementCredit,

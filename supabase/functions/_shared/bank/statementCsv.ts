@@ -3,7 +3,7 @@ import { round2Money } from '../money.ts';
 // The cells of a bank's CSV export, and a simple reader of its lines. `readStatementCsv.ts` reads whole files.
 
 export const DELIMITERS = [',', ';', '\t'] as const;
-/** What tells the layout is looked for in the first lines alone. */
+/** The layout is recognised from the first lines alone. */
 const SAMPLE_LINES = 60;
 const HEADER_LINES = 5;
 const HEADER_WORDS =
@@ -14,7 +14,7 @@ const CREDIT_WORDS = /credit|deposit|money in|received/;
 const DEBIT_MARKERS = ['DR', 'D', 'DEBIT'];
 const CREDIT_MARKERS = ['CR', 'C', 'CREDIT'];
 const HALF_A_CENT = 0.005;
-/** Of a column's cells, to count as its kind. */
+/** A column counts as dates or amounts if this share of its cells are. */
 const MOST = 0.8;
 /** In characters. To search a cell of a megabyte for an amount would take minutes. */
 const LONGEST_AMOUNT = 100;
@@ -158,7 +158,7 @@ function tableOf(lines: string[]) {
     },
     /** The column's cells that aren't empty. */
     filled,
-    /** How many of them pass, from 0 to 1. */
+    /** The share of these cells that pass, from 0 to 1. */
     share: (column: number, test: (cell: string) => boolean): number => {
       const cells = filled(column);
       return cells.length ? cells.filter(test).length / cells.length : 0;
@@ -257,7 +257,6 @@ export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement
   return { credits, debits, invalid };
 }
 
-/** The cells of these columns in one line. */
 export const textOf = (cells: string[], columns: number[]): string =>
   columns
     .map((column) => cells[column] ?? '')

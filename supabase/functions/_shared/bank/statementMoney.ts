@@ -13,7 +13,7 @@ const IN_MARKER = /^(?:cr?|credit|dep|deposit.*|(?:money|paid) in|in|income)$/i;
 const OTHER_TITLE = /balance|\bbal\b|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
 const SAMPLE = 60;
 const MOST_FIGURES = 12;
-/** Of the lines. Banks leave one out, or add one. */
+/** Share of the lines that have to fit: banks leave one out, or add one. */
 const MOST = 0.8;
 
 type Cells = string[];
@@ -28,14 +28,14 @@ interface Reading {
 
 export interface StatementMoney extends Reading {
   balanceCol: number | undefined;
-  /** Else it may be the other way round. */
+  /** If false, money in may be money out. */
   isSure: boolean;
 }
 
 /** An overdrawn balance can end with "D" or "OD". */
 const centsOf = (cell = ''): number => toCents(parseMoney(cell)) * (/\d ?(?:O\/?)?D$/i.test(cell) ? -1 : 1);
 
-/** Other figures are numbers of accounts, cheques and the like. */
+/** Figures without decimals are numbers of accounts, cheques and the like. */
 const hasDecimals = (cells: string[]): boolean => cells.some((cell) => /[.,]\d{1,2}0*\D*$/.test(cell));
 
 const markerOf = (cell = ''): number => (OUT_MARKER.test(cell) ? -1 : IN_MARKER.test(cell) ? 1 : 0);
@@ -53,7 +53,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
     .sort((a, b) => likelihoodOf(titles[b]) - likelihoodOf(titles[a]));
   if (used.length > MOST_FIGURES) return null;
   const isFull = (column: number) => filled(column).length >= sample.length * MOST;
-  // A line without one holds only what the bank charged.
+  // A line without an amount holds only what the bank charged.
   const amountCol = used.find((column) => likelihoodOf(titles[column]) > 0 && isFull(column));
   const hasAmount = (cells: Cells) => amountCol === undefined || centsOf(cells[amountCol]) !== 0;
 
@@ -92,7 +92,8 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // Words come first, as an overdrawn balance without a sign grows with each purchase. But "CR" can also be the balance's own.
+  // Titles and words come first, as an overdrawn balance without a sign grows with each purchase. But "CR" can also be
+  // the balance's own.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
@@ -170,7 +171,7 @@ function singleColumn(column: number, filled: string[], sample: Cells[], markers
 
 const likelihoodOf = (title = '') => (/^amount$/i.test(title) ? 1 : OTHER_TITLE.test(title) ? -1 : 0);
 
-/** A fee is less than its payment. */
+/** The column that probably holds the payments. Fees are smaller. */
 function likeliest(
   titles: string[],
   full: number[],

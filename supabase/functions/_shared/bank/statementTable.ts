@@ -4,7 +4,7 @@ import { DELIMITERS, parseDateCell, parseMoney, splitCsvLine } from './statement
 
 /** A quote that is still open after so many lines is no quote. */
 const MAX_LINES_IN_CELL = 20;
-/** Not "062-000 12345678", "0043210" or "INV 601". */
+/** An amount, but not "062-000 12345678", "0043210" or "INV 601". */
 const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2}0*)?\D*$/;
 /** Some banks write a dash where there is no amount. */
 const EMPTY = /^[-\u2013\u2014]$/;
@@ -56,7 +56,7 @@ function tableOf(records: string[]): StatementTable | null {
   };
 }
 
-/** "Thu 3 Dec", "09:30 03-12-26" and "20261203" in cells of their own, as other banks write them. */
+/** Rewrites "Thu 3 Dec", "09:30 03-12-26" and "20261203" like the dates of other banks. */
 function withWholeDates(text: string, today: string): string {
   const START = '(^|[,;\\t]"?)';
   const END = '(?="?(?:[,;\\t\\r\\n]|$))';
@@ -76,7 +76,7 @@ function withWholeDates(text: string, today: string): string {
     );
 }
 
-/** The file's lines, with those of a quoted cell in one, and without blank ones. */
+/** The file's lines, without blank ones. The lines of a quoted cell are joined. */
 function recordsOf(text: string): string[] {
   const records: string[] = [];
   let open: string[] = [];

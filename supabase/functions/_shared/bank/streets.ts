@@ -49,11 +49,11 @@ export function streetKey(address: string): StreetKey | null {
   return { unit: unit ?? slashUnit ?? null, number, name: takesSecond ? `${first} ${second}` : first };
 }
 
-/** A line in which each unit stands as in "3/45 MOUNT RIDGE". */
+/** The line in capitals, with each unit written as in "3/45 MOUNT RIDGE". */
 export const lineAddress = (description: string): string =>
   plainAddress(description).replace(UNIT_BEFORE_HOUSE, '$1/$2 ');
 
-/** Tests lines of `lineAddress`. One without the unit is taken for any unit of the house. */
+/** Returns a test for texts from `lineAddress`. A text without a unit fits all units of the house. */
 export function addressTest(address: string): (line: string) => boolean {
   const key = streetKey(address);
   if (!key) return () => false;

@@ -3,7 +3,7 @@ import type { PayerProof } from './payerProof.ts';
 // What the app and the server tell each other of the bank feed. Amounts are whole cents, days "YYYY-MM-DD".
 
 export type MatchAction = 'auto_confirmed' | 'confirmed' | 'waiting' | 'ignored' | 'best_guess' | 'review';
-/** Of a line whose invoices are marked paid. */
+/** The actions of lines whose invoices are marked as paid. */
 export const SETTLED_ACTIONS = ['auto_confirmed', 'confirmed'] as const satisfies readonly MatchAction[];
 
 export const MATCH_REASONS = [
@@ -32,12 +32,12 @@ export type MatchReason = (typeof MATCH_REASONS)[number];
 
 export type DifferenceKind = 'bank_fee' | 'discount' | 'tip';
 
-/** Where the page on which an owner links a bank leads back to, with `result` "success" or "cancel". */
+/** The page on which an owner links a bank returns to this address, with `result` "success" or "cancel". */
 export const BANK_RETURN_LINK = 'tavrel://bank-return';
 
 /**
- * Begins the linking of a bank. Australian banks have a page, `auth_url`. American ones have the processor's sheet, which
- * a phone shows with the key and secret; `auth_url` is then its page for browsers, where there is one.
+ * What the app needs to link a bank. Australian banks have a page, `auth_url`. For American ones a phone shows the
+ * processor's sheet with the key and secret, and a browser opens `auth_url`, if there is one.
  */
 export interface BankLinkStart {
   session_id: string;
@@ -46,7 +46,6 @@ export interface BankLinkStart {
   client_secret?: string | null;
 }
 
-/** A linked bank account. */
 export interface BankConnection {
   id: string;
   status: 'active' | 'inactive' | 'disconnected';
@@ -70,7 +69,7 @@ export interface LiveFeed {
   autoSettle: boolean;
   /** False for a test bank, whose lines pay nothing. */
   canSettle: boolean;
-  /** Lines that were matched by themselves since the owner last looked. */
+  /** How many lines were matched automatically since the owner last looked. */
   autoUnseen?: number;
   warning?: 'prepaid';
 }
@@ -115,9 +114,9 @@ export interface LiveFeedInvoice {
   unitLines: boolean;
 }
 
-// What the rules work on that match lines of a bank to invoices.
+// Types for the rules that match bank lines to invoices.
 
-/** How a client may show in the text of a bank line. */
+/** What may identify a client in the text of a bank line. */
 export interface ClientIdentity {
   clientName: string;
   /** Other names under which the client pays. */
@@ -163,7 +162,7 @@ export interface Payable {
   cents: number;
   /** Without a card fee that is passed on, where that differs. Differences are measured against it. */
   faceCents?: number;
-  /** What came in for it, where less counted as payment in full. */
+  /** What was received, if less counted as payment in full. */
   receivedCents?: number;
 }
 
@@ -184,9 +183,8 @@ export interface OpenInvoice extends Payable, ClientIdentity {
 export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
   paidDate?: string | null;
-  /** Paid by card. */
   card?: boolean;
-  /** A line has brought the payment, so none of another payer will. */
+  /** A bank line has brought the payment, so a line of another payer can't be it. */
   hasDeposit?: boolean;
   clientId?: string | null;
 }
@@ -208,7 +206,7 @@ export interface ClassifyOptions {
   autoSettle: boolean;
   complete: boolean;
   owner?: OwnerIdentity | null;
-  /** Of `provisionalKey`: remembered payers that are not trusted yet. */
+  /** Keys from `provisionalKey`: remembered payers that are not trusted yet. */
   provisional?: string[];
   /** Finds the clients whom a text names, also those who owe nothing. */
   clientsIn?: (description: string) => string[];
@@ -229,7 +227,7 @@ export interface FeedVerdict {
   differenceCents?: number;
 }
 
-// Payments found in a statement, as `reconcile-statement` and `confirm-statement-payment` tell them.
+// Payments in a statement, for `reconcile-statement` and `confirm-statement-payment`.
 
 export interface StatementCredit {
   /** In units of the currency. */
@@ -244,7 +242,7 @@ export interface StatementCredit {
   blocked?: boolean;
   /** The bank took it back, so it pays nothing. */
   reversed?: boolean;
-  /** What it had paid was taken back, so it can pay again. */
+  /** An earlier match of this credit was taken back, so it can pay again. */
   isReopened?: boolean;
   /** The document itself names the invoice, whose number is `reference`. */
   trusted?: boolean;
@@ -258,7 +256,7 @@ interface ShortPayment {
   /** What the owner chose before for the same payer and amounts. */
   remembered?: ShortChoice;
   preselect?: boolean;
-  /** Given from 2 on: paying in full credits them all. */
+  /** How many visits a payment in full credits. Missing below 2. */
   prepaidVisits?: number;
 }
 
@@ -292,7 +290,7 @@ export interface StatementMatch {
   duplicateCount: number;
 }
 
-/** Lets the app send a proposed match back. */
+/** The id that the app sends back when the owner confirms a match. */
 interface Proposed {
   proposal: string;
 }
@@ -327,14 +325,12 @@ export interface RemittanceRead {
   printedDate: string | null;
   /** No payment date is printed, so today counts. */
   dateAssumed: boolean;
-  /** It is dated after today. */
   futureDated: boolean;
   /** Invoice lines that were read, and those of them with a number. */
   lines: number;
   numbered: number;
 }
 
-/** What was read from a statement. */
 export interface StatementReading {
   /** For a PDF or photo. */
   fileRead?: StatementFileRead;
@@ -369,7 +365,7 @@ export interface DirectionQuestion {
 export interface MatchInvoice extends Payable {
   id: string;
   number?: number | null;
-  /** From when an open one can be paid; when a paid one was paid. */
+  /** When an open invoice can first be paid, or when a paid one was. */
   date: string;
   /** False while a payment is under way. */
   selectable?: boolean;
@@ -385,7 +381,7 @@ export interface MatchInvoice extends Payable {
 
 /** How the owner settled an earlier short payment. */
 export interface ShortRule {
-  /** One that isn't a `ShortChoice` is passed over. */
+  /** A rule with anything but a `ShortChoice` is ignored. */
   choice: string;
   clientId: string;
   /** The payer's key of that payment. */

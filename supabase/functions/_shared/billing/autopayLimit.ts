@@ -1,5 +1,5 @@
-// How much AutoPay takes at a time. What binds is the limit on the client's saved card or bank account, which never
-// goes above what they agreed to at its setup.
+// How much AutoPay may charge at a time. The limit on the client's saved card or bank account decides. It never goes
+// above what they agreed to at its setup.
 
 /** Where neither the client nor the business has a limit. The settings show it too. */
 const USUAL_LIMIT = 200;
@@ -11,7 +11,7 @@ interface Limited {
 type Client = Limited | null | undefined;
 type Business = { default_autopay_limit?: number | null } | null | undefined;
 
-/** What the owner has set: for the client, else for all. Null where it was left to us. */
+/** The owner's limit for the client, else for all clients. Null if the owner has set none. */
 export const limitSet = (client: Client, business: Business): number | null =>
   client?.autopay_limit || business?.default_autopay_limit || null;
 
@@ -19,7 +19,6 @@ export const limitSet = (client: Client, business: Business): number | null =>
 export const usualLimit = (client: Client, business: Business): number =>
   limitSet(client, business) ?? USUAL_LIMIT;
 
-/** Whether a saved card or bank account may be charged this much. */
 export const coversCharge = (
   { max_amount_cents }: { max_amount_cents: number | null },
   cents: number,

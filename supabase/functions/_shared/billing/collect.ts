@@ -10,12 +10,12 @@ import { textingBusiness } from '../sms/texting.ts';
 import type { BilledClient } from './drafts.ts';
 import { listedWay, seasonWay, type TextingBiller } from './listedWay.ts';
 
-/** The processor limits the requests of one second. Mails wait for their turn by themselves. */
+/** The processor limits requests per second. For mails, `sendMail` waits as the mail service demands. */
 const CHARGES_AT_ONCE = 10;
 const MAILS_AT_ONCE = 30;
 /**
- * What can't be done for so long is given up, without another try: a night may have passed since the last one, and
- * after a day the mail service has forgotten the key of a mail that may have gone.
+ * A charge or mail that couldn't be made for so long is given up, without another try. After a day, the mail service
+ * has forgotten the key that keeps a mail from going twice.
  */
 const LONGEST_WAIT_MS = 23 * 3_600_000;
 
@@ -29,9 +29,9 @@ const PASSING = [
 ];
 /** AutoPay has been stopped or paused since: the invoice goes out as without a card. */
 const UNCHARGED = ['setup_required', 'online_payments_off', 'card_payments_disabled', 'stripe_not_onboarded'];
-/** Ways whose invoice is not only mailed */
+/** Ways that include a text */
 const TEXTED = ['sms', 'both'];
-/** Refusals of a text that went before, or still will */
+/** Refusals after which the text has gone already, or still will */
 const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
@@ -43,7 +43,7 @@ interface Work {
   tried_at: string;
 }
 
-/** "later": it comes up again by itself. "busy": likewise, and so would all others that need the mail service. */
+/** "later": it is tried again. "busy": the same, as the mail service takes no mails at present. */
 type Outcome = 'done' | 'refused' | 'later' | 'busy';
 
 /** Charges and sends the invoices of `invoices_to_collect`. */
@@ -51,14 +51,14 @@ export async function collectInvoices(run: Run): Promise<void> {
   async function workThrough(p_charges: boolean): Promise<void> {
     let p_is_mail_out = false;
     const atOnce = p_charges ? CHARGES_AT_ONCE : MAILS_AT_ONCE;
-    // One mail goes ahead, so that an outage is met by few.
+    // A single mail goes first, so that few run into an outage.
     for (let p_most = p_charges ? atOnce : 1; run.hasRoom(); p_most = atOnce) {
       const claim = run.server.rpc('claim_invoices_to_collect', { p_charges, p_most, p_is_mail_out });
       const claimed: Work[] = (await claim.throwOnError()).data;
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
-      // Beside a text it is only that business's own turn that hasn't come.
+      // A mail beside a text may only wait for its business's daily limit, so it shows no outage.
       p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
       await run.server.rpc('note_queue', {
         p_name: p_charges ? 'charge' : 'mail',
@@ -76,7 +76,7 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
     return 'later';
   });
   if (outcome === 'busy') {
-    // Its mail surely hasn't gone, so it can wait for as long as it takes.
+    // The mail surely hasn't gone, so it can wait for as long as it takes.
     const notBegun = post.server.from('invoices_to_collect').update({ begun_at: null });
     await notBegun.match({ invoice_id, tried_at }).throwOnError();
   }
@@ -99,8 +99,8 @@ async function collect(post: Post, work: Work): Promise<Outcome> {
     .single<CollectedInvoice & { last_sent_at: string | null; sent_via: string | null }>()
     .throwOnError();
   if (way === 'asked') return send(post, invoice, { ...work, way: 'email' });
-  // The owner was faster, or an earlier run was ended right after it had sent the invoice. Whoever got it by hand
-  // may pay it in another way, so it isn't charged any more either.
+  // The invoice has been sent, by the owner or by an earlier run that was cut off. The client may now pay it in another
+  // way, so it isn't charged any more either.
   const isMailLeft = way === 'both' && invoice.sent_via === 'sms';
   if (invoice.last_sent_at && !isMailLeft) return 'done';
   if (way === 'charge') return charge(post, invoice, work);
@@ -139,13 +139,13 @@ async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Ou
   const mail = await mailInvoice(post, invoice.id);
   if (mail.success) return 'done';
   if (mail.isBusy) return 'busy';
-  // What an owner's mailbox leaves open is theirs to send again: the invoice is a draft then.
+  // If the owner's mailbox gave no clear answer, the invoice is a draft again, for the owner to send.
   return mail.code === 'email_unconfirmed' && !mail.isFinal ? 'later' : 'done';
 }
 
 /**
- * Hands the text to the minute job, which sends many without losing those that the SMS service is too busy for. Answers
- * false when it surely won't go, as the client has answered STOP, say.
+ * Leaves the text to the minute job, which repeats it while the SMS service is busy. Returns false if it surely won't
+ * go, as after the client's STOP.
  */
 async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<boolean> {
   try {

@@ -82,7 +82,7 @@ export async function usableAuthorities(
   return new Map(data.map((authority) => [authority.client_id, authority]));
 }
 
-/** The invoice of a visit as it goes out today: one that was saved before stays as it is while nothing else changes it. */
+/** The visit's invoice as it would be sent today. A saved draft stays as it is if nothing has changed. */
 export function visitDraft(visit: BilledVisit, parties: Parties) {
   const { business, client } = parties;
   const { invoice: saved } = visit;
@@ -104,7 +104,7 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
     }),
     service_date: visit.worked_on,
   };
-  // What the visit is worth from then on
+  // The visit's price from then on
   const price = round2Money(items.reduce((sum, { price }) => sum + price, 0));
   if (!saved) return { ...draft, price };
   const { issue_date, due_date, service_date } = draft;
@@ -120,8 +120,8 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
 }
 
 /**
- * What the client may read of a visit's note though no member has looked at it: the description of its service, from
- * which the note was begun. The rest can be remarks for the crew.
+ * The part of a visit's note that the client may read unchecked: the service's description, with which the note was
+ * begun. The rest can be remarks for the crew.
  */
 export function describedWork({ notes }: Pick<BilledVisit, 'notes'>, descriptions: string[]): string | null {
   const note = notes?.trim() ?? '';
@@ -150,7 +150,7 @@ export function seasonDraft(season: BilledSeason, parties: Parties) {
   };
 }
 
-/** For money that came without an invoice. It is all that the client pays, so tax lies within it. */
+/** An invoice for money that came without one. It is all that the client pays, so tax lies within it. */
 export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: string) => ({
   ...draftOf(parties, [item], { isTaxInclusive: true, passFees: false, dueDays: VISIT_DUE_DAYS, day }),
   service_date: day,
@@ -158,7 +158,7 @@ export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: stri
 
 interface Terms {
   isTaxInclusive: boolean;
-  /** Without it, as the client is. */
+  /** Missing: the client's setting counts. */
   gstFree?: boolean;
   passFees: boolean;
   dueDays: number;

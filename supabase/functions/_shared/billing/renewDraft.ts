@@ -11,7 +11,7 @@ export type DraftedInvoice = PayableInvoice & {
   updated_at: string;
 };
 
-/** A draft that was never sent is paid as it would be sent. Answers whether it had to be written anew for that. */
+/** Updates an unsent draft to what would be sent today, before it is paid. Returns whether it had changed. */
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
   const { id, user_id, client_id, items, updated_at } = invoice;
   if (!items || !isUnsentDraft(invoice)) return false;
@@ -26,7 +26,7 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
     client_id ? usableAuthorities(server, { merchant_id: user_id, client_id }) : null,
   ]);
   const [visit, another] = visits;
-  // One that several visits share is worth more than any of them.
+  // A draft for several visits can't be made from one of them.
   if (!visit || another) return false;
   const parties = { business, client: visit.client, authority: authorities?.get(client_id!) };
   const draft = visitDraft({ ...visit, invoice }, parties);
@@ -35,7 +35,7 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
   // Not over what a member has saved or sent meanwhile.
   const write = server.from('invoices').update(columns).match({ id, updated_at }).select('id');
   if ((await write.throwOnError()).data.length) {
-    // The visit begins anew to remember what its draft was written by.
+    // Setting `invoice_id` clears the visit's `drafted_work`.
     const asRead = { id: visit.id, updated_at: visit.updated_at };
     await server.from('jobs').update({ invoice_id: id }).match(asRead).throwOnError();
   }

@@ -11,7 +11,6 @@ const KEY_MS = 5 * 60_000;
 
 export const platformOf = ({ country }: Merchant): AccountPlatform => (country === 'US' ? 'us' : 'au');
 
-/** The business that a user owns, or null. */
 export async function ownedMerchant(server: SupabaseClient, userId: string): Promise<Merchant | null> {
   const memberships = await membershipsOf(server, userId);
   return memberships.some(({ business_id }) => business_id === userId) ? merchantOf(server, userId) : null;
@@ -20,11 +19,11 @@ export async function ownedMerchant(server: SupabaseClient, userId: string): Pro
 /** The id of the business's account, which is opened if there is none. */
 export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<string> {
   if (merchant.stripe_account_id) return merchant.stripe_account_id;
-  // `setupHandler` turns those without one away.
+  // `setupHandler` has refused businesses without a country.
   const country = merchant.country!;
   const debits = bankDebitsOf(merchant).map(({ capability }) => capability);
   const capabilities = ['card_payments', 'transfers', ...debits];
-  // Two taps at once open one account. The processor would repeat a refusal too, so a later try has another key.
+  // Two taps at once open one account. A later try has another key, as the processor would repeat an earlier refusal.
   const idempotencyKey = `account-${merchant.id}-${country}-${Math.floor(Date.now() / KEY_MS)}`;
   const account = await processorOf(cards).accounts.create(
     {
@@ -53,7 +52,7 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
   return (await merchantOf(cards.server, merchant.id)).stripe_account_id!;
 }
 
-/** An account that a business had already may never have asked for bank debits. An event tells when they are active. */
+/** A linked account may never have asked for bank debits. An event reports when they are active. */
 export async function requestBankDebits(cards: Cards, merchant: Merchant, accountId: string): Promise<void> {
   const { accounts } = processorOf(cards);
   await Promise.all(
@@ -63,7 +62,7 @@ export async function requestBankDebits(cards: Cards, merchant: Merchant, accoun
   );
 }
 
-/** The account as the processor has it now, and the same as columns of `profiles`. */
+/** The account's country, and its present state as columns of `profiles`. */
 export async function readAccount(cards: Cards, accountId: string) {
   const processor = processorOf(cards);
   const stripe_status_synced_at = new Date().toISOString();
@@ -94,7 +93,7 @@ export async function syncAccount(cards: Cards, stripe_account_id: string): Prom
   const { data: holders } = await profiles().select('id').match({ stripe_account_id }).throwOnError();
   if (!holders.length) return;
   const { columns } = await readAccount(cards, stripe_account_id);
-  // Of two states that were read side by side, the older may arrive last.
+  // Of two parallel reads, the older must not overwrite the newer.
   await profiles()
     .update(columns)
     .match({ stripe_account_id })
@@ -102,7 +101,9 @@ export async function syncAccount(cards: Cards, stripe_account_id: string): Prom
     .throwOnError();
 }
 
-/** The owner has taken our access to a linked account away. The event may be late, and the account linked again. */
+/**
+ * Call when the owner has removed our access to a linked account. The event may be late, and the account linked again.
+ */
 export async function forgetIfDisconnected(cards: Cards, stripe_account_id: string): Promise<void> {
   try {
     await syncAccount(cards, stripe_account_id);

@@ -45,13 +45,13 @@ export const setupHandler =
     try {
       return Response.json(await work(cards, merchant, request).catch(refuseUnreachable));
     } catch (error) {
-      // The sentences for a failure of the processor speak of payments.
+      // The texts for the processor's failures are about payments.
       const isProcessors = error instanceof Refusal && error.text;
       throw isProcessors ? setupRefusal('setup_failed') : error;
     }
   };
 
-/** Notes that the owner leaves for the processor's pages. Answers the `state` that `mobile-redirect` must get back. */
+/** Records that the owner goes to the processor's pages. Returns the `state` that `mobile-redirect` must get back. */
 export async function beginSetup(
   { server, env }: Cards,
   { id: user_id }: Merchant,

@@ -2,7 +2,7 @@
 
 /** Where the processor's pages lead in the end: with `error` if the setup failed, or the `result` of a linking. */
 export const STRIPE_RETURN_LINK = 'tavrel://stripe-return';
-/** After the backend's address, the only `returnUrl` that is taken. */
+/** With the backend's address before it, the only `returnUrl` that is accepted. */
 export const RETURN_PATH = '/functions/v1/mobile-redirect';
 
 /** The countries in which an owner can link an account that they have already. */
@@ -32,10 +32,10 @@ export interface AccountRefused {
 export interface OnboardingRequest {
   returnUrl: string;
 }
-/** Of `stripe-connect-onboarding` and `stripe-connect-oauth/init`. Asked from our site, it returns to the site. */
+/** From `stripe-connect-onboarding` and `stripe-connect-oauth/init`. If our site asks, the pages return to the site. */
 export type AccountLinkAnswer = { success: true; url: string } | AccountRefused;
 
-/** To `stripe-connect-oauth/complete`: what the return link brought, for ten minutes and as often as needed. */
+/** For `stripe-connect-oauth/complete`. The return link's `result` works for ten minutes, also repeatedly. */
 export interface LinkingCompleteRequest {
   result: string;
 }

@@ -54,7 +54,7 @@ const LONGEST_WAIT_MS = 23 * 3_600_000;
 
 const refused = (code: RefusalCode) => ({ success: false, code, error: REFUSALS[code] }) as const;
 
-/** The owner charges saved cards, and office staff who were given that right. */
+/** Why a member may not charge saved cards, or null. Office staff need that right. */
 export function whyMayNotCharge({ role, can_autopay }: Membership): RefusalCode | null {
   if (role === 'operator') return 'admin_required';
   return role === 'admin' || can_autopay ? null : 'autopay_not_enabled';
@@ -82,7 +82,7 @@ async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnsw
   return refused('checkout_active');
 }
 
-/** Answers null when what the charge was prepared by has changed before it began. */
+/** Returns null if something has changed before the charge began: then it has to be prepared again. */
 async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnswer | null> {
   const [{ merchant, authority }, running] = await Promise.all([
     payerOf(cards, invoice),
@@ -93,14 +93,14 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
   if (!coversCharge(authority, amount))
     return { ...refused('amount_exceeds_limit'), limit_cents: authority.max_amount_cents! };
 
-  // What runs already may yet take the money, also if the processor can't be asked about it.
+  // A running payment may still take the money, even if the processor can't be asked about it.
   refuseFor(
     await makeWay(cards, running).catch(() =>
       running?.via === 'charge' ? 'race_condition' : 'checkout_active',
     ),
   );
 
-  // An intent moves no money until it is confirmed, and by then the claim holds its id.
+  // An intent moves no money until it is confirmed. Before that, `beginPayment` stores its id.
   const intent = await processorOf(cards)
     .paymentIntents.create({
       amount,
@@ -119,7 +119,7 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
   const payment = { intent_id: intent.id, via: 'charge' } as const;
   const claim = { ...payment, invoice_id: invoice.id, amount_cents: amount, uses_credit };
   if (!(await beginPayment(cards, claim))) return null;
-  // From here on the money may have moved. If nobody knows, `check-card-payments` goes on with it.
+  // From here on the money may have moved. If the outcome isn't known, `check-card-payments` finds it out.
   return confirmIfWanted(cards, invoice, payment, intent).catch((error: Error) => {
     console.error(`The outcome of ${intent.id} is not known yet: ${error.message}`);
     return PROCESSING;
@@ -127,8 +127,8 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
 }
 
 /**
- * Goes on with a charge that got no answer. The bank was perhaps never asked, as when the processor had too many requests.
- * If it was, the processor doesn't ask it again.
+ * Confirms a charge again that got no answer: perhaps the bank was never asked. If it was, the processor doesn't ask it
+ * again.
  */
 export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<void> {
   if ((await refreshPayment(cards, payment)) !== 'open') return;
@@ -144,8 +144,8 @@ export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<
 }
 
 /**
- * Takes the money, unless the client has stopped AutoPay meanwhile or saved another card: then the charge is cancelled,
- * and the answer is null. Whoever stops it from now on finds the charge, and cancels it.
+ * Takes the money. If the client has stopped AutoPay meanwhile or saved another card, cancels the charge and returns
+ * null. From now on, stopping AutoPay cancels the charge too.
  */
 async function confirmIfWanted(
   cards: Cards,
@@ -163,7 +163,7 @@ async function confirmIfWanted(
   return null;
 }
 
-/** The business, and what its client has saved, if that may be charged now. */
+/** The business and the client's saved card or bank account. Throws if it may not be charged now. */
 async function payerOf({ server }: Cards, invoice: PayableInvoice) {
   const merchant = await merchantOf(server, invoice.user_id);
   refuseFor(whyNotOnline(merchant));
@@ -189,7 +189,7 @@ async function confirm(cards: Cards, payment: PaymentRef, authority: Authority):
     intent = await processorOf(cards).paymentIntents.confirm(payment.intent_id, {
       off_session: true,
       mandate: authority.platform_mandate_id ?? undefined,
-      // Nobody is sent there. But the processor wants it, as some methods would lead the client to another page.
+      // The processor requires this for methods that open another page. Nobody is sent there.
       return_url: cards.env('SITE_URL'),
       expand: ['latest_charge'],
     });
@@ -202,11 +202,11 @@ async function confirm(cards: Cards, payment: PaymentRef, authority: Authority):
   }
   const status = await recordPayment(cards, payment, statusOfIntent(intent, 'charge'), intent);
   if (status !== 'open') return answerFor(status, refused('stripe_error'));
-  // It waits for the client, who isn't there.
+  // The client would have to approve the payment, but isn't there.
   return answerFor(await giveUp(cards, payment), refused('authentication_required'));
 }
 
-/** The processor won't take this payment, unless another run was faster. */
+/** Records the payment as failed, unless another run has got further with it. */
 async function giveUp(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
   const status = await refreshPayment(cards, payment);
   if (status !== 'open') return status;
@@ -216,14 +216,17 @@ async function giveUp(cards: Cards, payment: PaymentRef): Promise<PaymentStatus>
   return end;
 }
 
-/** Whether what the client has saved will never take a charge again. */
+/** Whether the saved card or account will never take a charge again. */
 const isForGood = ({ code = '', decline_code = '' }: Decline): boolean =>
   code.endsWith('mandate_invalid') ||
   ['expired_card', 'incorrect_cvc', 'lost_card', 'stolen_card', 'pickup_card'].some((reason) =>
     [code, decline_code].includes(reason),
   );
 
-/** Only a client without AutoPay can be invited to set it up. Should this fail, the next charge is refused again. */
+/**
+ * Ends AutoPay, as only clients without it can be invited to set it up. If this fails, the next charge is refused
+ * again.
+ */
 async function endAuthority({ server }: Cards, { id, platform_payment_method_id }: Authority): Promise<void> {
   const end = server.from('payment_authorities').update({ mandate_status: 'revoked' });
   // Not if the client has saved another card meanwhile.

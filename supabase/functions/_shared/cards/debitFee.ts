@@ -5,12 +5,12 @@ import { type Cards, isTurnedDown, processorOf } from './processor.ts';
 // The processor fixes our fee when a pay page opens, before the client has chosen how to pay. So a page that takes cards
 // and bank debits opens with the fee of a card, and the business gets the difference back when a debit has succeeded.
 
-/** What such a page's payment notes at the processor: the fee if it comes by bank debit. */
+/** Key in the metadata of a pay page's payment: the fee if the client pays by bank debit. */
 export const DEBIT_FEE = 'debit_fee_cents';
 
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'application_fee_amount' | 'latest_charge' | 'metadata'>;
 
-/** What we keep of a payment. One from a pay page has to come with its `latest_charge`. */
+/** The fee that we keep of a payment. One from a pay page has to be read with its `latest_charge`. */
 export function feeKeptOf({ application_fee_amount, latest_charge, metadata }: Intent): number | null {
   const charge = latest_charge as Partial<Stripe.Charge> | null;
   const ofDebit = metadata?.[DEBIT_FEE];
@@ -23,7 +23,7 @@ export function feeKeptOf({ application_fee_amount, latest_charge, metadata }: I
 export const feeReturnedOf = (intent: Intent): number =>
   (intent.application_fee_amount ?? 0) - (feeKeptOf(intent) ?? 0);
 
-/** Call it before the payment counts as paid: until then it is looked at again, should this fail. */
+/** Call it before the payment is recorded as paid. If it fails, the payment is checked again later. */
 export async function returnFee(cards: Cards, intent: Intent): Promise<void> {
   const amount = feeReturnedOf(intent);
   const fee = (intent.latest_charge as Stripe.Charge | null)?.application_fee as Stripe.ApplicationFee | null;
@@ -32,7 +32,7 @@ export async function returnFee(cards: Cards, intent: Intent): Promise<void> {
   await processorOf(cards)
     .applicationFees.createRefund(fee.id, { amount }, once)
     .catch((error: Error) => {
-      // It will be turned down each time, and the client has paid.
+      // A repeat would be refused too, and the client has paid.
       if (!isTurnedDown(error)) throw error;
       console.error(`The fee of ${intent.id} was not lowered: ${error.message}`);
     });

@@ -20,8 +20,8 @@ import type { RefusalCode } from './wire.ts';
 
 const PAGE_MINUTES = 60;
 /**
- * Else clients can also type their account in. Then the processor makes small deposits and waits up to ten days for the client
- * to confirm them, and all the while the invoice can be paid in no other way.
+ * Only bank accounts that are verified at once. For typed-in ones the processor waits up to ten days for the client,
+ * and all the while the invoice can be paid in no other way.
  */
 const VERIFIED_AT_ONCE = { verification_method: 'instant' } as const;
 
@@ -52,8 +52,8 @@ export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promis
 }
 
 /**
- * A page asks for one total, whichever way the client chooses. So it offers all ways, unless the total includes the fee of
- * some: then only those, as the business would be left with the difference. A country's bank debits cost the same.
+ * A pay page shows one total for all methods. If it includes a fee, the page offers only the methods with this fee,
+ * cards or bank debits: otherwise the business would pay the difference.
  */
 async function methodsFor({ server }: Cards, invoice: PayableInvoice, merchant: Merchant) {
   const methods = methodsOf(merchant);

@@ -31,8 +31,8 @@ export async function runningPayment({ server }: Cards, invoice_id: string): Pro
 }
 
 /**
- * Claims the invoice for a payment that was prepared at the processor. Answers false when another payment was faster, with
- * this invoice or with the referral credit that lowers the fee. Then it can be prepared anew.
+ * Claims the invoice for a payment that was prepared at the processor. Returns false if another payment was faster,
+ * with this invoice or with the referral credit that lowers the fee. Then prepare it anew.
  */
 export async function beginPayment(
   cards: Cards,
@@ -50,14 +50,14 @@ export async function beginPayment(
   });
   const { data: obstacle, error } = await claim;
   if (!obstacle && !error) return true;
-  // If only the claim's answer was lost, this ends it. Else nobody got the payment's address or secret anyway.
+  // Nobody has got the payment's address or secret yet. If only the claim's answer was lost, this ends the claim too.
   await cancelAtProcessor(cards, payment).catch(() => {});
   if (error) throw error;
   if (obstacle !== 'checkout_active') throw refusal(obstacle);
   return false;
 }
 
-/** Answers the status that the payment has now, which is a later one where another report came first. */
+/** Returns the payment's status, which is a later one if another report came first. */
 export async function recordPayment(
   { server }: Cards,
   { intent_id }: PaymentRef,
@@ -85,13 +85,13 @@ const CARD_NAMES = new Map<unknown, string>([
   ['eftpos_au', 'Eftpos card'],
 ]);
 
-/** Undefined of a card whose brand we don't know by name. */
+/** Undefined for brands that aren't in the list. */
 export const cardName = (brand: unknown): string | undefined => CARD_NAMES.get(brand);
 
 /** As the client reads it on the receipt. The intent was read with `latest_charge`. */
 function paidWith({ latest_charge }: Stripe.PaymentIntent): string | undefined {
   const details = (latest_charge as Stripe.Charge | null)?.payment_method_details;
-  // They stand under the name of their type, such as "card".
+  // The details stand under the name of their type, such as "card".
   const { brand, last4 }: { brand?: string; last4?: string } =
     (details && Object(details)[details.type]) ?? {};
   if (!last4) return undefined;
@@ -152,12 +152,12 @@ export async function cancelAtProcessor(cards: Cards, { intent_id, via }: Paymen
 }
 
 /**
- * Makes way for a new payment: closes the invoice's open page or sheet. A charge is left to finish.
- * Answers what still stands in the way, or null.
+ * Makes way for a new payment: closes the invoice's open page or sheet. A charge is left to finish. Returns what still
+ * stands in the way, or null.
  */
 export async function makeWay(cards: Cards, running: CardPayment | null): Promise<RefusalCode | null> {
   if (!running) return null;
   const status = await (running.via === 'charge' ? refreshPayment : closePayment)(cards, running);
-  // After a success the claim decides: the money may have been for an older total.
+  // After a success `beginPayment` decides: the money may have been for an older total.
   return status === 'open' || status === 'settling' ? 'race_condition' : null;
 }

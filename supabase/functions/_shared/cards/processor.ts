@@ -3,11 +3,11 @@ import Stripe from 'stripe';
 import { type Env, Refusal } from '../answer.ts';
 import { REFUSALS, type RefusalCode } from './wire.ts';
 
-/** All that collecting money needs, so that it can be done without a request. */
+/** All that collecting money needs, so that it can be done without an HTTP request. */
 export interface Cards {
   server: SupabaseClient;
   env: Env;
-  /** Ends every call to the processor. Without it, each has its own time. */
+  /** Aborts every call to the processor. Without it, each call has its own timeout. */
   deadline?: AbortSignal;
 }
 
@@ -31,7 +31,7 @@ export function processorOf({ env, deadline }: Cards): Stripe {
     // Linking an account goes through a host of its own.
     const host = pathname.startsWith('/oauth/') ? env('CARDS_CONNECT_URL') : base;
     const response = await fetch(host + pathname + search, { ...init, signal });
-    // The library takes each answer without an `error` for a success, also what a gateway says in the processor's place.
+    // The library takes every response without an `error` for a success, even one from a gateway.
     if (!(await isOwnAnswer(response.clone())))
       throw new Error(`Not the processor answered, with ${response.status}`);
     return response;
@@ -39,8 +39,8 @@ export function processorOf({ env, deadline }: Cards): Stripe {
   return new Stripe(env('CARDS_KEY')!, {
     httpClient: Stripe.createFetchHttpClient(fetchAtBase),
     timeout: PROCESSOR_MS,
-    // At any time the processor turns a good request away, such as while it works on the same payment by itself. All
-    // tries have one idempotency key.
+    // The processor sometimes refuses a good request, as while it works on the same payment itself. All tries have one
+    // idempotency key.
     maxNetworkRetries: 2,
     telemetry: false,
   });
@@ -48,14 +48,14 @@ export function processorOf({ env, deadline }: Cards): Stripe {
 
 const isOwnAnswer = (response: Response): Promise<boolean> =>
   response.json().then(
-    // What it says of a linked account is no object of its own.
+    // The answer about a linked account has no `object`.
     (answer) => !!(response.ok ? (answer?.object ?? answer?.stripe_user_id) : answer?.error),
     () => false,
   );
 
 /**
- * The processor looked at what was asked and said no. After any other failure it may have happened, or nobody has looked at
- * it yet, as when there were too many requests.
+ * Whether the processor has refused the request itself. After any other failure it may have been carried out, or not
+ * even been looked at, as when there were too many requests.
  */
 export const isTurnedDown = (error: unknown): error is InstanceType<typeof Stripe.errors.StripeError> =>
   error instanceof Stripe.errors.StripeInvalidRequestError || error instanceof Stripe.errors.StripeCardError;
@@ -63,7 +63,7 @@ export const isTurnedDown = (error: unknown): error is InstanceType<typeof Strip
 /** The processor's own sentence. In `message`, the library puts the id of the request before it. */
 export const sentenceOf = ({ raw }: { raw: unknown }): string => (raw as Error).message;
 
-/** Puts a failure of the processor into words, for work that has moved no money. Other errors pass. */
+/** Throws a failure of the processor as a `Refusal`, for calls that moved no money. Other errors stay as they are. */
 export function refuseUnreachable(error: unknown): never {
   if (!(error instanceof Stripe.errors.StripeError)) throw error;
   console.error(`The card processor failed: ${error.type} ${error.code ?? ''} ${error.requestId ?? ''}`);

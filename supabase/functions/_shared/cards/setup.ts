@@ -42,14 +42,18 @@ const LINK_DAYS = 90;
 /** A mail may be about a visit in eight weeks: until then its link works too. */
 const OFFERED_DAYS = 30;
 const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
-/** Each later charge by one of these has to name what the client agreed to. Other methods find it by themselves. */
+/**
+ * Later charges by these methods must name the mandate that the client agreed to. For the others, the processor finds
+ * it.
+ */
 const NAMING_MANDATE = ['payto', 'acss_debit'];
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
 /**
- * The most that a new setup has the client allow for one charge. It covers the monthly bill of a season that they have,
- * which else would never be charged, and so the dearest visit of their series, unless the owner has set a limit. One for
- * this client alone goes before what is `asked`: that can be the same for all clients, or come from an older link.
+ * The highest single charge that the client allows with a new setup. The client's own limit goes before what is
+ * `asked`, which can be the same for all clients.
+ * The limit is raised to a season's monthly bill, which could never be charged otherwise. If the owner has set none, it
+ * also covers the dearest visit.
  */
 export async function setupLimitCents(
   { server }: Cards,
@@ -119,9 +123,9 @@ const hasOrStopped = (authority: Authority): boolean =>
   authority.paused_by === 'client' || hasAutopay(authority);
 
 /**
- * The link with which invoices and e-mails offer AutoPay, the same for all of some weeks. Null for clients who have
- * AutoPay, have stopped it themselves or are archived, and while their business takes no payments online. Those who have
- * stopped it get one too when it `isAskedFor`.
+ * The link with which invoices and e-mails offer AutoPay. It stays the same for some weeks. Null if the client has
+ * AutoPay or is archived, or the business takes no payments online. Clients who have stopped AutoPay get a link only if
+ * it `isAskedFor`.
  */
 export async function setupLinkToOffer(
   cards: Cards,
@@ -204,7 +208,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
   return session.url!;
 }
 
-/** The open link that the client has got since this one was used or ran out: they may have tapped the mail before it. */
+/** The client's newer link, if one is open: they may have tapped the link in an older mail. */
 async function newerLink({ server }: Cards, linkId: string): Promise<string> {
   const read = server.from('setup_links').select('client_id, created_at, used_at').eq('id', linkId);
   const { data: closed } = await read.maybeSingle().throwOnError();
@@ -247,7 +251,7 @@ export async function endWithMandate(
   for (const authority of ended) await tellOwner(cards, authority, 'push.autopayEnded');
 }
 
-/** The client stops AutoPay on our site. It can be repeated, such as when the processor couldn't be reached. */
+/** Stops AutoPay for a client who asks for that on our site. If the processor can't be reached, repeat it. */
 export async function stopAutopay(cards: Cards, client: PayingClient): Promise<void> {
   const stop = cards.server.rpc('stop_autopay', { p_client_id: client.id });
   const { data: hasStopped } = await stop.throwOnError();
@@ -258,7 +262,7 @@ export async function stopAutopay(cards: Cards, client: PayingClient): Promise<v
   }
 }
 
-/** Those that are prepared. What a bank has begun to settle stays. */
+/** Cancels charges that are only prepared. Those that a bank has begun to settle stay. */
 async function cancelCharges(cards: Cards, client: PayingClient): Promise<void> {
   const read = cards.server
     .from('card_payments')
@@ -278,7 +282,7 @@ const tellOwner = (cards: Cards, { merchant_id, client }: EndedAuthority, body: 
     }),
   });
 
-/** Takes the processor's report of a setup that succeeded at `at`. */
+/** Stores the card or account of a setup that succeeded at `at`. */
 export async function finishSetup(
   cards: Cards,
   { id, metadata }: Stripe.SetupIntent,
@@ -306,7 +310,7 @@ export async function finishSetup(
     .throwOnError();
 }
 
-/** As the client recognises it. */
+/** How the client knows the card or account. */
 function accountOf(method: Stripe.PaymentMethod) {
   // The details stand under the name of their type, such as "card".
   const { brand, last4 }: { brand?: string; last4?: string } = Object(Object(method)[method.type]);

@@ -45,8 +45,8 @@ export async function merchantOf(server: SupabaseClient, businessId: string): Pr
 }
 
 /**
- * Those that clients are offered, the preferred one first. Each needs a capability of the business's account too, as
- * payments are made on its behalf.
+ * The bank debits that clients are offered, the preferred one first. Each needs a capability of the business's account
+ * too, as payments are made on its behalf.
  */
 const BANK_DEBITS = {
   AU: [
@@ -92,7 +92,7 @@ export function methodsOf(merchant: Merchant): ('card' | BankDebit['method'])[] 
   return merchant.card_payments_disabled ? active : ['card', ...active];
 }
 
-/** The rules for Canadian debits want the client to agree to when they are made. */
+/** By the rules for Canadian debits, the client has to agree to when they are made. */
 export const canadianMandate = (when: string) =>
   ({ payment_schedule: 'interval', interval_description: when, transaction_type: 'personal' }) as const;
 
@@ -125,8 +125,8 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
 
 /** What we keep of a payment. Never the row's `stripe_fee`: that is the phone's estimate, and members write it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
-  // Not always the fee on the total: one that was passed on can lift a small amount over the limit of the lower
-  // fixed part.
+  // Not always the fee on the total: a passed-on fee can lift a small amount over the limit up to which the fixed part
+  // is lower.
   return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );
@@ -140,7 +140,7 @@ export async function paymentTerms(
   ways: (string | null)[],
 ) {
   const amount = toCents(invoice.total_amount);
-  // Each referral credit lowers one fee, also while that payment is under way.
+  // A credit isn't free while the payment whose fee it lowers is under way.
   const free = server.rpc('free_referral_credits', { p_invoice_id: invoice.id });
   const referral_fee_credits: number = (await free.throwOnError()).data;
   const uses_credit = referral_fee_credits > 0;

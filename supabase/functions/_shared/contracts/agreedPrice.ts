@@ -2,7 +2,7 @@ import { type JobWithLines, jobToLineItems } from '../invoices/lineItems.ts';
 import { toCents } from '../money.ts';
 import { serviceKey } from '../serviceKey.ts';
 
-/** To be read with a client, for `hasAgreedPrice`. */
+/** To select with a client's row, for `hasAgreedPrice`. */
 export const CONTRACTS_FOR_PRICE = `contracts(status, effective_end_date, price_basis:terms->>priceBasis,
   price_cents:terms->>priceCents, service:terms->>serviceDescription, start_date:terms->>startDate, end_date:terms->>endDate)` as const;
 
@@ -27,7 +27,7 @@ const isAbout = ({ service, price_cents }: ContractForPrice, visit: Visit): bool
   serviceKey(service) === serviceKey(visit.service_type) ||
   toCents(jobToLineItems(visit)[0]?.amount) === Number(price_cents);
 
-/** Whether the client has signed what they pay for this visit. That includes all fees, so none comes on top. */
+/** Whether the client has signed a price for this visit. It includes all fees, so none is added. */
 export function hasAgreedPrice(
   visit: Visit,
   contracts: readonly ContractForPrice[] | null | undefined,

@@ -5,7 +5,7 @@ import { stateContractRule } from './stateRules.ts';
 import type { StoredTerms } from './terms.ts';
 import { contactLine, tidy, type Wording, wordsIn } from './text.ts';
 
-// What agreements say whether their text is the app's or a PDF.
+// Sections of all agreements, whether their text is the app's or a PDF.
 
 /** Makes sections of wordings in both languages; an empty text in place of a paragraph leaves it out. */
 export const sectionsIn = (language: string | undefined) => {

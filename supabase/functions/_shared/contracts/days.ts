@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 
-// Calendar days of contracts, as "2026-03-31". Phones and servers work out the same days: no zone is asked.
+// Calendar days of contracts, as "2026-03-31". They are the same on phones and servers, as no time zone is involved.
 
 export type DayText = string | null | undefined;
 

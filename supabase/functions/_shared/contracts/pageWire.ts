@@ -35,7 +35,7 @@ export type ContractReadAnswer =
   | ({ success: true } & ContractPage)
   | { success: false; code: 'not_found' | 'internal_error' };
 
-/** Asked again, it is done all the same. */
+/** A repeated request succeeds too. */
 export type ContractPageAnswer =
   | { success: true }
   | {

@@ -17,7 +17,6 @@ import { type ContractFrequency, estimateVisits, isContractFrequency } from './v
 /** Tells which wording a client has signed. */
 const CONTRACT_TEMPLATE_VERSION = 'us_service_v1.5';
 
-/** The agreement as the client reads it. */
 export interface RenderedContract {
   title: string;
   sections: ContractSection[];

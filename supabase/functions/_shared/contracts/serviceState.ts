@@ -53,7 +53,7 @@ const SERVICE_STATES = new Map([
 ]);
 const CODES = new Set(SERVICE_STATES.values());
 
-// The app reads these too. A lookbehind among them would keep all of it from starting in a Safari older than 16.4.
+// The app uses these expressions too. A lookbehind in one would keep it from starting in a Safari older than 16.4.
 
 /** The client import writes "16 Elm St, Austin TX 78701", as people do. The state is found only behind a comma. */
 const TOWN_BEFORE_STATE = /(,[^,\d]+)\s(?=[a-z]{2}\s+\d{5}(?:-\d{4})?\s*(?:,|$))/i;

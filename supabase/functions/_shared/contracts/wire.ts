@@ -17,7 +17,10 @@ export interface SendRequest {
 export interface CancelRequest {
   action: 'cancel';
   contract_id: string;
-  /** As the member saw it. Whoever withdraws what has been signed meanwhile must not end an agreement by that. */
+  /**
+   * The status that the member saw. If the client has signed since, the request is refused: it would end a signed
+   * contract.
+   */
   expected_status?: 'sent' | 'signed';
 }
 
@@ -77,7 +80,7 @@ export const CONTRACT_REFUSALS = [
   'terms_incomplete',
   'document_missing',
   'plan_mismatch',
-  /** Only the terms of a template can be held against a plan. */
+  /** Only a template's terms can be compared with a plan. */
   'plan_unverifiable',
   'too_soon',
   'forbidden',

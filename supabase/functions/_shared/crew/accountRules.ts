@@ -1,4 +1,4 @@
-// What a team member's login may be, for the app, which checks it before it asks, and for the server.
+// The rules for a team member's login. The app and the server both check them.
 
 export const MIN_CREW_PASSWORD_LENGTH = 8;
 /** The sign-in service takes no more. */

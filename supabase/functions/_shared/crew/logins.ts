@@ -4,11 +4,13 @@ import { callerId } from '../clients.ts';
 import { membershipsOf } from '../staff.ts';
 import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
 
-/** The app looks at the code first, so it is the text. */
+/** The app reads the code before the text, so both are the text. */
 export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
-/** The business whose signed-in owner calls. The app asks these functions past its own client. */
+/**
+ * The business whose signed-in owner calls. The app doesn't use its own client here, so 403 doesn't sign anybody out.
+ */
 export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);
   if (!id) throw refusal('notSignedIn', 401);
@@ -25,7 +27,7 @@ export function checkedPassword(password: unknown): string {
   return password as string;
 }
 
-/** The business's office or crew member of this name, by that spelling of both. */
+/** The business's office or crew member of this name, compared by `spelling`. */
 export async function memberNamed(
   server: SupabaseClient,
   business_id: string,
@@ -44,7 +46,7 @@ export async function memberNamed(
 /** Capitals and the way accents are typed don't matter. */
 export const comparable = (name: string) => name.trim().normalize().toLowerCase();
 
-/** Whoever sets a member's password can sign in as them, so it must open no other business. */
+/** Whether the member also works for another business. Then this one may not set their password, which opens both. */
 export async function worksElsewhere(server: SupabaseClient, user_id: string, business_id: string) {
   const { data: others } = await server
     .from('business_members')
@@ -64,7 +66,7 @@ export async function addLogin(server: SupabaseClient, id: string, name: string,
   await server.from('profiles').insert({ id, full_name: name }).throwOnError();
 }
 
-/** For what the sign-in service answers to a new password. */
+/** Throws the sign-in service's error about a new password, if there is one. */
 export function refuseWeak(error: { code?: string } | null): void {
   if (error) throw error.code === 'weak_password' ? refusal('passwordWeak') : error;
 }

@@ -32,7 +32,10 @@ export function linesOf(items: unknown, { money }: Words): DocumentLine[] {
 
 type Total = 'total_amount' | 'net_amount' | 'fees_passed' | 'paid_at' | 'stripe_payment_intent_id';
 
-/** What the client pays. Once it is paid, or being paid, the row says what with. */
+/**
+ * What the client pays. An open invoice counts without the card fee if the business takes no cards, a paid one as it
+ * was paid.
+ */
 export function totalOf(invoice: Pick<Invoice, Total>, business: Business): number {
   const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;
   return invoiceTextAmount(invoice, isOpen && !hasCardAccount(business));
@@ -69,7 +72,7 @@ export function totalsOf(records: DocumentRecords, { money }: Words): { breakdow
   };
 }
 
-/** The row keeps no rate. Today's is named only where it gives the row's tax: it may have changed since. */
+/** The row has no tax rate. Today's is named only if it gives the row's tax, as it may have changed since. */
 function rateText({ invoice, business, client }: DocumentRecords, beforeTax: number): string {
   const { taxRate } = getTaxConfig(business.country, client?.custom_tax_rate ?? business.custom_tax_rate);
   const fits = Math.abs(toCents(beforeTax * taxRate) - toCents(invoice.gst_amount)) <= 1;

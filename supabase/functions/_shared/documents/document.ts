@@ -50,15 +50,15 @@ export const canAccept = (invoice: Offer, today: string): boolean =>
   !isExpiredOn(invoice, today) &&
   !missedStart(invoice, today);
 
-/** The row tells, as far as it can: the business may have registered for tax since, or given that up. */
+/** Whether the document names tax. Its own figures decide, as the business's registration may have changed since. */
 const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
   invoice.gst_amount > 0 ||
   (invoice.secondary_tax_amount ?? 0) > 0 ||
   (invoice.gst_free && business.is_gst_registered);
 
 /**
- * There the law asks for the sole trader's own name, an address, and the day of the work. Elsewhere the address stays
- * out, as it is the owner's home.
+ * On these, the law asks for the sole trader's own name, an address, and the day of the work. All others leave the
+ * address out, as it is the owner's home.
  */
 const isBritishInvoice = ({ invoice, business }: DocumentRecords): boolean =>
   business.country === 'GB' && invoice.type !== 'quote';
@@ -84,7 +84,7 @@ function sellerOf(records: DocumentRecords, isTaxInvoice: boolean): Party {
   };
 }
 
-/** A name that was put right shows while the document is open. Once it is settled, it reads as it was issued. */
+/** An open document shows the client's present name, with any correction. A paid one keeps the name that was on it. */
 function buyerOf({ invoice, client }: DocumentRecords): Party {
   const names = present([client && addresseeOf(client), trimmed(invoice.client_name_snapshot)]);
   return {
@@ -109,7 +109,7 @@ function factsOf(records: DocumentRecords, { day }: Words): Entry[] {
   ]);
 }
 
-/** The first visit's day of an offered season, once it is over: nobody could book that season any more. */
+/** The first day of an offered season, if it has passed: then the season can't be booked any more. */
 function missedStart({ quote_meta }: Pick<Invoice, 'quote_meta'>, today: string): string | null {
   const start = seasonalQuoteTerms(quote_meta)?.start_date;
   return start && start < today ? start : null;
@@ -154,7 +154,7 @@ export type InvoiceState =
   | 'overdue'
   | 'due';
 
-/** How an invoice stands for its client. */
+/** The invoice's state as its client sees it. */
 export function invoiceStateOf(
   { invoice, unmatched }: { invoice: Debt; unmatched?: unknown },
   today: string,
@@ -162,7 +162,7 @@ export function invoiceStateOf(
   const { status, paid_at, processing_at } = invoice;
   const isClosed = ['void', 'refunded', 'disputed', 'paid'].includes(status) || !!paid_at;
   if (!isClosed && (status === 'processing' || processing_at)) return 'processing';
-  // The client's money is in sight until somebody has dealt with it, whatever has become of the invoice.
+  // The client sees such a payment until somebody has dealt with it, even if the invoice is paid or closed.
   if (unmatched) return 'unmatched';
   if (status === 'void' || status === 'refunded' || status === 'disputed') return status;
   if (isClosed) return 'paid';

@@ -114,7 +114,7 @@ export function readBusiness<Settings extends Business = Business>(
   }
 }
 
-/** Past all rights: whoever names an `id` has checked the caller, and a `share_token` is a right in itself. */
+/** Checks no rights: before you read by `id`, check the caller. A `share_token` is a right in itself. */
 export async function readRecords(
   server: SupabaseClient,
   key: { id: string } | { share_token: string },
@@ -143,7 +143,7 @@ export async function readRecords(
   };
 }
 
-/** As it will stand once its mail has gone: no draft, and with the client's reference of today. */
+/** The records as they will be once the mail has gone: no draft, and with the client's present reference. */
 export function asSent(records: DocumentRecords): DocumentRecords {
   const { invoice } = records;
   const status = invoice.status === 'draft' ? 'sent' : invoice.status;

@@ -11,7 +11,7 @@ export interface Words {
   time: (time: string) => string;
 }
 
-/** Figures and dates as they are written in the business's country. In Spanish only the days are others. */
+/** Formats figures and dates as in the business's country. In Spanish, only the dates differ. */
 export function wordsOf(country: string | null, language: 'en' | 'es' = 'en'): Words {
   const locale = getTaxConfig(country).currencyLocale;
   const figures = new Intl.NumberFormat(locale, { minimumFractionDigits: 2 });

@@ -86,7 +86,7 @@ export function calculateInvoiceFee(
   return { fee, clientPays: round2Money(amount + fee), operatorReceives: amount };
 }
 
-/** What a payment that was received cost the business: nothing, where the client carried the fee. */
+/** The fee that a received payment cost the business: nothing if the client paid it. */
 export function calculateProcessingFee(
   received: number,
   passFees?: boolean | null,

@@ -30,7 +30,7 @@ export interface CrewEstimate {
   missingRateNames: string[];
 }
 
-/** What is left of the estimate beside the pay among the expenses, for a reader who may not see anybody's hours. */
+/** The part of the estimate that isn't entered as an expense yet, for a reader who may not see anybody's hours. */
 export interface OpenPay extends Omit<CrewEstimate, 'members'> {
   members?: undefined;
 }
@@ -65,7 +65,6 @@ type CostedExpense = Costed<{
   date_incurred: string;
 }>;
 
-/** The pay of the crew among the expenses. */
 export const payAmong = <Item extends CostedExpense>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ category, cost }) => isCrewPayCategory(category) && cost > 0);
 
@@ -107,9 +106,9 @@ function memberPay({ userId, displayName, days }: TimesheetSection): CrewMemberP
 }
 
 /**
- * What is left of the estimate beside pay that was entered as an expense; null when nothing is. An expense takes the
- * place of its month's estimate: of the one member whom it names, else of the whole crew. A subcontractor's bill that
- * names no member may be for other work: it takes the place of no more than its own amount.
+ * The part of the estimate that isn't entered as an expense yet, or null. An expense replaces its month's estimate: for
+ * the one member whom it names, else for the whole crew. A subcontractor's bill that names no member may be for other
+ * work, so it replaces no more than its own amount.
  */
 export function openPay(
   members: readonly CrewMemberPay[],
@@ -146,7 +145,7 @@ export function openPay(
   return left.length ? estimateOf(left) : null;
 }
 
-/** What a member's month keeps, when a part of the whole crew's pay was billed. */
+/** A member's month, less its share of what was billed for the whole crew. */
 function lessBilled(own: CrewMonth, billed: number, wholePay: number): CrewMonth {
   if (!billed || own.pay === null) return own;
   const share = Math.max(0, 1 - billed / wholePay);

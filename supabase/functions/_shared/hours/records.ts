@@ -5,7 +5,7 @@ import { type CrewEstimate, estimateCrewPay } from './crewPay.ts';
 import { daysAround } from './sections.ts';
 import type { ClockEntry, TimesheetJob, TimesheetMember } from './types.ts';
 
-// The records by which the crew is paid. The app reads them as the member who is signed in, and functions past all rights.
+// The records by which the crew is paid. The app reads them with the member's rights, functions with all rights.
 
 export interface Reader {
   client: SupabaseClient;
@@ -69,8 +69,8 @@ interface Stay {
 }
 
 /**
- * What was worked on jobs whose timer then began anew, for somebody else or after a stop. Each counts as a job of whoever
- * was there, on the day on which they were.
+ * Work on jobs whose timer was started again later, for somebody else or after a stop. Each stay counts as a job of the
+ * member who was there, on that day.
  */
 export async function readFormerStays(
   { client, readAll, dayOf }: Reader,
@@ -84,7 +84,7 @@ export async function readFormerStays(
       .select('id, worker_id, arrived_at, departed_at, corrected_arrived_at, corrected_departed_at')
       .match({ user_id: businessId, is_former: true, ignored: false })
       .is('removed_at', null)
-      // Wherever the business is
+      // A day more on both sides, as time zones differ
       .gte('arrived_at', daysAfter(first, -1))
       .lt('arrived_at', daysAfter(last, 2))
       .order('id'),

@@ -1,4 +1,3 @@
-/** What a time sheet reads of a member, a job and a clock entry. */
 export interface TimesheetMember {
   user_id: string;
   display_name: string | null;
@@ -33,7 +32,6 @@ export interface ClockEntry {
 /** Where the paid hours of a day come from: the clock, the first and last job times, or the sum of the jobs' times. */
 export type PaySource = 'shift' | 'job_times' | 'on_site';
 
-/** One member's day. */
 export interface TimesheetDay {
   date: string;
   /** Null when nobody clocked on. */
@@ -48,7 +46,6 @@ export interface TimesheetDay {
   shiftMinutes: number | null;
   /** On the member's own jobs. */
   onSiteMinutes: number;
-  /** On jobs that the member helped on. */
   helperMinutes: number;
   helpedJobs: number;
   /** Planned for the member's completed jobs. */

@@ -6,7 +6,7 @@ interface InvoiceAmounts {
   fees_passed?: unknown;
 }
 
-/** What an invoice asks for. A card fee that is passed on is asked only of who pays online. */
+/** What an invoice asks for. A passed-on card fee is only for clients who pay online. */
 export function invoiceTextAmount(invoice: InvoiceAmounts, isOnlinePaymentsOff: boolean): number {
   const total = Number(invoice.total_amount) || 0;
   const net = Number(invoice.net_amount) || 0;
@@ -16,6 +16,6 @@ export function invoiceTextAmount(invoice: InvoiceAmounts, isOnlinePaymentsOff: 
 
 const PAID = ['paid', 'refunded', 'disputed'];
 
-/** What was paid. Until then what is owed, without a fee that only who pays online is asked for. */
+/** What was paid, or else what is owed without the card fee. */
 export const amountOf = (invoice: InvoiceAmounts & { status?: string | null }): number =>
   invoiceTextAmount(invoice, !PAID.includes(invoice.status ?? ''));

@@ -36,8 +36,8 @@ export const hasCardAccount = (profile?: CardAccount | null): boolean =>
   !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
 
 /**
- * Whoever only looks at the card processor's form has an account there too. As long as its first question, the type of the
- * business, is open, it counts as none.
+ * Whether the owner has begun to set up card payments. Opening the processor's form already makes an account, so the
+ * answer to its first question, the type of the business, decides.
  */
 export const hasBegunCards = (account: {
   stripe_account_id: string | null;

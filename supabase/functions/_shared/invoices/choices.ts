@@ -27,9 +27,9 @@ export interface QuotedVisit {
 }
 
 /**
- * What was chosen for one document stays with it until it is sent, beside its lines and its note. All else follows its
- * visit, its client and the business: rates and registration for tax, say. A new document has the usual choices, or
- * those with which its visit was quoted.
+ * The choices for a document. What a member chose for it stays until it is sent, like its lines and its note. All else,
+ * such as tax rates, follows its visit, its client and the business. A new document has the usual choices, or those
+ * with which its visit was quoted.
  */
 export function choicesOf(
   saved: SavedMoney | null | undefined,

@@ -22,8 +22,8 @@ interface Debt {
 }
 
 /**
- * Whether the invoice should have been paid before `today`, the business's day. Without a day on it, only a season's bill
- * has agreed terms. The database has the same rule as `private.is_overdue`.
+ * Whether the invoice should have been paid before `today`, the business's day. Without a due date, only a season's
+ * bill can be overdue, as its terms are agreed. The database has the same rule as `private.is_overdue`.
  */
 export function isOverdue(invoice: Debt, today: string): boolean {
   const { status, due_date, issue_date, paid_at, processing_at, seasonal_plan_id, sent_via } = invoice;

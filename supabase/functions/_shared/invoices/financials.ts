@@ -24,7 +24,6 @@ export interface FinancialsInput {
   profile: FinancialsProfile | null;
   /** The client's own rate, in percent. 0 means the country's standard rate, not the business's own. */
   clientTaxRate?: number | null;
-  /** Whether the items' prices already include tax. */
   isTaxInclusive: boolean;
   gstFree: boolean;
   /** As `resolvePassFees` gives it. */
@@ -69,7 +68,8 @@ function taxesOf(input: FinancialsInput): TaxSplit {
     splitTax(amount, config.taxRate, secondPercent / 100, isIncluded);
   const taxes = split(sum, isTaxInclusive);
   if (!isQuote || !isTaxInclusive || config.taxInclusiveDefault) return taxes;
-  // Its visits are booked at the price before tax. Tax on top of that, rounded anew, must not exceed what was accepted.
+  // The quote's visits are booked at the price before tax. Tax on top of that, rounded again, must not exceed what was
+  // accepted.
   const excess = Math.max(split(taxes.subtotal, false).total - taxes.total, 0);
   return {
     ...taxes,
@@ -110,7 +110,7 @@ interface Addressee {
   invoice_email?: string | null;
 }
 
-/** To whom a document is made out, should the client change later. */
+/** The addressee of a document, who stays the same if the client changes later. */
 export const snapshotColumns = (client?: Addressee | null) => ({
   client_name_snapshot: client?.invoice_name || client?.name || null,
   client_email_snapshot: client?.invoice_email || client?.email || null,

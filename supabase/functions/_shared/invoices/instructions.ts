@@ -59,7 +59,6 @@ function detailsOf(method: InstructedMethod, fields: Fields, businessName?: stri
 
 interface LineOptions {
   businessName?: string | null;
-  /** The method that comes first. */
   preferred?: string | null;
 }
 

@@ -42,7 +42,7 @@ function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<Invoic
   };
 }
 
-/** A visit as its row has it. `drafted_work` is what it was when its draft was saved, if it has changed since. */
+/** A visit's row. `drafted_work` is its work when its draft was saved, if that has changed since. */
 export type DraftedVisit = JobWithLines & { drafted_work?: unknown };
 
 /** What a visit's invoice bills when it goes out: `drafted`, as it was saved, unless the visit has changed since. */
@@ -54,7 +54,7 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
   return isBundle || (saved.length && isCurrent) ? saved : itemsOfVisit(visit, saved);
 }
 
-/** The visit's own lines. What was typed into the draft in their place stays, and so do the marks of more work. */
+/** The visit's own lines, with the names that were typed into the draft, and its marks of other visits' work. */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
   const rest = saved.map((item) => ({
@@ -62,7 +62,7 @@ function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): Invoi
     description: item.description,
     amount: round2Money(readNumber(item.price)),
   }));
-  // The draft came to the amounts of the visit's lines, whatever it called them.
+  // The draft had the amounts of the visit's lines, but perhaps other names.
   const former = (visit.drafted_work ? linesOf(visit.drafted_work) : []).map((line) => {
     const drafted = takeSame(rest, line) ?? take(rest, ({ amount }) => amount === line.amount);
     return { ...line, item: drafted?.item };
@@ -71,7 +71,7 @@ function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): Invoi
     const own = linesToInvoiceItems([line])[0]!;
     const was = takeLine(former, line, place);
     const item = was ? was.item : takeLine(rest, line, place)?.item;
-    // What costs nothing and was taken off the draft stays off.
+    // A free line that was taken off the draft stays off.
     if (!item) return was && !line.amount ? [] : own;
     if (was?.amount === line.amount && was.qty === line.qty) return item;
     const { description, source_job_id } = item;
@@ -95,7 +95,9 @@ const isNamed =
 const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =>
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
-/** The one of that name, at best at the same price. More work, which may have the name too, stands last. */
+/**
+ * Takes the line of that name, if possible at the same price. Other visits' work may have the name too, and comes last.
+ */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);
 

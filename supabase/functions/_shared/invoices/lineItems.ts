@@ -23,7 +23,7 @@ export interface LineItem {
   price_per_visit?: number | null;
   /** The job that the line bills, when it isn't the invoice's own. */
   source_job_id?: string | null;
-  /** An extra of every Nth visit alone; 1 or nothing is every visit. */
+  /** The extra is billed on every Nth visit only. 1 or empty: on every visit. */
   every_n_visits?: number | null;
   /** The first visit with that extra; lines that were added in this edit have none yet. */
   start_at_visit?: number | null;

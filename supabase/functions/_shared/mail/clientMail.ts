@@ -9,7 +9,7 @@ import { sendOnce } from './mailOnce.ts';
 import { senderOf, sendThrough } from './ownMailbox.ts';
 import { type Mail, type MailOutcome, sendMail } from './service.ts';
 
-/** All that sending needs, so that it can be done without a request. */
+/** All that sending needs, so that it can be done without an HTTP request. */
 export interface Post {
   server: SupabaseClient;
   env: Env;
@@ -17,26 +17,26 @@ export interface Post {
 
 export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mailId' | 'unsubscribeUrl'> {
   business: Pick<Business, 'id' | 'business_name' | 'full_name' | 'email' | 'logo_url'>;
-  /** The letter's, without its paper. */
+  /** Without the letter paper. */
   html: string;
   cc?: string | null;
   /** Names this one mail: sent again under the same key within a day, it goes out once. */
   key: string;
   /** Spam filters take a picture in a short mail for an advertisement, so only documents have the business's logo. */
   hasLogo?: boolean;
-  /** Where the PDF is made that an owner's own mailbox sends along. */
+  /** The address of the PDF that the owner's own mailbox attaches. */
   pdfUrl?: string;
 }
 
-/** Sends every e-mail to a client. Never throws. */
+/** Every e-mail to a client goes through here. Never throws. */
 export const sendClientMail = (post: Post, letter: ClientMail): Promise<MailOutcome> =>
   counted(post.server, letter.business.id, [letter.to, usableAddress(letter.cc)], () =>
     handOver(post, letter),
   );
 
 /**
- * Sends a mail for a business, unless that has sent as many as it may today: then it is like a busy mail service. `clients`
- * are the addresses that have heard from it by this.
+ * Sends a mail for a business. If it may send no more today, the outcome is that of a busy mail service. `clients` are
+ * the addresses that get the mail.
  */
 export async function counted(
   server: SupabaseClient,
@@ -47,14 +47,14 @@ export async function counted(
   const { data: hit } = await server.rpc('count_client_mail', { p_business_id, p_addresses: clients });
   if (!hit) return { fate: 'failed', isBusy: true };
   const outcome = await send();
-  // Another try counts anew.
+  // Another try is counted again.
   if (outcome.fate !== 'sent') await server.rpc('take_back_client_mail', { p_hit: hit });
   return outcome;
 }
 
 /**
- * In the business's name, and answers go to the business. It leaves from the owner's own mailbox if one is connected,
- * and from our address if that surely didn't send it.
+ * Sends a mail in the business's name, with replies to the business. If the owner's mailbox is connected, it is tried
+ * first. If it surely didn't send the mail, our address does.
  */
 async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   const { business, key, cc, hasLogo, pdfUrl, ...words } = letter;
@@ -74,7 +74,7 @@ async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
       const send = () => sendThrough(post, mailbox, { ...mail, to }, pdfUrl);
       const fate = await sendOnce(post.server, business.id, key, send);
       if (fate === 'unknown') return { fate, isFinal: true };
-      // Its provider reports nothing later, so our own name for the mail will do.
+      // The mailbox's provider reports nothing later, so our key can serve as the message's id.
       if (fate === 'sent') return { fate, messageId: key };
     }
   } catch (error) {
@@ -89,8 +89,8 @@ export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
   limit(server, { kind: 'client_mail', subject: businessId, most: 300, minutes: 60 });
 
 /**
- * For invoices and notices of visits, which can go to all clients. They count against each business that the caller works for.
- * Its letters have a limit of their own, in `queue_own_words_mails`.
+ * Limits invoices and notices of visits, which can go to all clients. They count for each business that the caller
+ * works for. Letters in a business's own words have their limit in `queue_own_words_mails`.
  */
 export async function limitQueuedMails(server: SupabaseClient, businessIds: string[], times: number) {
   for (const subject of businessIds)

@@ -1,7 +1,7 @@
 import { Webhook } from 'standardwebhooks';
 import { Refusal, textOf } from '../answer.ts';
 
-/** An event of the mail service, which signs each webhook's with a secret of its own. */
+/** Checks and reads an event of the mail service. Each webhook has a secret of its own. */
 export async function signedMailEvent(request: Request, secret: string | undefined): Promise<unknown> {
   if (!secret) throw new Refusal('server_misconfigured');
   const body = await textOf(request);

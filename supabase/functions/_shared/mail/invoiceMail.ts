@@ -23,7 +23,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   const to = client && billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 
-  // So a second call, which finds it sent, writes the same mail.
+  // As if it were sent, so that a second call writes the same mail.
   const document = documentOf(asSent(records));
   const photos = await sharedPhotoPaths(post.server, invoice);
   const opening = openingOf(document, photos.length);
@@ -31,7 +31,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   const envelope = { to, cc: client.cc_email, subject: `${document.name} from ${document.from.name}` };
   const offer = whyNotOwed(invoice) ? null : await autopayOffer(post, client.id);
 
-  // Without the offer: it may change while the outcome of the first try isn't known, and the mail must not go twice.
+  // The AutoPay offer is left out: it may change between two tries, and the mail must not go twice.
   const fingerprint = fingerprintOf({ ...envelope, ...documentLetter(document, opening, viewUrl) });
   const note = { invoiceId, kind: 'invoice', fingerprint } as const;
   const { fate, found, isBusy, isFinal } = await sendNotedMail(post, note, {

@@ -13,7 +13,7 @@ const escaped = (text: string): string =>
 
 const LINK = /(https?:\/\/[^\s<>"']*[^\s<>"'.,;:!?)])/;
 
-/** Some mail programs show an address that is only text as text. */
+/** Makes links of addresses, as some mail programs don't. */
 const withLinks = (text: string): string =>
   text
     .split(LINK)

@@ -10,9 +10,8 @@ const MOST_MS = 25_000;
 const LOOK_MS = 500;
 
 /**
- * A mail service takes one mail for each key. A mailbox doesn't know our keys, so each mail is noted before it is
- * handed over. Whoever asks for the same one again, also meanwhile, learns what became of it. If it throws, nothing
- * was sent.
+ * Sends a mail through a mailbox, once for each key. Mailboxes don't know our keys, so the mail is recorded first. A
+ * second call, even at the same time, returns the first one's result. If it throws, nothing was sent.
  */
 export async function sendOnce(
   server: SupabaseClient,

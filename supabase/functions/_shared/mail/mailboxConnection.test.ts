@@ -89,7 +89,7 @@ describe.each(['gmail', 'microsoft'] as const)('%s', (kind) => {
     expect(await call('complete', 'owner', { result: second })).toMatchObject({ code: 'expired' });
   });
 
-  // Whoever began knows the state. If it could be handed in, they could have another person agree to it.
+  // The owner who began knows the `state`. If it were accepted as a result, another person could be made to agree.
   test('neither the state nor the result of the other kind is taken', async () => {
     const { url } = await call('init');
     await consent(url);

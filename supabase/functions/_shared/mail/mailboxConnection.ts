@@ -21,13 +21,13 @@ import {
 import { type Mailbox, openedKeys, sealedKeys } from './ownMailbox.ts';
 
 // An owner connects a mailbox in three steps: /init gives the provider's page, the provider leads the browser to
-// /return, and the app hands what it got there to /complete. Only the browser in which the mailbox's owner agreed
-// gets that `result`, and only whoever called /init can use it. So nobody connects a mailbox of somebody else.
+// /return, and the app hands the `result` from there to /complete. Only the browser in which the mailbox's owner agreed
+// gets a `result`, and only the user who called /init can use it. So nobody can connect somebody else's mailbox.
 
 const CONSENT_MS = 60 * 60_000;
 const RESULT_MS = 10 * 60_000;
 
-/** Travels through the provider as `state`. */
+/** Goes to the provider as `state`, and comes back. */
 const Attempt = z.object({
   userId: z.string(),
   verifier: z.string(),
@@ -101,7 +101,7 @@ async function init(call: Call): Promise<MailboxInitAnswer> {
   return { success: true, url: consentUrlOf(env, kind, state, verifier) };
 }
 
-/** Where the provider's page sends the browser, which has no session. */
+/** The provider's page sends the browser here, which has no session. */
 async function comeBack(kind: MailboxKind, request: Request, env: Env): Promise<Response> {
   const query = new URL(request.url).searchParams;
   const attempt = Attempt.safeParse(await unseal(env, `${kind} attempt`, query.get('state') ?? '')).data;
@@ -118,7 +118,7 @@ async function comeBack(kind: MailboxKind, request: Request, env: Env): Promise<
   return back('confirm', await seal(env, `${kind} result`, result));
 }
 
-/** Where an organisation lets only its admin agree, Microsoft mostly tells no more than that the owner went back. */
+/** If only an organisation's admin may agree, Microsoft mostly reports just that the owner went back. */
 function whyNot(query: URLSearchParams): MailboxReturnReason {
   const error = query.get('error');
   const isAdmins = /AADSTS(65001|9009[345])\b/.test(query.get('error_description') ?? '');
@@ -133,7 +133,7 @@ async function complete(call: Call): Promise<MailboxCompleteAnswer> {
   const { result } = await bodyOf(request, CompleteRequest);
   const found = Result.safeParse(await unseal(env, `${kind} result`, result)).data;
   if (!found || found.userId !== user_id || found.until < Date.now()) throw refusal('expired');
-  // A provider can take back what it gave for a code that comes a second time.
+  // Each code is used once: a provider can withdraw its access if the code comes a second time.
   const request_id = fingerprintOf(found.code).slice(0, 32);
   const use = { user_id, kind: 'mailbox_result', request_id, request: {} };
   const first = server.from('request_answers').upsert(use, { ignoreDuplicates: true }).select('kind');
@@ -164,7 +164,7 @@ async function disconnect(call: Call): Promise<MailboxDisconnectAnswer> {
   const remove = server.from('mailbox_senders').delete().match({ user_id, kind }).select();
   const mailbox: Mailbox | null = (await remove.maybeSingle().throwOnError()).data;
   const keys = mailbox && (await openedKeys(env, mailbox));
-  // We can send no more in any case.
+  // If this fails, we can't send any more either.
   if (keys) await revoke(env, kind, keys).catch(() => console.warn(`A ${kind} grant could not be revoked`));
   return { success: true };
 }

@@ -107,7 +107,6 @@ async function tokensFor(env: Env, kind: MailboxKind, grant: Record<string, stri
   throw new GrantRefused(z.object({ error: z.string() }).safeParse(answer).data?.error ?? 'unknown');
 }
 
-/** What lets us send from a mailbox. */
 export interface MailboxKeys {
   refresh: string;
   access: string;
@@ -123,7 +122,7 @@ const keysFrom = ({ access_token, expires_in }: TokenAnswer, refresh: string): M
   until: Date.now() + (expires_in - 60) * 1000,
 });
 
-/** What the owner allowed. `keys` is null when that isn't to send. */
+/** Exchanges the code for the mailbox's address and keys. `keys` is null if we may not send. */
 export async function redeem(
   env: Env,
   kind: MailboxKind,
@@ -135,7 +134,7 @@ export async function redeem(
     code_verifier: verifier,
     redirect_uri: returnUrlOf(env, kind),
   });
-  // "gmail.send" and "Mail.Send". On Google's page the owner can leave the tick for it out.
+  // "gmail.send" or "Mail.Send". On Google's page the owner can untick it.
   const maySend = /mail\.send\b/i.test(tokens.scope) && tokens.refresh_token;
   return { email: emailIn(tokens.id_token), keys: maySend ? keysFrom(tokens, tokens.refresh_token!) : null };
 }
@@ -143,7 +142,7 @@ export async function redeem(
 const Address = z.string().refine(isEmailAddress).optional().catch(undefined);
 const Identity = z.object({ email: Address, preferred_username: Address });
 
-/** It came from the provider itself, so its signature needs no check. */
+/** The token came from the provider itself, so its signature needs no check. */
 function emailIn(idToken = ''): string {
   const claims = Identity.parse(JSON.parse(Buffer.from(idToken.split('.')[1] ?? '', 'base64url').toString()));
   const email = claims.email ?? claims.preferred_username;

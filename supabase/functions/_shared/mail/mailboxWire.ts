@@ -4,8 +4,8 @@
 export type MailboxKind = 'gmail' | 'microsoft';
 
 /**
- * Where the provider's pages lead in the end, with `reason`, and with `result` if that is "confirm". Asked from our
- * site, /init leads to the site's own return page instead, with the same query.
+ * The provider's pages return to these addresses, with `reason`, and with `result` if that is "confirm". If our site
+ * called /init, they return to the site's own page, with the same query.
  */
 export const MAILBOX_RETURN_LINKS: Record<MailboxKind, string> = {
   gmail: 'tavrel://gmail-return',
@@ -51,7 +51,7 @@ export type MailboxStatusAnswer =
 export type MailboxInitAnswer = { success: true; url: string } | MailboxRefused;
 
 export interface MailboxCompleteRequest {
-  /** As the return link brought it. */
+  /** From the return link. */
   result: string;
 }
 export type MailboxCompleteAnswer = { success: true; email: string } | MailboxRefused;

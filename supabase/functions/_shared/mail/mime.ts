@@ -11,7 +11,7 @@ export interface Attachment {
 
 const CRLF = '\r\n';
 
-/** Answers go to the sender. The addresses must be checked before: a line break in one would be a further header. */
+/** Replies go to the sender. Check the addresses before: a line break in one would start another header. */
 export function mimeOf(mail: Mail, sender: string, attachments: Attachment[]): string {
   const { senderName, to, cc, subject, text, html, unsubscribeUrl } = mail;
   const words = [partOf('text/plain; charset=utf-8', text)];
@@ -53,7 +53,7 @@ function multipart(kind: 'alternative' | 'mixed', parts: string[]): string {
   );
 }
 
-/** Short enough for one line, too. */
+/** Whether the text is plain ASCII and fits on one line. */
 const isPlain = (text: string) => /^[ -~]{0,70}$/.test(text) && !text.includes('=?');
 
 /** An encoded word holds 75 characters at most, and no half letter. */

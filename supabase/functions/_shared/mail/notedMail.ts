@@ -15,9 +15,8 @@ interface Claim {
 }
 
 /**
- * Sends a mail about an invoice once, however many ask for it, and keeps its row of `email_queue`. The row is
- * written first and its id is the mail's key, so whoever finds it pending can safely send again.
- * If it throws, nothing was sent.
+ * Sends a mail about an invoice once, even if several calls ask for it, and updates its row of `email_queue`. The row's
+ * id is the mail's key, so a call that finds the row pending can safely send again. If it throws, nothing was sent.
  */
 export async function sendNotedMail(
   post: Post,
@@ -42,17 +41,17 @@ export async function sendNotedMail(
   const outcome = await sendClientMail(post, { ...mail, hasLogo: true, key: id, mailId: id });
   // A refusal now says nothing about the earlier try.
   const isUnknown = outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending');
-  // The next call tries a pending mail again, which a mailbox never takes twice. After a failed one it sends another: a
-  // member may, who learns of it, but a reminder would go by itself.
+  // If a mailbox doesn't say whether an invoice went, its row becomes "failed", and a member can send it again. A
+  // reminder stays pending: it would be repeated automatically, though it may have gone.
   const isFinal = kind === 'invoice' && outcome.fate === 'unknown' && outcome.isFinal;
   if (isUnknown && !isFinal) return { fate: 'unknown', found };
 
   const isBusy = outcome.fate === 'failed' && outcome.isBusy;
   const notes = server.from('email_queue');
-  // The call that had noted it may have been turned down meanwhile, and have taken its note back.
+  // The call that wrote the row may have been refused meanwhile, and have deleted it.
   const isNoteGone = found === 'pending' && (await notes.select('id').eq('id', id)).data?.length === 0;
   const noted = isNoteGone ? await claim().catch(() => null) : null;
-  // Each try would be listed in the client's history.
+  // While the service is busy, each try would be listed in the client's history.
   const { error } = isBusy
     ? await notes.delete().eq('id', id)
     : await server.rpc('record_client_mail', {
@@ -60,7 +59,7 @@ export async function sendNotedMail(
         p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
         p_status: outcome.fate,
       });
-  // The mail's fate stands all the same, and the service's event will write it.
+  // The outcome is right all the same, and the service's event will record it.
   if (error) console.error(`Mail ${id} could not be noted as ${outcome.fate}: ${error.message}`);
   return { fate: outcome.fate, found, isBusy, isFinal };
 }

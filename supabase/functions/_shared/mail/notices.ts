@@ -27,11 +27,11 @@ export interface Visit extends Parties {
   business: Parties['business'] & { phone: string | null; country: string | null; tzid: string | null };
 }
 
-/** As `visits_to_notify` answers it. */
+/** A row of `visits_to_notify`. */
 export interface VisitToTell extends Visit {
   id: string;
   client_id: string;
-  /** Somebody only looks at the site. */
+  /** Somebody only looks at the site for a quote. */
   is_for_quote: boolean;
   known_day: string | null;
   recipient: string;

@@ -46,13 +46,13 @@ export async function senderOf({ server, env }: Post, user_id: string): Promise<
 }
 
 /**
- * Nobody may send a mail again of which it isn't known whether it went. So a mailbox that had one gets no others for a
- * while, and they leave from our address.
+ * A mail can't be repeated if the mailbox doesn't say whether it went. So for this time, all others leave from our
+ * address.
  */
 const REST_MS = 30 * 60_000;
 const isResting = ({ doubted_at }: Mailbox) => !!doubted_at && Date.now() - Date.parse(doubted_at) < REST_MS;
 
-/** Hands a mail over. A mailbox that lets us send no more is marked. Never throws. */
+/** Sends a mail through the owner's mailbox. A mailbox that lets us send no more is marked. Never throws. */
 export async function sendThrough(post: Post, mailbox: Mailbox, mail: Mail, pdfUrl?: string): Promise<Fate> {
   if (mailbox.status !== 'active' || isResting(mailbox)) return 'refused';
   const { kind, user_id, created_at } = mailbox;
@@ -94,7 +94,7 @@ export async function sendThrough(post: Post, mailbox: Mailbox, mail: Mail, pdfU
 
 const PDF_MS = 5000;
 
-/** The mail itself says all that the PDF does, and has the link to it. So it goes without one rather than not at all. */
+/** Without the PDF, the mail goes all the same: it says as much, and has the link. */
 async function pdfFrom(url: string): Promise<Attachment[]> {
   try {
     const response = await fetch(url, { signal: AbortSignal.timeout(PDF_MS) });

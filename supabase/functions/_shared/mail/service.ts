@@ -46,7 +46,7 @@ const NOT_THE_SERVICE: ErrorResponse = { statusCode: null, name: 'application_er
 export const oneLine = (text: string): string => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
 export const quotedName = (name: string): string => `"${oneLine(name.replace(/["<>\\]/g, ''))}"`;
 
-// The service takes only so many mails a second from all of us, which its answers tell.
+// The service limits our mails per second. Its answers name the limit.
 let gapMs = 0;
 let freeAt = 0;
 
@@ -94,7 +94,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
     console.warn(`The mail service answered ${failure.statusCode ?? 'nothing'}: ${failure.name}`);
     mayHaveGone ||= !isTurnedDown(failure);
     isBusy = isOurTrouble(failure);
-    // Never earlier than before: mails of this run may have their turns until then.
+    // `freeAt` may only grow: other mails of this run have the turns before it.
     if (failure.name === 'rate_limit_exceeded') freeAt = Math.max(freeAt, performance.now() + 1000);
     else if (isTurnedDown(failure)) break;
   }

@@ -1,10 +1,10 @@
 import type { Env } from '../answer.ts';
 
-// Both addresses stand in mails that people keep for years.
+// Don't change these addresses: they are in mails that people keep for years.
 
-/** Where the reader of a mail chooses. On our site, as the hosted service lets no function serve HTML. */
+/** The page on which readers unsubscribe. It is on our site, as the hosted service lets no function serve HTML. */
 export const unsubscribePageOf = (env: Env, id: string): string => `${env('SITE_URL')}/unsubscribe?t=${id}`;
 
-/** Where mail programs post, which follow no redirects. Whoever opens it comes to the page. */
+/** Mail programs post to this address, as they follow no redirects. In a browser it leads to the page. */
 export const unsubscribeUrlOf = (env: Env, id: string): string =>
   `${env('SUPABASE_URL')}/functions/v1/unsubscribe?t=${id}`;

@@ -12,7 +12,7 @@ export interface WaitingMail {
   recipient: string;
   /** None for the business's own words, which are stored without greeting and signature. */
   subject: string | null;
-  /** Only of its own words: their reader can stop them. */
+  /** Only for the business's own words: readers can unsubscribe from them. */
   unsubscribe_id?: string | null;
   body: string;
   /** How it is laid out, if not as plain paragraphs. */
@@ -25,7 +25,7 @@ export interface WaitingMail {
   business: ClientMail['business'] & Partial<Pick<Business, 'country' | 'home_address'>>;
 }
 
-/** Sends it and notes its fate. Its id is its key, so a second try makes no second mail. */
+/** Sends a waiting mail and records the outcome. Its id is its key, so a second try sends no second mail. */
 export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<MailOutcome> {
   const { id, business, recipient, unsubscribe_id: link } = mail;
   const { subject, body } = link
@@ -49,14 +49,14 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
 }
 
 async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: MailOutcome): Promise<void> {
-  // It stays queued. A refusal now says nothing about the earlier try.
+  // The mail stays queued. A refusal now says nothing about the earlier try.
   if (outcome.fate === 'unknown' && !outcome.isFinal) return;
   if (outcome.fate === 'failed' && was_tried) return;
   if (outcome.fate === 'failed' && outcome.isBusy) {
     await server.rpc('set_mail_tried', { p_mail_id: id, p_at: null }).throwOnError();
     return;
   }
-  // Without a message id it counts as failed, also when it may have gone: so the business sees it, and can repeat it.
+  // Without a message id a mail counts as failed, even if it may have gone: so the business sees it, and can repeat it.
   const p_message_id = outcome.fate === 'sent' ? outcome.messageId : null;
   await server
     .rpc('record_client_mail', { p_mail_id: id, p_message_id, p_status: outcome.fate })

@@ -38,9 +38,9 @@ export interface InvoiceEmailRequest {
 }
 
 /**
- * "throttled": this very mail has gone out, and no second one did. "recent": within the last minute. "queued": by
- * a call that was still running, or that never learned the outcome. "waiting": it can't go at present, or nobody knows
- * whether it went. It goes by itself, once.
+ * "throttled": this mail has gone already, so no second one was sent. "recent": within the last minute. "queued": by a
+ * call that was still running, or that never learned the outcome. "waiting": the mail can't go at present, or nobody
+ * knows whether it went. It is sent later, once.
  */
 export type InvoiceEmailAnswer =
   | { success: true; code?: 'throttled'; reason?: 'recent' | 'queued' }
@@ -72,7 +72,7 @@ export interface BatchNotifyRequest {
   etas?: Record<string, string>;
   /** By job id, the instant at which its notice goes; the others go at once. */
   sendAfter?: Record<string, string>;
-  /** Only words the first visit's notice: nothing is queued. */
+  /** Only returns the first visit's notice: nothing is queued. */
   preview?: boolean;
 }
 
@@ -117,7 +117,7 @@ export interface QueuedOwnWords {
   leftOut: string[];
   /** The mails that wait until `goesOnAt`, as the business may send only `mostADay` of this kind within 24 hours. */
   waiting: number;
-  /** The same of the mails of those who are in `repeated`. */
+  /** How many mails to the clients in `repeated` still wait. */
   waitingBefore: number;
   /** Null when none wait, or only because a new business can't mail more today. */
   goesOnAt: string | null;

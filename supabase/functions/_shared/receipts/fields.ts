@@ -24,7 +24,7 @@ const MOST_CHARACTERS = 50_000;
 
 /**
  * "1,234.56", or "1.234,56". Only with both decimals: in a photo the point gets lost, and 110.00 would become 11000.
- * Money that was given back has a minus before or behind it, or "CR". "1250.00 kg" is none.
+ * Refunds ("-5.00", "5.00 CR") don't count, nor does "1250.00 kg".
  */
 const AMOUNT =
   /(?<![\d.,]|[-−][$£€]?)(?:(?:\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.|(?:\d{1,3}(?:\.\d{3}){1,2}|\d{1,7}),)\d\d(?![.,]?\d|\s*%|-| ?(?:CR|kgs?|lbs?|tonnes?|lit(?:re|er)s?|gal(?:lon)?s?|hours?|hrs?)\b)/gi;
@@ -38,7 +38,7 @@ const PART_OF_TOTAL =
 const PRICE_CUT = /(?<!\bgift )\b(?:vouchers?|coupons?|dockets?|discounts?|rewards?)\b/i;
 const AFTER_CUT =
   /\b(?:after|less) (?:[a-z]+ )?(?:vouchers?|coupons?|dockets?|discounts?|savings|rewards?)\b/i;
-/** A line of its own: every receipt also tells when the shop would give a refund. */
+/** Only as a line of its own: every receipt also says when the shop gives refunds. */
 const REFUND =
   /^\W{0,9}(?:refund|credit note|adjustment note)(?: (?:receipt|confirmation|advice|notification|notice|processed|issued))?(?:[ #:no.]{1,6}[\w-]{0,20}\d)?\W{0,9}$/i;
 /** "Total: $110.00 (includes $10.00 GST)" */
@@ -50,7 +50,7 @@ const NO_PURCHASE = /^(?:purchase|shipping|delivery|postage|freight|surcharge|ti
 const NO_NAME =
   /^\W*(?:(?:tax |sales |your )?(?:invoice|receipt|order)\b|thank|(?:hi|hello|dear|welcome|date|page|abn)\b|[a-z ]+:)/i;
 
-/** "Vendor: unknown": a model may say so of what it should leave out. */
+/** A model may write "Vendor: unknown" instead of leaving the line out. */
 const UNTOLD =
   /^[a-z ]{1,20}: (?:unknown|unclear|none|n\/?a|not (?:applicable|available|given|legible|provided|shown|specified|stated|visible))\W*$/i;
 
@@ -105,14 +105,17 @@ const purchases = (lines: string[]) =>
 const isPartOfTotal = (line: string) =>
   PART_OF_TOTAL.test(line.replace(TAX_ASIDE, '').replace(TAX_INSIDE, '').replace(AFTER_CUT, ''));
 
-/** An HTML mail often has the amount on the line below its word. Below "Total items 3" that of the cash may stand. */
+/**
+ * In HTML mails the amount often stands on the line below its label. A line with "cash" is skipped: it may follow
+ * "Total items 3".
+ */
 const amountsAt = (lines: string[], i: number) => {
   const amounts = amountsIn(lines[i]!);
   const below = lines[i + 1] ?? '';
   return amounts.length || isPartOfTotal(below) || /\bcash\b/i.test(below) ? amounts : amountsIn(below);
 };
 
-/** The largest, as a paid invoice also says "Amount due 0.00". */
+/** The largest total, as a paid invoice also says "Amount due 0.00". */
 function totalIn(lines: string[]): number | undefined {
   const totals = lines.flatMap((line, at) =>
     TOTAL.test(line) && !isPartOfTotal(line) ? amountsAt(lines, at).map((amount) => ({ amount, at })) : [],
@@ -137,13 +140,13 @@ const hasTax = (lines: string[]) =>
 
 const taxAside = (line: string) => amountsIn(TAX_ASIDE.exec(line)?.[0] ?? '');
 
-/** Fresh food has "GST 0.00". What stands on the next line may be another amount. */
+/** Whether all printed taxes are 0, as for fresh food. The line below isn't read, as it may have another amount. */
 function isUntaxed(lines: string[]): boolean {
   const taxes = lines.flatMap((line) => (TAX_LINE.test(line) ? amountsIn(line) : taxAside(line)));
   return taxes.length > 0 && !taxes.some(Boolean);
 }
 
-/** The line of the tax may also give what it was taken on, which is more than it can be. */
+/** The tax's line may also have the amount before tax, which is too large to be the tax. */
 function taxIn(lines: string[], total: number, country: string | null): number | undefined {
   const most = splitTax(total, getTaxConfig(country).taxRate, 0, true).gst + TAX_ROUNDING;
   const amounts = lines.flatMap((line, i) => (TAX_LINE.test(line) ? amountsAt(lines, i) : taxAside(line)));
@@ -163,7 +166,10 @@ const WRITTEN = [
 ];
 const IN_NUMBERS = /(?<![\d./-])(\d{1,2})([/.-])(\d{1,2})\2(20\d\d|(?<=[/.])\d\d)(?![\d/-])/;
 
-/** As a model gives the day of the purchase. Its description may name others, such as the first of an insurance. */
+/**
+ * The line in which a model gives the day of the purchase. Others may have other days, such as the first of an
+ * insurance.
+ */
 const isLabelledDay = (line: string) => /^date: \d{4}-\d\d-\d\d$/i.test(line);
 
 const dateIn = (lines: string[], country: string | null) =>

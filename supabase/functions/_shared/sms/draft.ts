@@ -22,7 +22,6 @@ export interface SmsSubject {
   created_at?: string;
 }
 
-/** The words, and what they are about. */
 interface Content {
   kind: 'invoice' | 'on_my_way' | 'reminder';
   body: string;
@@ -54,8 +53,8 @@ interface Job {
 const MOST_CREDITS = 6;
 
 /**
- * Words a text from the records as they are now. Throws a `Refusal` when it can't go: "bad_request" says that
- * its visit or invoice is not the client's, or is over.
+ * Writes a text from the records as they are now. Throws a `Refusal` if it can't go: "bad_request" means that its visit
+ * or invoice isn't the client's, or is over.
  */
 export async function composeSms(
   texting: Texting,
@@ -118,7 +117,7 @@ async function contentOf(
   }
   const day = job.scheduled_date;
   const today = businessDayOf(business);
-  // Of a later day it is worded as a confirmation, and so tells the client of the visit's day.
+  // For a later day, the text is worded as a confirmation, and so names the visit's day.
   const isOnTheWay = template === 'on_my_way' && day <= today;
   const hasMoved = !!visit_date && visit_date !== day;
   // The day's plan may be another one by now.
@@ -139,7 +138,7 @@ async function contentOf(
   return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit, body };
 }
 
-/** Whether a text about a move, which has waited, still tells the client another day than they know. */
+/** Whether a waiting text about a move still names another day than the client knows. */
 async function isNewDay(
   { server }: Texting,
   p_job_id: string,
@@ -147,13 +146,13 @@ async function isNewDay(
 ): Promise<boolean> {
   const known = server.rpc('known_day_of', { p_job_id, p_notice_asked_at: created_at });
   const { data: knownDay } = await known.throwOnError();
-  // The visit may be back on a day that nobody had to tell.
+  // Without a known day, a visit that has moved again may be back on its old day.
   return knownDay ? knownDay !== day : !hasMoved;
 }
 
 const HOUR_MS = 3_600_000;
 
-/** The arrival, unless it is the planned one of a later stop to which the crew drives first. */
+/** The arrival, unless it is over an hour ahead: then the crew comes earlier than planned. */
 const soon = (business: TextingBusiness, day: string, eta: string | null = null): string | null =>
   /^\d/.test(eta ?? '') && !isStartOver(business, { day, time: eta }, new Date(Date.now() + HOUR_MS))
     ? null

@@ -18,8 +18,8 @@ interface Standing {
 }
 
 /**
- * Sends a text, or keeps it until its time, texting hours or more credits. The caller has checked who asks.
- * Throws a `Refusal`: "unconfirmed" when it may have gone. After any other error, this call has sent nothing.
+ * Sends a text, or keeps it until its time, until texting hours or until there are credits. Check before who asks.
+ * Throws a `Refusal`: "unconfirmed" if the text may have gone. After any other error, this call has sent nothing.
  */
 export async function sendClientSms(texting: Texting, business: TextingBusiness, order: SmsOrder) {
   const { server } = texting;
@@ -28,7 +28,7 @@ export async function sendClientSms(texting: Texting, business: TextingBusiness,
   if (earlier) return answerFor(texting, business, earlier);
 
   const draft = await composeSms(texting, business, order);
-  // Its time is from a list that was loaded before the visit moved.
+  // The app's list, and so the time in the text, is older than the visit's move.
   if (order.visit_date && draft.visit?.day !== order.visit_date) throw smsRefusal('visit_moved');
   const { kind, job_id, invoice_id, visit, credits } = draft;
   const row = {
@@ -45,7 +45,7 @@ export async function sendClientSms(texting: Texting, business: TextingBusiness,
   const { data: added, error } = await server.rpc('add_sms', {
     p_text: { ...row, ...timesOf(business, order, draft) },
   });
-  // Without a code the database's answer was lost, and a text that it noted for later will go.
+  // Without a code, the database's answer was lost. If it has stored the text for later, the text will go.
   if (error) throw error.code ? error : smsRefusal('unconfirmed');
   if (added.error) throw smsRefusal(added.error);
 
@@ -54,7 +54,7 @@ export async function sendClientSms(texting: Texting, business: TextingBusiness,
     if (fate === 'sent') return { status: 'sent', ...usageIn(await knownBalance(texting, business)) };
     throw smsRefusal(fate === 'unknown' ? 'unconfirmed' : errorOf(fate));
   }
-  // It is noted, and will go by itself.
+  // The text is stored, and will go later.
   const standing = await standingOf(texting, key).catch(() => null);
   if (!standing) throw smsRefusal('unconfirmed');
   return answerFor(texting, business, standing);
@@ -83,7 +83,7 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   if (text.status === 'failed')
     throw smsRefusal(text.error_code === 'opted_out' ? 'opted_out' : 'provider_error');
   const balance = await knownBalance(texting, business);
-  // When none needs more credits, a new business's text waits for the next day.
+  // If no text waits for credits, a new business's text waits for the next day.
   const awaitingDay = !text.send_after && balance?.packs.waiting === 0;
   const awaitingCredits = !text.send_after && !awaitingDay;
   return {
@@ -95,7 +95,7 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   };
 }
 
-/** A text that went is not called failed for want of these figures. */
+/** Null if the figures can't be read: the text has gone all the same. */
 const knownBalance = (texting: Texting, business: TextingBusiness) =>
   balanceOf(texting, business.id).catch(() => null);
 
@@ -105,8 +105,8 @@ const usageIn = (balance: Balance | null) =>
 const errorOf = (fate: SmsOutcome['fate']) => (fate === 'stopped' ? 'opted_out' : 'provider_error');
 
 /**
- * Hands a claimed text to the SMS service and notes the outcome. `isWatched`: a member waits for it. Else the
- * bell tells of a failure, and a busy service is asked again later. Never throws.
+ * Hands a claimed text to the SMS service and records the outcome. `isWatched`: a member waits for it. If nobody does,
+ * the bell tells of a failure, and a busy service is asked again later. Never throws.
  */
 export async function handOverSms(
   { server, env }: Texting,

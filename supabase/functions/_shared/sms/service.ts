@@ -30,7 +30,7 @@ interface HandedText {
   text: string;
 }
 
-/** What the service takes as the longest that a text may wait for its turn. Without a limit it is ten hours. */
+/** The longest that a text may wait at the service for its turn, and the service's default: ten hours. */
 const LONGEST_SECONDS = 36_000;
 
 const ask = (env: Env, query = '', request: RequestInit = {}): Promise<Response> => {
@@ -86,19 +86,19 @@ const Listed = z.object({
   next_page_uri: z.string().nullish(),
 });
 
-/** A page of them, newest first. Throws when the service doesn't tell. */
+/** A page of the SMS service's texts, newest first. Throws if the service refuses. */
 async function textsAtService(env: Env, query: string) {
   const response = await ask(env, query);
   if (!response.ok) throw new Error(`The SMS service answered ${response.status}`);
   return Listed.parse(await response.json());
 }
 
-/** Our clock and theirs, which tells only whole seconds */
+/** By how much our clock and the service's may differ */
 export const CLOCKS_MS = 60_000;
 
 /**
- * Whether the service has taken a text of which we lost its answer, or were ended before it came. Answers the service's id
- * of it, or null if it never arrived there. Throws when nobody can tell.
+ * Looks at the service for a text whose answer we never got. Returns the service's id for the text, or null if it never
+ * arrived there. Throws if the service refuses.
  */
 export async function findAtService(
   env: Env,
@@ -159,10 +159,10 @@ const Report = z
 
 export type IncomingText = Omit<z.output<typeof Incoming>, 'type'>;
 
-/** No outage is longer, and `outside_events` still knows what was taken since. */
+/** How far back replies are fetched: no outage is longer, and `outside_events` still knows what was handled. */
 const LOOKED_UP_MS = 30 * 24 * 3_600_000;
 
-/** What came for one of our numbers, newest first, a thousand at a time. */
+/** The texts to one of our numbers, newest first, a thousand at a time. */
 export async function* repliesAtService(env: Env, number: string): AsyncGenerator<IncomingText[]> {
   const firstDay = new Date(Date.now() - LOOKED_UP_MS).toISOString().slice(0, 10);
   let query = `?${new URLSearchParams({ To: number, 'DateSent>': firstDay, PageSize: '1000' })}`;

@@ -18,7 +18,10 @@ export interface Addressing {
   clientName: string;
 }
 
-/** What a business has written: strangers could send scam from our number. In letters of which a text holds 160. */
+/**
+ * A business's own words without links, as strangers could send scam from our number. In letters of which a text holds
+ * 160.
+ */
 const unlinked = (text: string): string => withoutLinks(inSmsLetters(foldSmartPunctuation(text)));
 
 function worded(type: MessageTemplateType, { business, clientName }: Addressing, vars: MessageVars): string {
@@ -71,8 +74,8 @@ export const invoiceSmsBody = (
 ): string => worded(template, to, vars);
 
 /**
- * A name that stands in the words already isn't said again: half of these texts would cost two credits. The first text that
- * a client gets from a business also says how to stop them.
+ * Signs a text. A name that the text has already isn't repeated, as half of these texts would cost two credits. The
+ * first text that a client gets from a business also says how to stop them.
  */
 export function signed(body: string, { business_name, phone }: Signer, isFirst: boolean): string {
   const name = unlinked(business_name ?? '').trim();

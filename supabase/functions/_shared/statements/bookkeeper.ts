@@ -9,7 +9,7 @@ import { shownMembership } from '../staff.ts';
 export interface Bookkeeper extends Cards {
   memberId: string;
   business: BilledBusiness;
-  /** Whose banks' wording to expect in its statements. */
+  /** The country whose banks' wording the statements have. */
   region: 'AU' | 'US';
   owner: OwnerIdentity;
 }

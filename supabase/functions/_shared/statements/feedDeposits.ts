@@ -4,7 +4,7 @@ import { daysAfter, daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import type { Bookkeeper } from './bookkeeper.ts';
 
-// Deposits that a linked bank has shown too, and that have paid an invoice there.
+// Deposits of a statement that a linked bank has shown too, and that have paid an invoice there.
 
 /** Banks may date the same deposit differently in their exports and in the feed. */
 const SAME_DEPOSIT_DAYS = 3;
@@ -16,7 +16,7 @@ export interface SettledLine {
   posted_on: string;
 }
 
-/** From shortly before a day. */
+/** The feed's lines that have paid invoices, from shortly before `day` on. */
 export async function settledLines(
   { server, business }: Pick<Bookkeeper, 'server' | 'business'>,
   day: string,

@@ -62,7 +62,7 @@ export function fillTemplate(text: string, type: MessageTemplateType, values: Me
   );
 }
 
-/** What a wording holds that its type can't fill, each once and as it is written. */
+/** The placeholders in a text that its type can't fill, each once and as it is typed. */
 export function findUnsupportedPlaceholders(type: MessageTemplateType, text?: string | null): string[] {
   const unsupported: string[] = [];
   const rest = (text ?? '').replace(PLACEHOLDER, (_all, _hash, braced: string, written: string) => {

@@ -12,15 +12,15 @@ interface Charged {
   authority: SavedPayment | null;
 }
 
-/** The questions before a charge. Null when it may start. */
+/** Asks the user before a charge. Returns null if it may start. */
 export async function askToCharge(
   clientPays: number,
   { client, profile, authority }: Charged,
 ): Promise<ChargeHold | null> {
-  // A sum of prices can lie a hair above the limit that it equals.
+  // A sum of prices can exceed an equal limit by a tiny fraction.
   const total = round2Money(clientPays);
   const symbol = getCurrencySymbol(profile.country);
-  // What the client hasn't agreed to is refused, whoever confirms it.
+  // The server refuses what the client hasn't agreed to, even if the user confirms it.
   if (authority && !coversCharge(authority, toCents(total))) {
     const limit = amountWithCents(fromCents(authority.max_amount_cents ?? 0), symbol);
     await alertDialog({

@@ -12,7 +12,7 @@ import type { Finished, Reporter, RunEnd, SavedRun } from './types';
 
 type Attempt =
   | { charge: ChargeOutcome }
-  /** Somebody else has paid, or is paying. */
+  /** The invoice is already paid or being paid. */
   | { end: Finished; charge?: ChargeOutcome }
   | { error: string; charge?: ChargeOutcome };
 

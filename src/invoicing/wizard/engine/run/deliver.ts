@@ -17,7 +17,9 @@ const DONE_TEXTS: Record<SendChannel, TextKey> = {
   email: 'invoiceWizard.nounSent',
 };
 
-/** Hands a finalised document to its client. It is saved whatever happens here, so every way ends at the done step. */
+/**
+ * Sends a finalised document to its client. It is saved already, so the run ends at the done step even after a failure.
+ */
 export async function deliver(run: SavedRun, channel: SendChannel, { mark }: Reporter): Promise<Finished> {
   const { request, links } = run;
   const { invoiceId, invoiceNumber } = run.saved;

@@ -4,7 +4,7 @@ import { billsJob } from '../append';
 import { fetchJob } from '../wizardData';
 import type { SavedRun } from './types';
 
-/** The work of a follow-up visit is done once its lines are on this invoice, as the backend settles its money with them. */
+/** Completes a follow-up visit once its lines are on this invoice: the backend settles its money with them. */
 export async function closeAppendedVisit({ appendTarget, request, saved }: SavedRun): Promise<void> {
   if (!appendTarget) return;
   const { id, status } = appendTarget.followUp;
@@ -12,7 +12,7 @@ export async function closeAppendedVisit({ appendTarget, request, saved }: Saved
   const event = isBilled ? 'invoice_extra_appended' : 'invoice_extra_settle_skipped';
   logger.logEvent(event, { invoiceId: saved.invoiceId, followUpJobId: id });
   if (!isBilled || status === 'completed') return;
-  // Its version has moved with the invoice.
+  // Saving the invoice has changed the visit's version.
   const visit = await fetchJob(id).catch(() => null);
   if (visit) await closeVisit(visit, visit, null);
 }

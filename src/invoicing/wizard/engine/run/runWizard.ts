@@ -51,7 +51,7 @@ export async function sendInstead(
 ): Promise<RunEnd> {
   if (!(await prepare(stopped))) return unreachable();
   const end = await finish({ ...stopped, delivery, charge: undefined }, report);
-  // The opener then closes the wizard, whose done step says what is left to do with a text or a link.
+  // `tellsSent` makes the opener close the wizard. After a text or a link, the done step still says what is left to do.
   return end.kind === 'finished' ? { ...end, tellsSent: delivery === 'email' } : end;
 }
 
@@ -70,8 +70,8 @@ export async function retryFinalize(run: SavedRun, report: Reporter): Promise<Ru
 const unreachable = (): RunEnd => ({ kind: 'unsaved', message: t('common.connectionRetry') });
 
 /**
- * Returns the business's id, or null when the run can't start. Changes of its visits that wait on the phone go
- * first: after the run's own writes they would be dropped as conflicts.
+ * Returns the business's id, or null if the run can't start. First sends changes of its visits that wait on the phone:
+ * after the run's own writes, they would be dropped as conflicts.
  */
 async function prepare({ request: { job }, appendTarget }: RunInput): Promise<string | null> {
   const visitIds = [
@@ -108,7 +108,7 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
   }
 }
 
-/** By another phone, while this one showed the document as unsent, or as sent earlier. */
+/** Whether another phone has sent the document since this one loaded it. */
 const wasSentMeanwhile = ({ request, saved }: SavedRun): boolean =>
   !!saved.lastSentAt && saved.lastSentAt !== request.loaded?.last_sent_at;
 
@@ -118,12 +118,12 @@ const confirmResend = () =>
     confirmText: t('common.resend'),
   });
 
-/** Another phone may have billed a visit, or taken its payment, since the user chose it for this invoice. */
+/** Throws if another phone has billed the visit, or taken its payment, since the user chose it for this invoice. */
 async function checkMatchedVisit(request: SavedRun['request']): Promise<void> {
   const { id, client_id, _visitMatchConfirmed }: WizardJob = request.job;
   if (!_visitMatchConfirmed) return;
   const visit = await fetchJob(id);
-  // An earlier try that stopped halfway may have linked it to this very invoice.
+  // An earlier attempt that stopped halfway may have linked the visit to this very invoice.
   const isOurs = visit.invoice_id !== null && visit.invoice_id === (await draftIdFor(request));
   if (!isFreeToInvoice(isOurs ? { ...visit, invoice_id: null } : visit, client_id)) {
     throw new Error(t('invoiceWizard.visitChangedBeforeConfirmation'));

@@ -36,7 +36,7 @@ export interface Finished {
   chargedJob?: WizardJob;
   /** For `onInvoiceDelivered`. */
   wasEmailed?: boolean;
-  /** The opener hears `onInvoiceSent` at once, not only when the user leaves the wizard. */
+  /** Calls `onInvoiceSent` at once, not only when the user leaves the wizard. */
   tellsSent?: boolean;
 }
 
@@ -46,5 +46,5 @@ export type RunEnd =
   | { kind: 'stopped'; run: SavedRun }
   /** The user goes back to what they have typed, and can try again. */
   | { kind: 'unsaved'; message: string }
-  /** The document has been changed or sent by somebody else. Without `keepsEdits` the wizard is to show it anew. */
+  /** Somebody else has changed or sent the document. Without `keepsEdits`, the wizard loads it again. */
   | { kind: 'overtaken'; keepsEdits: boolean };

@@ -7,7 +7,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 export interface RowState {
   isOpen: boolean;
   onToggle: () => void;
-  /** A tap has opened the row, or it must be read, and it may be below the screen's edge. */
+  /** Called when a tap has opened the row, or if it must be read: it may be below the screen's edge. */
   onOpened: (row: ViewInstance | null) => void;
 }
 
@@ -17,7 +17,7 @@ interface Props extends RowState {
   subtitle: string;
   action: string;
   warns?: boolean;
-  /** The subtitle is shown to its end, and at once. */
+  /** The whole subtitle is shown, and scrolled into view at the start. */
   mustBeRead?: boolean;
   /** The body stays mounted, hidden, while the row is closed. */
   keepsBody?: boolean;

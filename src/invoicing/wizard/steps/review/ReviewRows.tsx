@@ -26,7 +26,7 @@ interface Props extends Pick<RowState, 'onOpened'> {
 export function ReviewRows({ money, note, photos, payment, businessName, onOpened }: Props) {
   const rail = payment?.rail;
   const [openRow, setOpenRow] = useState<RowName | null>(null);
-  // Decided by the first rail, so that the row keeps its title and hint while the owner fills it in.
+  // Set by the first `rail`, so that the row keeps its title and hint while the owner fills it in.
   const [isSetup, setIsSetup] = useState<boolean>();
   if (rail && isSetup === undefined) {
     const needsSetup = needsInvoicePaymentSetup(rail);

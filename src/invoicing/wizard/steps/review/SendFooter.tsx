@@ -28,7 +28,7 @@ interface Props {
   delivery: ReviewDelivery;
 }
 
-/** Says where the document goes and sends it. Its sheet holds the other ways. */
+/** Shows where the document goes, and sends it. Its sheet offers the other ways. */
 export function SendFooter(props: Props) {
   const { mode, canSend, sendLabel, recipient, delivery } = props;
   const { clientId, clientEmail, emailUndelivered, onNavigateToClient } = recipient;

@@ -6,7 +6,7 @@ import type { SendChannel } from '../../../sendChannels';
 import type { DeliveryMode } from '../../../types';
 import type { InvoiceFigures } from '../pricing';
 
-// The groups in which the review takes the wizard's state.
+// The wizard's state as the review takes it, in groups.
 
 export interface ReviewMoney extends InvoiceFigures {
   setIsTaxInclusive: (isInclusive: boolean) => void;

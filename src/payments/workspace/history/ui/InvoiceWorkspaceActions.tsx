@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   bottomInset: number;
-  /** Without it there is no button; so with the next. */
+  /** Without a handler, its button is missing. */
   onCreate?: () => void;
   onReports?: () => void;
 }

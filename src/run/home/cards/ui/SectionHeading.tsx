@@ -1,7 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
 import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 
-/** Over one part of the run's list. */
 export function SectionHeading({ title }: { title: string }) {
   const { textSecondary } = useTheme();
   return (

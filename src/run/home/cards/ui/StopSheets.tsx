@@ -13,14 +13,13 @@ interface Props {
   job: HomeJob;
   open: StopSheet | null;
   onOpen: (sheet: StopSheet | null) => void;
-  /** For a card that has no button for it. */
+  /** True for a card without a Skip button. */
   offersSkip: boolean;
   onSkip: (reason: string) => void;
   onEdit?: () => void;
   onTimeReview?: () => void;
 }
 
-/** What a route stop's card opens. */
 export function StopSheets({ job, open, onOpen, offersSkip, onSkip, onEdit, onTimeReview }: Props) {
   const { warning, accent } = useTheme();
   const close = () => onOpen(null);

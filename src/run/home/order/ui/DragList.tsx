@@ -17,7 +17,7 @@ export interface RowDrag {
   /** Where the row would stand if it were let go now. */
   place: number;
   isDragged: boolean;
-  /** For the view by which the row is dragged, together with `HANDLE_STYLE`. */
+  /** Props for the view by which the row is dragged. Give it `HANDLE_STYLE` too. */
   handle: ViewProps;
 }
 
@@ -63,7 +63,7 @@ export function DragList<Row extends { id: string }>({ rows, renderRow, onDrop }
       scrollEventThrottle={SCROLL_MS}
       onLayout={({ nativeEvent }) => void (layout.window = nativeEvent.layout.height)}
       onScroll={({ nativeEvent }) => {
-        // During a drag we scroll it ourselves, and its reports come late.
+        // During a drag, `scrollAtEdge` sets the offset, and the list reports it late.
         if (!held) layout.offset = nativeEvent.contentOffset.y;
       }}
     >

@@ -11,7 +11,6 @@ interface Props {
   testID?: string;
 }
 
-/** One of a sheet's choices. */
 export function SheetRow({ label, icon, hint, disabled, onPress, testID }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
