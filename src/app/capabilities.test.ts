@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { getRegion } from '@/core/backend/state';
 import { setCachedBusinessId, setCachedCountry, setCachedRole, setCachedUserId } from '@/core/identity';
-import { paymentSheetCapable } from '@/payments/paymentSheet';
+import { paymentSheetCapable } from './paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
 import * as capabilities from './capabilities';
 
 vi.mock('@/core/backend/state', { spy: true });
-vi.mock('@/payments/paymentSheet', { spy: true });
+vi.mock('./paymentSheet', { spy: true });
 vi.mock('@/platform/documents', { spy: true });
 
 /** What "me" of the business "ours" is offered, such as "LinkBank Reconcile". */

@@ -1,8 +1,8 @@
-import { bankFeedCountry, isAuBankFeeds } from '@/bankfeed/region';
+import { bankFeedCountry, isAuBankFeeds } from './bankFeedRegion';
 import { getRegion } from '@/core/backend/state';
 import { getCachedCountry, isStaff, isOwner } from '@/core/identity';
 import { settings } from '@/core/settings';
-import { paymentSheetCapable } from '@/payments/paymentSheet';
+import { paymentSheetCapable } from './paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
 
 // What a screen may offer to the signed-in member, on this build and in the business's region. Who isn't

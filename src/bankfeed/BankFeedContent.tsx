@@ -18,7 +18,7 @@ import type { BankConnection } from '../../supabase/functions/_shared/bank/types
 import { ConnectedBanksCard } from './connections/ConnectedBanksCard';
 import { LiveBankFeed } from './live/LiveBankFeed';
 import { ReconcileModal } from './reconcile/ReconcileModal';
-import { isAuBankFeeds } from './region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { NoticeBanner } from './samples/tour/NoticeBanner';
 import { SampleFeed } from './samples/tour/SampleFeed';
 import { TourGuide } from './samples/tour/TourGuide';

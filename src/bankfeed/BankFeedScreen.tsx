@@ -5,7 +5,7 @@ import type { ScreenProps } from '@/app/navigation/routes';
 import { getCachedUserId } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { BankFeedContent } from './BankFeedContent';
-import { isAuBankFeeds } from './region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { AuBankFeedSample } from './samples/AuBankFeedSample';
 import { SAMPLE_FOCUS } from './samples/tour/useSampleNotice';
 

@@ -1,7 +1,7 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { createJobOffline } from '@/core/offline/writers';
 import { t, tInEnglish } from '@/i18n/messages';
-import type { PushNotice } from '@/messaging/notices';
+import type { PushNotice } from '@/core/notices';
 import type { QuickAddOrderReceipt } from './records/orderReceipt';
 import type { Wizard } from './types';
 

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { generateLocalUuid } from '@/core/net';
 import { listenersOf } from '@/core/store';
-import { DEFAULT_DAY_START } from '@/scheduling/clock';
+import { DEFAULT_DAY_START } from '@/core/clock';
 import { SITE_VISIT_DEFAULT_MINUTES } from './quote/visitLengths';
 import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
 

@@ -6,7 +6,7 @@ import type { PricedLine } from '@/invoicing/lines/linesToBook';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import type { Frequency } from '@/jobs/frequencies';
 import type { Job } from '@/jobs/job';
-import type { QuoteValidityChoice } from '@/payments/quoteValidity';
+import type { QuoteValidityChoice } from '@/invoicing/quotes/quoteValidity';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { RouteDirection } from '@/scheduling/route';
@@ -15,7 +15,7 @@ import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoic
 import type { QuickAddOrderReceipt } from './records/orderReceipt';
 import type { PendingSeasonalBooking } from './records/pendingSeasonal';
 import type { EndCondition } from '@/jobs/fields/endCondition';
-import type { SeriesCandidate } from './rules/series';
+import type { SeriesCandidate } from '@/jobs/series/clientSeries';
 
 type Client = Database['public']['Tables']['clients']['Row'];
 

@@ -5,7 +5,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { frequencyOfDays } from '@/jobs/frequencies';
 import { warmMessageTemplates } from '@/messaging/templates/store';
-import { initialValidityChoice } from '@/payments/quoteValidity';
+import { initialValidityChoice } from '@/invoicing/quotes/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew, selectedProperty } from './derived';
 import { fetchUsualValidDays } from './quote/quoteData';

@@ -1,6 +1,6 @@
 import { getCachedDisplayName } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
-import { notifyAdminI18n } from '@/messaging/notices';
+import { notifyAdminI18n } from '@/core/notices';
 
 interface OwnerNotice {
   /** A text in which `{name}` is the member. */

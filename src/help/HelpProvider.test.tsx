@@ -9,9 +9,9 @@ import { signInApp } from '../../tests/support/app';
 import { freshBackend } from '../../tests/support/backend';
 import { people } from '../../tests/support/people';
 import { phone } from '../../tests/support/pushPhone';
-import { useHelp } from './help';
+import { useHelp } from '@/app/help/help';
 import { HelpProvider } from './HelpProvider';
-import { useHelpChooser } from './useHelpChooser';
+import { useHelpChooser } from '@/app/help/useHelpChooser';
 
 vi.mock('@/platform/push', () => import('../../tests/support/pushPhone'));
 

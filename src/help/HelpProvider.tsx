@@ -4,7 +4,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { onAuthCachesCleared } from '@/core/identity';
 import { push } from '@/platform/push';
 import type { FeedbackType } from './feedback/sendFeedback';
-import { type Help, HelpContext, type HelpTab } from './help';
+import { type Help, HelpContext, type HelpTab } from '@/app/help/help';
 import { rememberHasThread } from './support/marks';
 import { useSupportUnread } from './support/useSupportUnread';
 

@@ -1,7 +1,7 @@
 import { jobMinutes } from '../../supabase/functions/_shared/jobMinutes';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
-import { sameInstant } from '@/timer/rules';
-import { isGuessed, type JobTimeVisit } from '@/timer/visits';
+import { sameInstant } from '@/jobs/times/rules';
+import { isGuessed, type JobTimeVisit } from '@/jobs/times/visits';
 import { byPair } from '../../supabase/functions/_shared/hours/byPair';
 import {
   plausibleSpan,

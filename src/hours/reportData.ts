@@ -1,10 +1,10 @@
 import { getClient } from '@/core/backend/state';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
-import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { loadTeamWithRates } from '@/core/teamDirectory';
 import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
 import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
-import type { JobTimeVisit } from '@/timer/visits';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 import { buildSections, daysAround } from '../../supabase/functions/_shared/hours/sections';
 import { loadFormerStays } from './formerStays';
 import { rangeDays } from './range';

@@ -3,7 +3,7 @@ import { freshBackend } from '../../tests/support/backend';
 import { offlinePhone } from '../../tests/support/offlinePhone';
 import { aClient, aJob, anInvoice } from '../../tests/support/records';
 import { loadChannelHints, saveClientInvoiceDelivery } from './channelData';
-import { forgetOwnerMailboxStatus, ownerMailboxSendsEmail } from './ownerMailbox';
+import { forgetOwnerMailboxStatus, ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);

@@ -3,8 +3,8 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, messageOf } from '@/core/net';
-import { invoiceEmailStatusFrom, type LastInvoiceEmail } from '@/payments/emailStatus';
-import { ownerMailboxSendsEmail } from './ownerMailbox';
+import { invoiceEmailStatusFrom, type LastInvoiceEmail } from '@/clients/emailStatus';
+import { ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 import type { SendChannel } from './sendChannels';
 
 // How a client got earlier invoices. This only decides which channel is offered first, and the wizard waits for it: so

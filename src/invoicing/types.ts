@@ -1,5 +1,5 @@
 import type { Row } from '@/core/database';
-import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { QuoteValidity } from './quotes/quoteValidity';
 import type { JobWithLines } from '../../supabase/functions/_shared/invoices/lineItems';
 import type { StoredInvoiceItem, WizardFinancials } from './financials';
 import type { SendChannel } from './sendChannels';

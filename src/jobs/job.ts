@@ -11,7 +11,7 @@ import {
   type ShownStatus,
 } from '@/core/states';
 import { t } from '@/i18n/messages';
-import { timerCheckAfterMs } from '@/timer/rules';
+import { timerCheckAfterMs } from './times/rules';
 import { normalizeFrequency } from './frequencies';
 
 type Tables = Database['public']['Tables'];

@@ -2,8 +2,8 @@ import { Temporal } from 'temporal-polyfill';
 import { jobMinutes } from '../../supabase/functions/_shared/jobMinutes';
 import { getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 import { getCachedTzid } from '@/core/identity';
-import { nowIn } from '@/scheduling/clock';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/timer/rules';
+import { nowIn } from '@/core/clock';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from './times/rules';
 
 /** A job, or a shift with a job's column names. */
 export interface TimedWork {

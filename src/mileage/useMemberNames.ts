@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { canManageMileage } from '@/utils/mileage/member';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 

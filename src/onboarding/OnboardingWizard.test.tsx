@@ -15,7 +15,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
 import { findAndPress, press } from '../../tests/support/taps.ts';
-import { firstRunKey } from './firstRun';
+import { firstRunKey } from '@/app/firstRun/firstRun';
 import { OnboardingWizard } from './OnboardingWizard';
 
 const backend = freshBackend();

@@ -12,15 +12,15 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { isOffice } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
-import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
+import { StripeEmbeddedOnboarding } from '@/invoicing/cardSetup/StripeEmbeddedOnboarding';
 import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
-import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
+import { useStripeOnboarding } from '@/invoicing/cardSetup/useStripeOnboarding';
 import { links } from '@/platform/links';
 import { PullToReload } from '@/platform/pullToReload';
-import { dismissSetupItem, useSetupChecklist } from './checklist';
+import { dismissSetupItem, useSetupChecklist } from '@/app/firstRun/checklist';
 import { normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
-import { fetchSetup } from './setupData';
-import type { SetupChecklistItem } from './setupItems';
+import { fetchSetup } from '@/app/firstRun/setupData';
+import type { SetupChecklistItem } from '@/app/firstRun/setupItems';
 import { SetupItemCard } from './ui/SetupItemCard';
 
 /** What the owner still has to do to be paid, with the way to each. */

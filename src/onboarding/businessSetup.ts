@@ -13,11 +13,11 @@ import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
 import { storage } from '@/platform/storage';
 import { deleteOwnAccount } from '@/settings/deletion/deletionData';
 import { isMileageCountry } from '@/utils/mileage/country';
-import { BANK_OFFER_PART } from './bankOffer';
+import { BANK_OFFER_PART } from '@/run/home/guide/bankOffer';
 import type { Country } from '../../supabase/functions/_shared/country';
 import { isRelayAddress } from '../../supabase/functions/_shared/emailAddress';
 import { countryForOnboardingSave, resolveOnboardingCountry } from './country';
-import { firstRunKey, markOnboarded, saveFirstJobProgress, saveFirstRunValue } from './firstRun';
+import { firstRunKey, markOnboarded, saveFirstJobProgress, saveFirstRunValue } from '@/app/firstRun/firstRun';
 
 const PROFILE_MS = 8000;
 const FINISH_MS = 15_000;

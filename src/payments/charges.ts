@@ -1,7 +1,7 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { t, type TextKey } from '@/i18n/messages';
-import { requestCharge } from './chargeCall';
-import { chargeRefusalText } from './chargeRefusals';
+import { requestCharge } from '@/invoicing/charging/chargeCall';
+import { chargeRefusalText } from '@/invoicing/charging/chargeRefusals';
 
 type ChargeStatus = 'succeeded' | 'processing' | 'already_paid';
 

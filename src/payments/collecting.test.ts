@@ -6,9 +6,9 @@ import { readStoredJob } from '@/jobs/writes/phoneCopy';
 import { freshBackend } from '../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../tests/support/cards';
 import { offlinePhone } from '../../tests/support/offlinePhone';
-import { requestCharge } from './chargeCall';
+import { requestCharge } from '@/invoicing/charging/chargeCall';
 import { invokeChargeClient } from './charges';
-import { invokeMarkPaid } from './markPaid';
+import { invokeMarkPaid } from '@/invoicing/markPaid';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);

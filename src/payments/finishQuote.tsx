@@ -4,7 +4,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getInvoiceViewUrl, openInvoiceLink } from '@/invoicing/invoiceLinks';
+import { getInvoiceViewUrl, openInvoiceLink } from '@/app/site/invoiceLinks';
 import { canBookQuote, canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import { fetchListedQuote, type ListedQuote } from './quotes/list/quoteListData';

@@ -2,7 +2,7 @@ import { toastError } from '@/core/dialogs';
 import type { Embedded } from '@/core/embedded';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
-import { type LinkedInvoice, resolveInvoiceLink } from '@/invoicing/invoiceLinks';
+import { type LinkedInvoice, resolveInvoiceLink } from '@/app/site/invoiceLinks';
 import { openSMS } from '@/messaging/handOff';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';

@@ -6,9 +6,9 @@ import type { Row } from '../../local/rows';
 import { freshBackend } from '../../tests/support/backend';
 import { offlinePhone } from '../../tests/support/offlinePhone';
 import { anInvoice } from '../../tests/support/records';
-import { markJobPaidNoInvoice } from './markPaid';
+import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { checkPaidRevert, jobLooksStripePaid, reopenedJobStatus, revertPaidInvoice } from './paidReverts';
-import { voidUnpaidInvoice } from './voidInvoices';
+import { voidUnpaidInvoice } from '@/jobs/writes/voidInvoices';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);

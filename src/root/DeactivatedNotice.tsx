@@ -2,7 +2,7 @@ import { StyleSheet, Text } from 'react-native';
 import { renewSession } from '@/app/sessionData';
 import { signOutByHand } from '@/auth/signOut';
 import { t } from '@/i18n/messages';
-import { useRefetchOnAppWake } from '@/run/home/appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { PlainButton, PlainScreen } from './Startup';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, lightText, useTheme } from '@/app/ui/theme';

@@ -22,7 +22,7 @@ import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from '@/app/attention/alertStore';
 import { NeedsYouProvider } from '@/app/attention/needsYou';
 import { MenuProvider } from '@/app/menu/menu';
-import { MenuModal } from '@/app/menu/MenuModal';
+import { MenuModal } from './menu/MenuModal';
 import { Navigator } from './Navigator';
 import { pageRoute } from '@/app/navigation/pageAddress';
 import { navigationRef } from '@/app/navigation/ref';

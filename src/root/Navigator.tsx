@@ -30,7 +30,7 @@ import { OnboardingWizard } from '@/onboarding/OnboardingWizard';
 import { SetupChecklistScreen } from '@/onboarding/SetupChecklistScreen';
 import { CalendarScreen } from '@/run/calendar/CalendarScreen';
 import { HomeScreen } from '@/run/home/HomeScreen';
-import { SeasonalsScreen } from '@/seasonal/SeasonalsScreen';
+import { SeasonalsScreen } from '@/seasonal/screen/SeasonalsScreen';
 import { SettingsScreen } from '@/settings/screen/SettingsScreen';
 import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from './DeactivatedNotice';

@@ -12,7 +12,7 @@ import {
   setCachedRole,
   setCachedUserId,
 } from '@/core/identity';
-import { markOnboarded, wasOnboarded } from '@/onboarding/firstRun';
+import { markOnboarded, wasOnboarded } from '@/app/firstRun/firstRun';
 import { storage } from '@/platform/storage';
 import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';

@@ -13,7 +13,7 @@ import { withTimeout } from '@/core/net';
 import { claimDataCachesFor } from '@/core/offline/caches';
 import { isDefinitiveAuthFailure } from '@/core/session';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
-import { hydrateOnboardedUsers, markOnboarded } from '@/onboarding/firstRun';
+import { hydrateOnboardedUsers, markOnboarded } from '@/app/firstRun/firstRun';
 import { network } from '@/platform/network';
 import { enterWithCachedRole, loadMembership } from './membership';
 import { resolveStartRoute, routeForRole, unknownStateRoute } from './startRoute';

@@ -12,7 +12,7 @@ import {
 } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
-import { hasFieldCrew, loadTeamDirectory } from '@/crew/teamDirectory';
+import { hasFieldCrew, loadTeamDirectory } from '@/core/teamDirectory';
 import { loadOwnProfile, unknownStateRoute } from './startRoute';
 import type { Root } from './root';
 import { sharedRead } from './sharedRead';

@@ -11,7 +11,7 @@ import {
   queueReanchor,
   visitsToFollowFirst,
 } from '@/jobs/series/reanchor';
-import { parseFixedTime } from '@/scheduling/clock';
+import { parseFixedTime } from '@/core/clock';
 
 /** Gives the replay of offline changes what it needs of the features. Call it before the first replay. */
 export const connectReplay = (): void =>

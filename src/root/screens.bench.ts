@@ -8,14 +8,14 @@ import { loadDemo } from '../../local/demo/loadDemo.ts';
 import { routeOwnHosts } from '../../local/http.ts';
 import { growBusiness } from '../../tests/support/bigBusiness.ts';
 import { openCopy } from '../../tests/support/copies.ts';
-import { currentRights } from '@/app/attention/counting';
-import { countAttention } from '@/app/attention/needsYouData';
+import { currentRights } from './attention/counting';
+import { countAttention } from './attention/needsYouData';
 import {
   fetchActiveClients,
   fetchAddressCounts,
   fetchArchivedClients,
   fetchOwed,
-} from '@/clients/list/clientListData';
+} from '@/clients/clientListData';
 import { loadBankFeedAttention } from '@/bankfeed/paymentAttention';
 import { listBankConnections } from '@/bankfeed/connections/connectionsData';
 import { loadLiveFeed } from '@/bankfeed/connections/liveFeedData';
@@ -53,7 +53,7 @@ import { readMessageSources } from '@/messaging/history/historyData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchUnreadSmsReplies } from '@/messaging/smsInboxData';
 import { loadYearReport } from '@/mileage/report/yearReport';
-import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
 import { fetchHistoryPage, fetchHistoryTotals } from '@/payments/workspace/history/historyData';
 import { loadPaymentReceiptPage } from '@/payments/workspace/received/receiptPages';
@@ -62,7 +62,7 @@ import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { loadSeasonals } from '@/seasonal/seasonalsData';
-import { fetchClientsToExport } from '@/settings/exports/exportData';
+import { fetchClientsToExport } from '@/tax/exports/exportData';
 import { fetchWithoutAutopay } from '@/settings/payments/invitesData';
 import { readSettings } from '@/settings/screen/load';
 import { fetchIssuedInvoices } from '@/tax/accountant/booksData';

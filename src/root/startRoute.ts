@@ -10,7 +10,7 @@ import {
   setCachedTzid,
 } from '@/core/identity';
 import { type DataError, dataOf } from '@/core/net';
-import { markOnboarded, wasOnboarded } from '@/onboarding/firstRun';
+import { markOnboarded, wasOnboarded } from '@/app/firstRun/firstRun';
 import type { Root, RootState } from './root';
 import { sharedRead } from './sharedRead';
 import type { RouteName } from '@/app/navigation/routes';

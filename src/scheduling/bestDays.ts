@@ -4,7 +4,7 @@ import { weekdayAndDay } from '@/i18n/dates';
 import { formatDistance } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getMaxMinutesForDay, type CapacityMap } from './capacity';
-import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from './clock';
+import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/core/clock';
 import { calculateOrvaneBonus } from './clusters';
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions } from './pinnedSlots';

@@ -1,6 +1,6 @@
 import { USUAL_MINUTES } from '../../supabase/functions/_shared/jobMinutes';
 import { USUAL_DAY_MINUTES } from './capacity';
-import { minutesToTimeStr, timeStrToMinutes } from './clock';
+import { minutesToTimeStr, timeStrToMinutes } from '@/core/clock';
 import { isProtectedWork, lastBegunIn, readStop, type RunEntry } from './runStops';
 import { type RunDiagnostic, type TimedStop, timeStops, windowText } from './runTimes';
 import {

@@ -1,4 +1,4 @@
-import { DEFAULT_DAY_START, minutesToTimeStr, timeStrToMinutes } from './clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, timeStrToMinutes } from '@/core/clock';
 import { compareRunOrder } from './runOrder';
 import { readStop, type RunDay, type RunEntry, type Stop } from './runStops';
 import { estimateTravelMinutes, getDistanceKm, isPlaced, type MaybePlaced } from './travel';

@@ -1,6 +1,6 @@
 import { USUAL_MINUTES } from '../../supabase/functions/_shared/jobMinutes';
 import { t } from '@/i18n/messages';
-import { nowIn } from './clock';
+import { nowIn } from '@/core/clock';
 import { isProtectedWork, lastBegunIn, readStop, type RunDay, type RunEntry, type Stop } from './runStops';
 import type { RunDiagnostic } from './runTimes';
 import type { MaybePlaced } from './travel';

@@ -1,7 +1,7 @@
 import type { MapPoint } from './mapPoint';
 import { t } from '@/i18n/messages';
 import { USUAL_DAY_MINUTES } from './capacity';
-import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '@/core/clock';
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';

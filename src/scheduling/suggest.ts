@@ -1,4 +1,4 @@
-import { isBegun } from '@/timer/steps';
+import { isBegun } from '@/jobs/times/steps';
 import type { MapPoint } from './mapPoint';
 import { leastBy } from './leastBy';
 import { haversineKm, orderRoute, type RouteCost, type RouteDirection } from './route';

@@ -1,5 +1,5 @@
 import { isValidTimeHHMM } from '@/core/businessDay';
-import { minutesToTimeStr } from '@/scheduling/clock';
+import { minutesToTimeStr } from '@/core/clock';
 import type { SlotOption } from '@/scheduling/slotOption';
 
 // The offer of a season may name a time of day, which its first visit should keep.

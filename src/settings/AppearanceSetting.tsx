@@ -3,7 +3,7 @@ import { Icon } from '@/app/ui/Icon';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { DARK_THEME_ENABLED, type ThemePreference, useTheme, useThemePreference } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
-import { SettingsGroup } from './ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 export const THEME_KEYS: Record<ThemePreference, TextKey> = {
   system: 'phase10.system',

@@ -1,7 +1,7 @@
 import { openScreen } from '@/app/navigation/ref';
 import { useHasOperators } from '@/app/useHasOperators';
 import { t } from '@/i18n/messages';
-import { SettingRow } from './ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 
 /** Leads to the team. The menu has no way there until there is crew. */
 export function TeamRow() {

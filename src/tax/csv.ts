@@ -3,7 +3,7 @@ import { embeddedRow } from '@/core/embedded';
 import { readAmount, twoDecimals } from '@/core/money';
 import { asFileName } from '@/core/shareCsv';
 import { columnCountOf, textCell, withLastRow } from '@/core/spreadsheet';
-import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
+import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from './expenseCategories';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { countedExpenses, expenseClaimableTax } from '../../supabase/functions/_shared/expenses';

@@ -8,7 +8,7 @@ import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { compareTexts } from '@/core/compareTexts';
 import { type Options, readAllPages } from '@/core/readAllPages';
 import { PAID_INVOICE_STATUSES } from '@/core/states';
-import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { loadTeamWithRates } from '@/core/teamDirectory';
 import { hoursReader } from '@/hours/formerStays';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';

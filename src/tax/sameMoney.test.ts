@@ -9,7 +9,7 @@ import { aClient, aJob, anInvoice } from '../../tests/support/records';
 import { setCachedRole } from '@/core/identity';
 import { round2Money, toCents } from '@/core/money';
 import { computeWizardFinancials, invoiceMoneyColumns } from '@/invoicing/financials';
-import { markJobPaidNoInvoice } from '@/payments/markPaid';
+import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { markJobUnpaid } from '@/payments/markUnpaid';
 import { refill } from '@/payments/workspace/received/receiptData';
 import { RECEIPT_STATES, type StreamKind } from '@/payments/workspace/received/receipts';

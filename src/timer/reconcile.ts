@@ -4,7 +4,7 @@ import { bookedEnd } from '@/jobs/workEnd';
 import { haversineM } from '@/scheduling/route';
 import { NEIGHBOUR_SPLIT_RADIUS_M } from './automation/neighbours';
 import type { GeofenceEvent } from './eventQueue';
-import { AUTOTIMER_RULES, instantOf, type VisitLog } from './rules';
+import { AUTOTIMER_RULES, instantOf, type VisitLog } from '@/jobs/times/rules';
 
 // Turns one worker's arrivals and departures into visits. Phones report them late, twice, in any order, or not at all.
 // So an event only says where the worker is at that time: an arrival at a job also ends the stays at all jobs whose

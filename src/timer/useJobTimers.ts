@@ -6,7 +6,7 @@ import { isToDo } from '@/jobs/status';
 import { getAppState } from '@/platform/appState';
 import { subscribeAutoDone } from './automation/autoDone';
 import { subscribeJobTimerWrites } from './jobTimerWrites';
-import type { TimerStep } from './steps';
+import type { TimerStep } from '@/jobs/times/steps';
 import { useJobTimeVisits, useOneTimer } from './useJobTimes';
 
 interface Run {

@@ -7,10 +7,10 @@ import { jobsWithNeighbours, type PlacedJob } from './automation/neighbours';
 import { runTimerAutomation } from './automation/runAutomation';
 import type { AcceptedBreak } from './breaks';
 import { onJobDeparture } from './jobEndingNotice';
-import type { TimerStep } from './steps';
+import type { TimerStep } from '@/jobs/times/steps';
 import { type FollowedVisits, followRecordedVisits } from './store/followRecordedVisits';
 import { currentScope, isCurrent, requireCurrent, type Scope } from './store/lists';
-import type { JobTimeVisit } from './visits';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 
 export interface JobTimes {
   /** The newest arrival first. */

@@ -8,7 +8,7 @@ import { upsertInvoice } from '@/invoicing/send/upsertInvoice';
 import { workEndedAt } from '@/jobs/workEnd';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import { markJobPaidNoInvoice } from '@/payments/markPaid';
+import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { skipChange } from '@/run/home/actions/skip';
 import { fetchDoneVisit, reopenVisit, wasBilledBefore } from '@/run/home/cards/undoData';
 import type { Row } from '../../local/rows.ts';

@@ -9,13 +9,13 @@ import {
 } from 'react';
 import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
 import { useOfficePermissions } from '@/core/permissions';
-import { useAppUpdates } from '@/help/updates/appUpdates';
+import { useAppUpdates } from '../help/appUpdates';
 import { useLanguage } from '@/i18n/language';
-import { alertsFor } from './alerts';
+import { alertsFor } from '@/root/attention/alerts';
 import { useAlerts } from './alertStore';
-import { createCounting, currentRights } from './counting';
+import { createCounting, currentRights } from '@/root/attention/counting';
 import { NO_COUNTS, type NeedsYouCounts, totalOf, visibleCounts } from './counts';
-import { NOTHING_FOUND } from './needsYouData';
+import { NOTHING_FOUND } from '@/root/attention/needsYouData';
 
 interface NeedsYou {
   counts: NeedsYouCounts;

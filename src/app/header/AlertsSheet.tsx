@@ -1,14 +1,14 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { getCachedUserId } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
-import { useAppUpdates } from '@/help/updates/appUpdates';
+import { useAppUpdates } from '../help/appUpdates';
 import { shortDate } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
-import { dismissSetupItem } from '@/onboarding/checklist';
+import { dismissSetupItem } from '../firstRun/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
 import { putNoticeAside } from '../attention/bellNotices';
 import { useNeedsYou } from '../attention/needsYou';
-import { putLostNoticesAside } from '../attention/needsYouData';
+import { putLostNoticesAside } from '@/root/attention/needsYouData';
 import { navigateFromNotification } from '../navigation/ref';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
-import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
+import { usePendingAppUpdate } from '../help/usePendingAppUpdate';
 import { t, type TextKey } from '@/i18n/messages';
 import { keepFocus } from '@/platform/focus';
 import { headerHomeRoute } from '../navigation/routes';

@@ -6,7 +6,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, test, vi } from 'vitest';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
-import { isSetupItemDismissed } from '@/onboarding/checklist';
+import { isSetupItemDismissed } from '../firstRun/checklist';
 import { button } from '../../../tests/support/taps.ts';
 import { AlertsProvider, type AttentionAlert, useAlerts } from '../attention/alertStore';
 import { MenuProvider } from '../menu/menu';

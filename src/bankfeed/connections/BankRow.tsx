@@ -6,7 +6,7 @@ import { amountWithCents, fromCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import type { BankConnection } from '../../../supabase/functions/_shared/bank/types';
-import { bankFeedCountry } from '../region';
+import { bankFeedCountry } from '@/app/bankFeedRegion';
 import { bankConnectionState } from './connectionState';
 import { whenText } from './whenText';
 

@@ -6,7 +6,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { cardStyle, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { isAuBankFeeds } from '../region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { bankLinkCapable } from './linkBank';
 import { BankRow } from './BankRow';
 import { type BanksListener, useConnectedBanks } from './useConnectedBanks';

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
 import { FunctionError, replyOf } from '@/core/net';
-import { bankFeedFunction } from '../region';
+import { bankFeedFunction } from '@/app/bankFeedRegion';
 
 /** For what the function answers without asking a bank. */
 const USUAL_MS = 20_000;

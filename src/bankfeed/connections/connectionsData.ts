@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getCachedUserId, onAuthCachesCleared } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { BankConnection } from '../../../supabase/functions/_shared/bank/types';
-import { isAuBankFeeds } from '../region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { BANK_MS, type BankFeedFailure, call, failed } from './bankFeedCall';
 import { clearPendingLink, endPendingLink, readPendingLink } from './pendingLink';
 

@@ -8,7 +8,7 @@ import type { PageOutcome } from '@/platform/signInPage/types';
 import { sitePage } from '@/platform/sitePage';
 import { BANK_RETURN_LINK, type BankConnection } from '../../../supabase/functions/_shared/bank/types';
 import { isConsentPage } from '../consentPage';
-import { isAuBankFeeds } from '../region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { BANK_MS, type BankFeedFailure, call, failed } from './bankFeedCall';
 import { endsLink, importedIn, reconcileBankConnections, resetReconcileThrottle } from './connectionsData';
 import { clearPendingLink, savePendingLink } from './pendingLink';

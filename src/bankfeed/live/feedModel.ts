@@ -6,7 +6,7 @@ import {
   type MatchReason,
   SETTLED_ACTIONS,
 } from '../../../supabase/functions/_shared/bank/types';
-import { bankFeedRowCurrency } from '../region';
+import { bankFeedRowCurrency } from '@/app/bankFeedRegion';
 import type { FeedAllocation, FeedInvoice, FeedPayment } from '../types';
 
 // The feed as the backend tells it, in the shapes that its screens and the samples share.

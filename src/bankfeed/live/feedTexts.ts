@@ -2,7 +2,7 @@ import { fromCents } from '@/core/money';
 import { briefDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t } from '@/i18n/messages';
-import { bankFeedDateCountry, bankFeedMoneyLocale, bankFeedRowCurrency } from '../region';
+import { bankFeedDateCountry, bankFeedMoneyLocale, bankFeedRowCurrency } from '@/app/bankFeedRegion';
 import type { FeedInvoice } from '../types';
 
 /** "$95.00", in the form of the feed's country. `code` is the currency of the line or the invoice. */

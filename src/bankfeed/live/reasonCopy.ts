@@ -1,6 +1,6 @@
 import { t, type TextKey } from '@/i18n/messages';
 import type { MatchReason } from '../../../supabase/functions/_shared/bank/types';
-import { isAuBankFeeds } from '../region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 
 const REASONS: Record<MatchReason, TextKey> = {
   reference: 'bankFeed.reasonReference',

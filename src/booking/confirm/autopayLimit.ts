@@ -4,7 +4,7 @@ import { amountWithCents, fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
-import { readAuthorities } from '@/payments/authorities';
+import { readAuthorities } from '@/invoicing/charging/authorities';
 import { limitSet, usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';

@@ -3,7 +3,7 @@ import { logger } from '@/core/logging/logger';
 import { shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { notifyCrewI18n } from '@/messaging/notices';
+import { notifyCrewI18n } from '@/core/notices';
 import { storage } from '@/platform/storage';
 import { siteVisitOf } from '../derived';
 import { crewJobAdded } from '../outcomes';

@@ -2,7 +2,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, isOfflineFailure } from '@/core/net';
 import { t, tInEnglish } from '@/i18n/messages';
-import { QuoteBookingRefusedError } from '@/payments/quoteBookings';
+import { QuoteBookingRefusedError } from '@/invoicing/quotes/quoteBookings';
 import { friendlyError } from '../outcomes';
 import { MissingSavedBookingError, SavedBookingFinalizationRefusedError } from '../records/orderReceipt';
 import type { WizardState } from '../types';

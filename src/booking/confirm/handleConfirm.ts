@@ -2,7 +2,7 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
-import { readIsOnline } from '../connection';
+import { readIsOnline } from '@/core/connection';
 import { whileSaving } from '../saving';
 import type { Wizard } from '../types';
 import { checkAutopayLimit } from './autopayLimit';

@@ -3,7 +3,7 @@ import { dataOf, generateLocalUuid, isDuplicateKey, withTimeout } from '@/core/n
 import { canWait } from '@/core/offline/canWait';
 import { tellIfSavedDifferently } from '@/core/offline/landedJob';
 import { insertJobOnline } from '@/jobs/writes/writeOnline';
-import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
+import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/invoicing/quotes/quoteBookings';
 import { saveDraft } from '../opening/draftSaving';
 import type { Wizard } from '../types';
 import { type Booking, jobRow } from './booking';

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { dayAndMonth } from '@/i18n/dates';
-import { fetchQuoteBookings } from '@/payments/quoteBookings';
+import { fetchQuoteBookings } from '@/invoicing/quotes/quoteBookings';
 import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import { stopWith, type Verdict } from './stage';

@@ -9,13 +9,13 @@ import { billingSeasonMoveCopy, moveBillingSeasonVisit } from '@/jobs/series/sea
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
 import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
-import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { billingSeasonForJob } from '@/jobs/series/billingSeason';
 import { fixedStartTime } from '../derived';
 import { cadenceFieldsForVisitUpdate, endConditionFromJob } from '@/jobs/fields/endCondition';
 import { requiredJobLength, rescheduledVisitLength } from '@/jobs/fields/lengths';
 import { askMoveScope } from '@/jobs/series/moveScope';
 import { writeJob } from '@/jobs/writes/writeJob';
-import { CLIENT_NOT_TOLD } from '../rules/series';
+import { CLIENT_NOT_TOLD } from '@/jobs/series/clientSeries';
 import type { Wizard, WizardState } from '../types';
 import { BookingError, isUnanswered, moveUnconfirmed, requireCachedBusinessId } from './failures';
 import type { Placement } from './placement';

@@ -4,7 +4,7 @@ import { withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { reanchorSeries } from '@/jobs/series/reanchor';
-import { isQuoteAlreadyBookedError, recordQuoteBooked } from '@/payments/quoteBookings';
+import { isQuoteAlreadyBookedError, recordQuoteBooked } from '@/invoicing/quotes/quoteBookings';
 import { deleteNote } from '../notes/journal';
 import { rememberOrderReceipt } from '../outcomes';
 import { applyQuickAddBookingOrder } from '../records/dayOrder';

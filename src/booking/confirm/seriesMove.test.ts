@@ -8,7 +8,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aWizard } from '../../../tests/support/wizard';
 import { getNotes, saveNote } from '../notes/journal';
-import { findExistingSeries } from '../rules/series';
+import { findExistingSeries } from '@/jobs/series/clientSeries';
 import type { WizardState } from '../types';
 import type { Placement } from './placement';
 import { moveExistingSeries } from './seriesMove';

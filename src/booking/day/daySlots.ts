@@ -1,7 +1,7 @@
 import { isoDayWeekday } from '@/core/businessDay';
 import { isInRunOf } from '@/scheduling/bestDays';
 import { getMaxMinutesForDay } from '@/scheduling/capacity';
-import { parseFixedTime } from '@/scheduling/clock';
+import { parseFixedTime } from '@/core/clock';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import type { SlotOption } from '@/scheduling/slotOption';
 import { buildQuickAddSlotOptions } from '@/scheduling/slots';

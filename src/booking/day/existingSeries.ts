@@ -6,14 +6,14 @@ import { getDateLocale } from '@/i18n/locale';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { isJobOfClient } from '@/jobs/writes/phoneCopy';
-import { mayBeOnline } from '../connection';
+import { mayBeOnline } from '@/core/connection';
 import { businessZone, selectedProperty } from '../derived';
 import {
   combineSeriesCheckRows,
   findExistingSeries,
   type SeriesCandidate,
   type SeriesCheck,
-} from '../rules/series';
+} from '@/jobs/series/clientSeries';
 import type { Wizard } from '../types';
 import { fetchSeriesRecords } from './seriesData';
 

@@ -1,4 +1,4 @@
-import type { SeriesCheck } from '../rules/series';
+import type { SeriesCheck } from '@/jobs/series/clientSeries';
 import type { Wizard } from '../types';
 import { checkExistingSeries, describeSeries } from './existingSeries';
 

@@ -1,6 +1,6 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { compareTexts } from '@/core/compareTexts';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { compareNames } from '../../../supabase/functions/_shared/names';
 import { stepWithoutCrew } from '../stepOrder';
 import type { CrewHome, CrewMember, Wizard } from '../types';

@@ -6,13 +6,13 @@ import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { requiredJobLength } from '@/jobs/fields/lengths';
 import { ensureSeasonPayable, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
-import { prepareOffer } from '@/payments/quotes/prepareOffer';
-import type { QuoteValidity } from '@/payments/quoteValidity';
+import { prepareOffer } from '@/invoicing/quotes/prepareOffer';
+import type { QuoteValidity } from '@/invoicing/quotes/quoteValidity';
 import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
 import { selectedProperty } from '../derived';
 import { clearDraftOfBooking } from '../records/draft';
 import type { Wizard } from '../types';
-import { plainQuote } from './pricing';
+import { plainQuote } from '@/invoicing/quotes/quotePricing';
 import { loadQuoteParties, type QuoteParties, saveDraft, type SavedQuote, saveValidity } from './quoteData';
 import { offersSeason, seasonOffer } from './seasonOffer';
 

@@ -1,12 +1,12 @@
 import { toast, toastError } from '@/core/dialogs';
 import { getRegionalUrl } from '@/core/backend/state';
 import { t } from '@/i18n/messages';
-import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';
+import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/app/site/invoiceLinks';
 import { openInvoicePdf } from '@/invoicing/invoicePdf';
 import { generateLinks } from '@/invoicing/send/generateLinks';
-import { validityColumns } from '@/payments/quoteValidity';
+import { validityColumns } from '@/invoicing/quotes/quoteValidity';
 import type { Wizard } from '../types';
-import type { QuoteDeliveryMethod } from './channels';
+import type { QuoteDeliveryMethod } from '@/invoicing/delivery/clientChannels';
 import { type QuoteWithParties, saveQuote, showFailure, showStatus } from './createQuote';
 import { logFailure, sendQuote, UnconfirmedEmailError } from './sending';
 

@@ -6,7 +6,7 @@ import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { openInvoicePdf } from '@/invoicing/invoicePdf';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
-import { quoteBusinessToday } from '@/payments/quoteValidity';
+import { quoteBusinessToday } from '@/invoicing/quotes/quoteValidity';
 import { links } from '@/platform/links';
 import { network } from '@/platform/network';
 import { quoteForBooking } from '@/seasonal/quoteForBooking';

@@ -4,7 +4,7 @@ import { isMissingColumnError } from '@/core/dbErrors';
 import { dataOf, isDuplicateKey } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { QuoteValidity } from '@/invoicing/quotes/quoteValidity';
 import { makeShareToken, withInvoiceNumber } from '@/invoicing/invoiceNumbers';
 
 type Tables = Database['public']['Tables'];

@@ -7,7 +7,7 @@ import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } fro
 import { businessZone } from '../derived';
 import { seasonalBookingStartTime, seasonVisitCount } from '../season';
 import type { Wizard, WizardState } from '../types';
-import { quoteAmounts, type TaxParties } from './pricing';
+import { quoteAmounts, type TaxParties } from '@/invoicing/quotes/quotePricing';
 
 export function offersSeason(w: Wizard): boolean {
   const { isSeasonalQuote, seasonal } = w.store.get();

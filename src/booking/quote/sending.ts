@@ -3,12 +3,12 @@ import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
-import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { openSMS } from '@/messaging/handOff';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
 import type { QuoteSending, Wizard } from '../types';
-import { sendsEmail } from './channels';
+import { sendsEmail } from '@/invoicing/delivery/clientChannels';
 import { type QuoteWithParties, showStatus } from './createQuote';
 import { markSent, markSentByText } from './quoteData';
 

@@ -2,13 +2,13 @@ import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { sumLines } from '@/invoicing/lines/lineItems';
-import { mayBeOnline } from '../connection';
+import { mayBeOnline } from '@/core/connection';
 import { firstDayStep } from '../stepOrder';
 import type { Wizard } from '../types';
 import { saveQuoteForVisit, showFailure } from './createQuote';
 import { handleQuoteDelivery } from './delivery';
 import type { SavedQuote } from './quoteData';
-import { runWithZeroQuoteConfirmation } from './zeroQuote';
+import { runWithZeroQuoteConfirmation } from '@/invoicing/quotes/zeroQuote';
 
 /** Saves the quote as a draft, once, and goes on to find a day for the visit. Never fails. */
 export async function startSiteVisit(w: Wizard): Promise<void> {

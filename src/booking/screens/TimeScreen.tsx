@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
 import { slotStartTime } from '@/seasonal/agreedTime';
-import { clientFirstName } from '@/seasonal/billingSeason';
+import { clientFirstName } from '@/jobs/series/billingSeason';
 import { handleConfirm } from '../confirm/handleConfirm';
 import { fetchDayContext } from '../day/dayContext';
 import { seriesGuardOf } from '../day/seriesGuard';

@@ -4,7 +4,7 @@ import { Loading } from '@/app/ui/Loading';
 import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { FirstJobGuideCard } from '@/onboarding/guide';
+import { FirstJobGuideCard } from '@/app/firstRun/guide';
 import { shownQuoteStage } from '../derived';
 import { useWizardState } from '../store';
 import type { QuoteStage, Wizard, WizardStep } from '../types';

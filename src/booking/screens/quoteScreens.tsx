@@ -10,7 +10,7 @@ import { StepQuoteDelivery } from '../steps/quote/StepQuoteDelivery';
 import { StepQuoteVisitChoice } from '../steps/quote/StepQuoteVisitChoice';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
-import { Notice } from '../ui/Notice';
+import { Notice } from '@/invoicing/wizard/Notice';
 
 export function VisitChoiceScreen({ w }: { w: Wizard }) {
   const { siteVisitMinutes, siteVisitBusy, createdQuote } = useWizardState(w);

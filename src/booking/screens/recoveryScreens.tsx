@@ -6,7 +6,7 @@ import { clearUnreadableRecovery, retryRecoveryLoad } from '../opening/opening';
 import type { PendingSeasonalBooking } from '../records/pendingSeasonal';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
-import { Notice } from '../ui/Notice';
+import { Notice } from '@/invoicing/wizard/Notice';
 
 /** The phone's records couldn't be read, so it isn't known whether a booking is unfinished. */
 export function RecoveryUnavailable({ w }: { w: Wizard }) {

@@ -1,5 +1,5 @@
 import { getCachedBusinessId } from '@/core/identity';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { listableJobs } from '../move/choices';

@@ -1,6 +1,6 @@
 import { isOneOf, type PaymentStatus, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import type { Job } from '@/jobs/job';
-import { isBegun } from '@/timer/steps';
+import { isBegun } from '@/jobs/times/steps';
 import type { CrewChange, JobCrew } from './types';
 
 export const crewOfJob = (job: Partial<JobCrew>): JobCrew => ({

@@ -1,4 +1,4 @@
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
 import { compareNames } from '../../../supabase/functions/_shared/names';

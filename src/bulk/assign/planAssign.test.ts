@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { formatJobFromDB, type Job } from '@/jobs/job';
 import { aJob } from '../../../tests/support/records';
 import { assignPeople, openingTicks } from './people';

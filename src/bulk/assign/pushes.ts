@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { notifyCrewI18n } from '@/messaging/notices';
+import { notifyCrewI18n } from '@/core/notices';
 import { membersOf } from './jobCrew';
 import type { AssignPush, AssignPushContext, CrewChange } from './types';
 

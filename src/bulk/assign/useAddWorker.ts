@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
-import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
+import { loadTeamDirectory, type TeamMember } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import type { MemberDay } from './assignData';
 import { changeRunHelper, type DayJob, jobsWithChangeableHelper } from './runHelper';

@@ -2,7 +2,7 @@ import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
 import { compareTexts } from '@/core/compareTexts';
 import { compareNames } from '../../../supabase/functions/_shared/names';
-import { peopleOf } from '../crewOf';
+import { peopleOf } from '@/jobs/crewOf';
 import { dateOptions, endsBefore, firstDate, type FirstDate } from './firstDate';
 import { intervalDays } from './intervals';
 import { crewAt, minutesAt } from './seriesVisits';

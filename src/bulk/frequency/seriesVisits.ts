@@ -1,6 +1,6 @@
 import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
-import { peopleOf } from '../crewOf';
+import { peopleOf } from '@/jobs/crewOf';
 import type { FrequencyChangeCandidate } from './types';
 
 /** Who works the k-th planned visit; 0 is the head. */

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { crewOf } from '../crewOf';
+import { crewOf } from '@/jobs/crewOf';
 import { emptyOutcome, leftJob } from './outcome';
 import { rebuildSeries, type SeriesMove } from './rebuildSeries';
 import type { MovedVisit, MoveOutcome, MoveRunOptions, PlannedMove } from './types';

@@ -1,7 +1,7 @@
 import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import type { Job } from '@/jobs/job';
-import { type Crewed, jobsWith, peopleOf } from '../crewOf';
+import { type Crewed, jobsWith, peopleOf } from '@/jobs/crewOf';
 import type { BulkMove, BulkMoveSet } from './types';
 
 type Payable = Partial<Pick<Job, 'payment_status'>>;

@@ -6,7 +6,7 @@ import { getDeviceTimezone } from '@/i18n/locale';
 import { calculateOrvaneBonus, getOrvaneOverflowMins, getOrvaneTightRadius } from '@/scheduling/clusters';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { getDistanceKm, type MaybePlaced, SAME_ADDRESS_KM } from '@/scheduling/travel';
-import { type Crewed, jobsWith, peopleOf } from '../crewOf';
+import { type Crewed, jobsWith, peopleOf } from '@/jobs/crewOf';
 import { type BookedJob, loadBookedBetween } from './moveData';
 import type { WorkdaySchedule } from './types';
 import { scheduleOn } from './workdays';

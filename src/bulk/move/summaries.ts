@@ -1,7 +1,7 @@
 import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import { t, tPlural } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
-import { crewOf } from '../crewOf';
+import { crewOf } from '@/jobs/crewOf';
 import type { MovableJob } from './types';
 
 const NAMES_SHOWN = 3;

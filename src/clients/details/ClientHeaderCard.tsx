@@ -5,17 +5,17 @@ import type { Row } from '@/core/database';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
-import { JobActionButtons } from '@/messaging/JobActionButtons';
+import { JobActionButtons } from './JobActionButtons';
 import { jobDisplayAddress, type PlacedJob } from '@/timer/displayAddress';
 import type { ClientPhone, SavedClient } from '../types';
-import { readClientPhones } from './clientSearch';
+import { readClientPhones } from '../clientSearch';
 import type { EmailBounces } from './figures';
 import { AutopayRow, type AutopayRowProps } from './ui/AutopayRow';
 import { BounceWarning } from './ui/BounceWarning';
 import { NoteBox } from './ui/NoteBox';
 import { UnsubscribedNote } from './ui/UnsubscribedNote';
-import { panel } from './ui/panel';
-import { type PaymentProfile, takesCardsOnline } from './usualPayment';
+import { panel } from '@/app/ui/panel';
+import { type PaymentProfile, takesCardsOnline } from '../usualPayment';
 
 interface Props extends AutopayRowProps {
   client: SavedClient;

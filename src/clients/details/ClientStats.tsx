@@ -4,7 +4,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { panel } from './ui/panel';
+import { panel } from '@/app/ui/panel';
 
 interface Props {
   outstanding: number;

@@ -10,8 +10,8 @@ import { t, tPlural } from '@/i18n/messages';
 import { isJobOfClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { BILLING_STATES } from '@/seasonal/types';
-import { setClientArchived, fetchBusinessIdOrNull } from '../list/clientListData';
-import { setAutopayPaused } from './autopay/autopayData';
+import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
+import { setAutopayPaused } from '../autopayData';
 
 /**
  * Asks, then archives the client with the visits to come, and answers whether all of it is done. After a

@@ -1,5 +1,5 @@
 import type { MapRegion, Place } from '@/platform/map/types';
-import { filterClientsByQuery, normaliseClientQuery, type SearchableClient } from './clientSearch';
+import { filterClientsByQuery, normaliseClientQuery, type SearchableClient } from '../clientSearch';
 
 /** Degrees are stored as numbers or as texts. */
 interface StoredPlace {

@@ -2,7 +2,7 @@ import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import { isOneOf, OWED_INVOICE_STATUSES, SETTLED_STATES } from '@/core/states';
 import { dayAndMonth } from '@/i18n/dates';
-import { normaliseEmail } from '@/payments/emailStatus';
+import { normaliseEmail } from '../emailStatus';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 type Job = Row<'jobs'>;

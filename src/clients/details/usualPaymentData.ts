@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import type { UsualPaymentMethod } from './usualPayment';
+import type { UsualPaymentMethod } from '../usualPayment';
 
 /** Fails also when no row was changed. */
 export const saveUsualPayment = (businessId: string, clientId: string, method: UsualPaymentMethod | null) =>

@@ -8,7 +8,7 @@ import { Spacing } from '@/app/ui/theme';
 import { isStaff } from '@/core/identity';
 import { logger, VIEW } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { FirstJobGuideCard } from '@/onboarding/guide';
+import { FirstJobGuideCard } from '@/app/firstRun/guide';
 import { type ClientSave, useAddClientSave } from '../saving/useAddClientSave';
 import type { SavedClient } from '../types';
 import { AddressSection, MapTip } from './ui/AddressSection';

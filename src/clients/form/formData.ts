@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { readKeptProfile } from '@/core/offline/keptProfile';
-import { businessHasHowToPay, usualPaymentChoices, type UsualPaymentMethod } from '../details/usualPayment';
+import { businessHasHowToPay, usualPaymentChoices, type UsualPaymentMethod } from '../usualPayment';
 
 export const fetchFormSettings = (businessId: string) =>
   dataOf(

@@ -1,5 +1,5 @@
 import type { TextKey } from '@/i18n/messages';
-import type { ClientFilter } from './clientLists';
+import type { ClientFilter } from '../clientLists';
 
 /** Which reads have failed: an empty list then doesn't mean that there is nobody. */
 export type FailedReads = Record<'clients' | 'archived' | 'owing' | 'autopay', boolean>;

@@ -6,7 +6,7 @@ import { aClient } from '../../../tests/support/records.ts';
 import { setCachedBusinessId } from '@/core/identity';
 import { getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
-import { NO_LISTS } from './clientLists';
+import { NO_LISTS } from '../clientLists';
 import { loadClients } from './loadClients';
 
 const backend = freshBackend();

@@ -2,11 +2,11 @@ import { getCachedBusinessId } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
 import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
 import { canSeeFinances } from '@/core/permissions';
-import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { network } from '@/platform/network';
 import type { SavedClient } from '../types';
-import { fetchActiveClients, fetchAddressCounts, fetchArchivedClients, fetchOwed } from './clientListData';
-import { type ClientLists, NO_LISTS, withChangedLast } from './clientLists';
+import { fetchActiveClients, fetchAddressCounts, fetchArchivedClients, fetchOwed } from '../clientListData';
+import { type ClientLists, NO_LISTS, withChangedLast } from '../clientLists';
 import type { FailedReads } from './emptyStates';
 
 /** What a load has found out since its last report. */

@@ -1,7 +1,7 @@
 import { toastError, toastSuccess } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { t } from '@/i18n/messages';
-import { setClientArchived, fetchBusinessIdOrNull } from './clientListData';
+import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
 
 /** Takes the client out of the archive, and answers whether it did. Visits and AutoPay don't come back. */
 export async function handleRestore(clientId: string): Promise<boolean> {

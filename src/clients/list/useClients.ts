@@ -1,7 +1,7 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '@/core/logging/logger';
-import { type ClientLists, keptIfSame, NO_LISTS } from './clientLists';
+import { type ClientLists, keptIfSame, NO_LISTS } from '../clientLists';
 import type { FailedReads } from './emptyStates';
 import { loadClients, type ClientsFound } from './loadClients';
 

@@ -16,7 +16,7 @@ import {
   matchingPinIds,
   type PinGroup,
 } from '../details/clientPins';
-import { normaliseClientQuery } from '../details/clientSearch';
+import { normaliseClientQuery } from '../clientSearch';
 import type { SavedClient } from '../types';
 import { ClientSpotMarker, markerLabel, markerLook } from './ClientSpotMarker';
 import { SpotCard } from './SpotCard';

@@ -1,5 +1,5 @@
 import { isRecord } from '@/core/json';
-import { readClientPhones } from '../details/clientSearch';
+import { readClientPhones } from '../clientSearch';
 import type { Client, ClientPhone } from '../types';
 
 /** An entry of a property's `phones` or `emails`. */

@@ -13,7 +13,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { signedInAuthor } from '@/jobs/writes/member';
 import { isJobOfClient } from '@/jobs/writes/phoneCopy';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
-import { syncCustomer } from '@/payments/processor/customerData';
+import { syncCustomer } from './customerData';
 import type { ClientValues } from '../form/values';
 import type { SavedClient } from '../types';
 import { planLimitChange } from './authorityLimit';

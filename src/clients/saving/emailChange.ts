@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { readCopy } from '@/core/offline/readCopy';
-import { normaliseEmail } from '@/payments/emailStatus';
+import { normaliseEmail } from '../emailStatus';
 import { storage } from '@/platform/storage';
 import type { Client } from '../types';
 

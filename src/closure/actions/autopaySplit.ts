@@ -6,7 +6,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { readAmount, toCents } from '@/core/money';
 import { computeWizardFinancials } from '@/invoicing/financials';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
-import { fetchAutopayTerms } from '@/payments/authorities';
+import { fetchAutopayTerms } from '@/invoicing/charging/authorities';
 import { coversCharge } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import { hasAgreedPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';

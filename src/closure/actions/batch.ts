@@ -3,7 +3,7 @@ import { confirmDialog } from '@/core/dialogs';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
-import { chargeRefusalText } from '@/payments/chargeRefusals';
+import { chargeRefusalText } from '@/invoicing/charging/chargeRefusals';
 import type { UnsentJob } from '../../../supabase/functions/_shared/billing/wire';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { type BatchReply, requestBatch } from './batchData';

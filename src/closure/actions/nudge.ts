@@ -6,7 +6,7 @@ import { getCachedCountry, getCachedOnlinePaymentsOff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { getInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import { getInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { sendEmail } from '@/invoicing/send/sendEmail';
 import { openSMS } from '@/messaging/handOff';
 import { textInvoiceFromServer } from '@/messaging/serverInvoiceText';

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { pulseSelection } from '@/platform/haptics';
 import { skipChange } from '@/run/home/actions/skip';
-import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
+import { skipSeasonalVisitOnline } from '@/jobs/series/billingSeason';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
 

@@ -14,9 +14,9 @@ import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
-import { offerSeasonChoice } from '@/seasonal/billingSeason';
+import { offerSeasonChoice } from '@/jobs/series/billingSeason';
 
-vi.mock(import('@/seasonal/billingSeason'), async (load) => {
+vi.mock(import('@/jobs/series/billingSeason'), async (load) => {
   const real = await load();
   return { ...real, offerSeasonChoice: vi.fn(real.offerSeasonChoice) };
 });

@@ -1,6 +1,6 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { Row } from '@/core/database';
-import type { MemberWithRate } from '@/crew/teamDirectory';
+import type { MemberWithRate } from '@/core/teamDirectory';
 import { mustClockIn, shiftDisplayEnd } from '@/hours/clockEntry';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';

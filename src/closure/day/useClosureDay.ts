@@ -4,10 +4,10 @@ import { whenWritesAnswered } from '@/core/backend/freshness';
 import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
-import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { loadTeamWithRates } from '@/core/teamDirectory';
 import { loadCrewTimes } from '@/hours/crewTimes';
 import { t } from '@/i18n/messages';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import {
   type ClosureDayJob,
   fetchBookedClients,

@@ -10,13 +10,13 @@ import { useLoad } from '@/app/ui/useLoad';
 import { getCachedTzid } from '@/core/identity';
 import { amountText, wholeAmount } from '@/core/money';
 import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
-import { loadTeamPayRates } from '@/crew/teamDirectory';
+import { loadTeamPayRates } from '@/core/teamDirectory';
 import { loadCrewTimes } from '@/hours/crewTimes';
 import { t } from '@/i18n/messages';
-import { crewJobsOf } from '@/run/home/crew/crewRows';
+import { crewJobsOf } from '@/hours/crewRows';
 import type { HomeJob } from '@/run/home/types';
-import { nowIn } from '@/scheduling/clock';
-import { crewShiftHours } from '../crewShiftHours';
+import { nowIn } from '@/core/clock';
+import { crewShiftHours } from '@/hours/crewShiftHours';
 import { type CrewDayTimes, type CrewDayRow, crewDayRows, priceSpread } from './crewDay';
 
 interface Props {

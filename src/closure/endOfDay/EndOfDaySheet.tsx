@@ -14,7 +14,7 @@ import { capitalized } from '@/i18n/capitalized';
 import { weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { owedInvoiceRoute } from '@/run/home/routes';
+import { owedInvoiceRoute } from '@/invoicing/invoiceRoutes';
 import type { HomeJob } from '@/run/home/types';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { useDayClosureData } from '../day/useDayClosureData';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
 import { setCachedBusinessId } from '@/core/identity';
-import { crewJobsOf } from '@/run/home/crew/crewRows';
+import { crewJobsOf } from '@/hours/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { crewDayRows, hasPriceOutlier, priceSpread } from './crewDay';
 

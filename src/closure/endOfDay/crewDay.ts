@@ -1,9 +1,9 @@
-import type { PayRates } from '@/crew/teamDirectory';
+import type { PayRates } from '@/core/teamDirectory';
 import { mustClockIn } from '@/hours/clockEntry';
 import type { CrewTimes } from '@/hours/crewTimes';
-import { workOf } from '@/run/home/crew/crewRows';
+import { workOf } from '@/hours/crewRows';
 import type { HomeJob } from '@/run/home/types';
-import type { ShiftHours } from '../crewShiftHours';
+import type { ShiftHours } from '@/hours/crewShiftHours';
 
 export interface CrewDayTimes {
   /** Without those whose shift of a past day was left open */

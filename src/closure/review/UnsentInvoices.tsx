@@ -9,7 +9,7 @@ import { toastError } from '@/core/dialogs';
 import { briefDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { isInvoiced } from '@/jobs/toInvoice';
-import { resendExistingInvoice } from '@/payments/workspace/actions/resendInvoice';
+import { resendExistingInvoice } from '@/invoicing/resend/resendInvoice';
 import type { ReviewedJob } from './reviewedJob';
 import { ReviewRow } from './ReviewRow';
 

@@ -8,7 +8,7 @@ import { workEndedAt } from '@/jobs/workEnd';
 import { signedInAuthor } from '@/jobs/writes/member';
 import { completeSeasonalOnline } from '@/run/home/actions/seasonalVisit';
 import type { Run } from '@/run/home/actions/types';
-import { ownedOrHelping } from '../ownedOrHelping';
+import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import type { CrewDay, CrewStore } from '../run/crewStore';
 
 /** A crew member's run. A job that was given to somebody else since it was loaded is not changed here. */

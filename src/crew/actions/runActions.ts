@@ -9,7 +9,7 @@ import { writeJobsAtOnce } from '@/jobs/writes/writeJob';
 import { skipChange } from '@/run/home/actions/skip';
 import { showChanges } from '@/run/home/actions/taps';
 import type { RunChange } from '@/run/home/actions/types';
-import { ownedOrHelping } from '../ownedOrHelping';
+import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { type CrewJobRow, ownPending } from '../run/crewJob';
 import { tellOwner } from '../tellOwner';
 import type { CrewRun } from './crewRun';

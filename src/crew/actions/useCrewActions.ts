@@ -13,7 +13,7 @@ import {
 } from '@/run/home/actions/jobTimer';
 import { changeNote } from '@/run/home/actions/taps';
 import { toastFailure } from '@/run/home/cards/toastFailure';
-import type { TimerStep } from '@/timer/steps';
+import type { TimerStep } from '@/jobs/times/steps';
 import type { CrewJobRow } from '../run/crewJob';
 import type { CrewDay } from '../run/crewStore';
 import { crewRunOf } from './crewRun';

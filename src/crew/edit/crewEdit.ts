@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import type { JobRow } from '@/jobs/job';
 import type { WriteOutcome } from '@/jobs/writes/types';
 import { writeEdit } from '@/jobs/writes/writeEdit';
-import { ownedOrHelping } from '../ownedOrHelping';
+import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 
 const SAVE_MS = 10_000;
 

@@ -10,7 +10,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isOperator } from '@/core/identity';
 import { LegacyVersionBanner } from '@/help/updates/LegacyVersionBanner';
 import { t } from '@/i18n/messages';
-import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
+import { FirstLoginRoleCard } from '@/app/firstRun/FirstLoginRoleCard';
 import { PullToReload } from '@/platform/pullToReload';
 import { JobCard } from '@/run/cards/jobCard/JobCard';
 import type { JobCardProps } from '@/run/cards/jobCard/types';

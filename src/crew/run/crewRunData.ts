@@ -3,8 +3,8 @@ import { getBusinessDateOffset } from '@/core/businessDay';
 import { isStaff } from '@/core/identity';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
-import { ownedOrHelping } from '../ownedOrHelping';
-import { loadTeamDirectory } from '../teamDirectory';
+import { ownedOrHelping } from '@/jobs/ownedOrHelping';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { readShift } from './clock/shiftData';
 import { withoutPrices } from './withoutPrices';
 

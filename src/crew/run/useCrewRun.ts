@@ -5,7 +5,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
 import { onReplayed } from '@/core/offline/replay';
 import { isOnShift } from '@/hours/clockEntry';
-import { useRefetchOnAppWake } from '@/run/home/appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { refreshUpNext } from '@/run/home/upNext/notice';
 import { subscribeAutoClock } from '@/timer/sync/autoClockChanges';
 import { clockDayKey } from '@/timer/sync/clockDay';

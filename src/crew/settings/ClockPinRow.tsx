@@ -3,7 +3,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { toast } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '@/settings/ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 import { ClockPinModal } from '../clockPin/ClockPinModal';
 import { setOwnClockPin } from './memberData';
 

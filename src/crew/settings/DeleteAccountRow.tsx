@@ -13,7 +13,7 @@ import { ModalLayer } from '@/platform/layers';
 import { ConfirmDeletionStep, DELETION_WORD } from '@/settings/deletion/ConfirmDeletionStep';
 import { deleteOwnAccount } from '@/settings/deletion/deletionData';
 import { DeleteReasonStep, type DeletionAnswer } from '@/settings/deletion/DeleteReasonStep';
-import { SettingRow } from '@/settings/ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 
 /** Lets the member delete their own sign-in. What they have done for the business stays. */
 export function DeleteAccountRow() {

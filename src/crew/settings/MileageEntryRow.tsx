@@ -4,7 +4,7 @@ import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import { useLoad } from '@/app/ui/useLoad';
 import { isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '@/settings/ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 import { isMileageCountry, resolveMileageCountry } from '@/utils/mileage/country';
 import { crewHasTrips } from '@/utils/mileage/tripData';
 

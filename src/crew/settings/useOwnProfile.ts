@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getCachedDisplayName } from '@/core/identity';
-import { useRefetchOnAppWake } from '@/run/home/appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { fetchOwnProfile, type OwnProfile } from './memberData';
 
 /** The name that the phone knows, until the profile has been read. A load that fails leaves what was known. */

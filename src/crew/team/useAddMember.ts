@@ -7,7 +7,7 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { pickNextCrewColor } from '@/run/cards/crewColors';
-import { hasFieldCrew } from '../teamDirectory';
+import { hasFieldCrew } from '@/core/teamDirectory';
 import { type FormIssue, mapCreateOperatorError, validateCreateOperatorForm } from './accountForm';
 import { createLogin, type NewMember } from './logins';
 import { readRate } from './rate';

@@ -2,8 +2,8 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { setCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { notifyCrewI18n } from '@/messaging/notices';
-import { hasFieldCrew } from '../teamDirectory';
+import { notifyCrewI18n } from '@/core/notices';
+import { hasFieldCrew } from '@/core/teamDirectory';
 import { type BusinessMember, deactivateMember, updateMember } from './teamData';
 import type { Team } from './useTeam';
 

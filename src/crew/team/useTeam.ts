@@ -3,7 +3,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId, setCachedHasOperators } from '@/core/identity';
-import { hasFieldCrew } from '../teamDirectory';
+import { hasFieldCrew } from '@/core/teamDirectory';
 import { type BusinessMember, countUnassigned, fetchLoginEmail, fetchMembers } from './teamData';
 
 export type Team = ReturnType<typeof useTeam>;

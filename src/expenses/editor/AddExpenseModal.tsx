@@ -7,7 +7,7 @@ import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
 import { chooseJobPhoto } from '@/jobs/photos/pickers';
-import { defaultIsCapital } from '../categories';
+import { defaultIsCapital } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 import { DoneView } from './DoneView';
 import { firstTaxCode, typedAmount } from './form';

@@ -14,7 +14,7 @@ import {
 } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getExpenseCategories } from '../categories';
+import { getExpenseCategories } from '@/tax/expenseCategories';
 
 interface Props {
   country: string | null;

@@ -5,8 +5,8 @@ import { isIsoDay } from '@/core/businessDay';
 import { mayUseModel } from '@/core/modelConsent';
 import { abortAfter, dataOf } from '@/core/net';
 import { readKeptProfile } from '@/core/offline/keptProfile';
-import { type ExpenseCategoryKey, isExpenseCategoryKey } from '../categories';
-import { EXTRACTABLE_RECEIPT_TYPES, readReceiptAsBase64, sniffReceiptImageType } from '../receipts';
+import { type ExpenseCategoryKey, isExpenseCategoryKey } from '@/tax/expenseCategories';
+import { EXTRACTABLE_RECEIPT_TYPES, readReceiptAsBase64, sniffReceiptImageType } from '@/core/receipts';
 import type { TaxProfile } from './taxStep';
 
 const PROFILE_MS = 8000;

@@ -9,7 +9,7 @@ import {
   type GstCode,
   gstCodeTexts,
   isGstCode,
-} from '../categories';
+} from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
 /** What the user has answered so far. Null: not answered. */

@@ -1,7 +1,7 @@
 import { changesOf } from '@/core/edits';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { addExpense, changeExpense } from '../expenseData';
-import { uploadReceiptPhoto } from '../receipts';
+import { uploadReceiptPhoto } from '@/core/receipts';
 import { discardExpenseReviewAction } from '../reviewQueue';
 import type { Expense } from '../types';
 import { columnsOf, type ExpenseForm, openForm } from './form';

@@ -7,7 +7,7 @@ import { moneyText } from '@/core/money';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { askToAccept } from '../askToAccept';
-import { isExpenseCategoryKey } from '../categories';
+import { isExpenseCategoryKey } from '@/tax/expenseCategories';
 import { isEmailAlreadyCounted } from '../expenseData';
 import type { Expense } from '../types';
 import { type ReceiptFields, suggestCategory } from './editorData';

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { messageOf } from '@/core/net';
 import { savePhotoToGallery } from '@/jobs/photos/gallery';
 import { takeJobPhoto } from '@/jobs/photos/pickers';
-import { normalizeReceiptImage } from '../receipts';
+import { normalizeReceiptImage } from '@/core/receipts';
 import { readReceiptFields, type ReceiptFields } from './editorData';
 
 interface Options {

@@ -2,7 +2,7 @@ import { getBusinessDateOffset, getBusinessToday, toDateKey } from '@/core/busin
 import { twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getDateRangeForPeriod, getQuarterDates, type ListPeriod, QUARTER_FILTERS } from '@/tax/periods';
-import { getExpenseCategory } from '../categories';
+import { getExpenseCategory } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
 /** In the place of a category: all of them, and none. */

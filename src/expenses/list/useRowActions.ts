@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { pulseSelection, pulseSuccess, pulseWarning } from '@/platform/haptics';
 import { askToAccept } from '../askToAccept';
 import { isEmailAlreadyCounted } from '../expenseData';
-import { deleteReceiptPhoto } from '../receipts';
+import { deleteReceiptPhoto } from '@/core/receipts';
 import { discardExpenseReviewAction, pendingExpenseReviewActions, reviewExpense } from '../reviewQueue';
 import type { Expense, ExpenseReviewAction } from '../types';
 import { deleteExpense } from './listData';

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { dataOf } from '@/core/net';
-import { NOT_BUSINESS_KEY } from '../categories';
+import { NOT_BUSINESS_KEY } from '@/tax/expenseCategories';
 
 const CALL_MS = 8000;
 

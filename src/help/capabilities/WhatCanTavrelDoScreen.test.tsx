@@ -13,7 +13,7 @@ import { press } from '../../../tests/support/taps.ts';
 import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
-import { type Help, HelpContext } from '../help';
+import { type Help, HelpContext } from '@/app/help/help';
 import { fetchFeatureStatuses } from './featureStatusData';
 import { WhatCanTavrelDoScreen } from './WhatCanTavrelDoScreen';
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { useHelp } from '../help';
+import { useHelp } from '@/app/help/help';
 import { useSupportThread } from '../support/useSupportThread';
 import { AssistantTab } from './AssistantTab';
 import { transcriptOf } from './helpChat';

@@ -1,4 +1,4 @@
-import { useHelp } from '../help';
+import { useHelp } from '@/app/help/help';
 import { FeedbackModal } from './FeedbackModal';
 
 /** The form that the help chooser opens, over any screen. */

@@ -9,7 +9,7 @@ import { toastError } from '@/core/dialogs';
 import { shortDate } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
-import { type AppUpdateNotice, useAppUpdates } from './appUpdates';
+import { type AppUpdateNotice, useAppUpdates } from '@/app/help/appUpdates';
 
 /** The notes on what is new in the app. */
 export function AppUpdatesModal() {

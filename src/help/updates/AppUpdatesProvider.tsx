@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react';
 import { registerOpenWhatsNew } from '@/app/navigation/ref';
 import { storage } from '@/platform/storage';
-import { type AppUpdateNotice, AppUpdatesContext } from './appUpdates';
+import { type AppUpdateNotice, AppUpdatesContext } from '@/app/help/appUpdates';
 import { fetchAppUpdates } from './appUpdatesData';
 
 const LAST_SEEN_KEY = 'tavrel_updates_last_seen';

@@ -5,10 +5,10 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
-import { SettingRow } from '@/settings/ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 import { readOpenTrip } from '@/utils/mileage/recorder/store';
-import { clearRestartAttempt, recordRestartAttempt } from './restartMemory';
-import { usePendingAppUpdate } from './usePendingAppUpdate';
+import { clearRestartAttempt, recordRestartAttempt } from '@/app/help/restartMemory';
+import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 
 interface Props {
   /** Settles what the screen has yet to do. False keeps the app running; the screen has then said why. */

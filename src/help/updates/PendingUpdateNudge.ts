@@ -4,7 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { storage } from '@/platform/storage';
-import { usePendingAppUpdate } from './usePendingAppUpdate';
+import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 
 const OTA_NUDGE_SHOWN_KEY = 'OTA_NUDGE_SHOWN_V1';
 const SHOWN_MS = 5000;

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import type { AppUpdateNotice } from './appUpdates';
+import type { AppUpdateNotice } from '@/app/help/appUpdates';
 
 const MOST_NOTES = 20;
 

@@ -11,7 +11,7 @@ import type { OpenTrip } from '@/utils/mileage/openTrip';
 import * as recorder from '@/utils/mileage/recorder/store';
 import { PendingAppUpdate } from './PendingAppUpdate';
 import { PendingUpdateNudge } from './PendingUpdateNudge';
-import { readRestartAttempt, recordRestartAttempt } from './restartMemory';
+import { readRestartAttempt, recordRestartAttempt } from '@/app/help/restartMemory';
 
 const ROW = /^Restart to apply update/;
 

@@ -1,5 +1,5 @@
 import { notifyJobTimes } from '@/timer/notifier';
-import { instantOf } from '@/timer/rules';
+import { instantOf } from '@/jobs/times/rules';
 import { notifyHoursRequests } from '../requestChanges';
 import { isRequest } from './records';
 import { type HoursScope, isOwner } from './scope';

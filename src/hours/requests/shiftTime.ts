@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, isValidTimeHHMM } from '@/core/businessDay';
-import { instantOf } from '@/timer/rules';
+import { instantOf } from '@/jobs/times/rules';
 
 export type ShiftInstantResult = { ok: true; iso: string } | { ok: false; reason: 'invalid' | 'gap' };
 

@@ -1,7 +1,7 @@
 import { causeOf, messageOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
-import { type ChargeRefusal, requestCharge } from '@/payments/chargeCall';
+import { type ChargeRefusal, requestCharge } from '../charging/chargeCall';
 import type { ChargeOutcome } from '../types';
 
 const REFUSAL_TEXTS = new Map<string | undefined, TextKey>([

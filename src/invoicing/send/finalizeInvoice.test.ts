@@ -8,7 +8,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { aSendRequest, aVisitToBill, documentsOf } from '../../../tests/support/invoiceSending.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
-import { buildInvoiceViewUrl } from '../invoiceLinks';
+import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { chargeCard, ChargeRefusedError } from './chargeCard';
 import { finalizeInvoice } from './finalizeInvoice';
 import { generateLinks } from './generateLinks';

@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
-import { syncCustomer } from '@/payments/processor/customerData';
-import { buildInvoiceViewUrl } from '../invoiceLinks';
+import { syncCustomer } from '@/clients/saving/customerData';
+import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import type { InvoiceLinks } from '../types';
 import { fetchLinks } from './sendData';
 

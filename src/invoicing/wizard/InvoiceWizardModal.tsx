@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
 import { warmMessageTemplates } from '@/messaging/templates/store';
-import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
+import { StripeEmbeddedOnboarding } from '../cardSetup/StripeEmbeddedOnboarding';
 import { InvoiceWizardFrame } from './modal/InvoiceWizardFrame';
 import { InvoiceWizardContent } from './modal/InvoiceWizardContent';
 import type { InvoiceWizardProps } from './modal/types';

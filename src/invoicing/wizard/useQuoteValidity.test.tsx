@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import type { Row } from '@/core/database';
 import { pause } from '@/core/net';
-import { quoteBusinessToday } from '@/payments/quoteValidity';
+import { quoteBusinessToday } from '../quotes/quoteValidity';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { anInvoice } from '../../../tests/support/records';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
-import type { ValidityField } from '@/booking/steps/quote/QuoteValidityChips';
+import type { ValidityField } from '../delivery/QuoteValidityChips';
 import { getCachedBusinessId } from '@/core/identity';
-import { businessDefaultValidDays, loadQuoteValidity } from '@/payments/quotes/validityData';
+import { businessDefaultValidDays, loadQuoteValidity } from '../quotes/validityData';
 import {
   initialValidityChoice,
   type QuoteValidity,
@@ -10,7 +10,7 @@ import {
   resendValidDays,
   validityColumns,
   wouldArriveExpired,
-} from '@/payments/quoteValidity';
+} from '../quotes/quoteValidity';
 
 interface Start {
   choice: QuoteValidityChoice;

@@ -2,7 +2,7 @@ import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
+import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '../series/billingSeason';
 import { confirmJobDelete, deleteJobSoft, deletionWarning, deleteConditions } from '../series/deleteJob';
 import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
 

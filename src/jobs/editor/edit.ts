@@ -4,7 +4,7 @@ import { type EndEntries, enteredEnd, entriesOfEnd } from '@/jobs/fields/endEntr
 import type { NewService } from '@/jobs/fields/services';
 import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { type LineItem, makeLineId, serviceToLine } from '@/invoicing/lines/lineItems';
 import {

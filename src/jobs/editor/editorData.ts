@@ -4,7 +4,7 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
-import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
+import { loadTeamDirectory, type TeamMember } from '@/core/teamDirectory';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { compareNames } from '../../../supabase/functions/_shared/names';
 import type { Places } from './edit';

@@ -1,6 +1,6 @@
 import { confirmDialog, longToast } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
-import { notifyCrewI18n } from '@/messaging/notices';
+import { notifyCrewI18n } from '@/core/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
 import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
 import { isWorkChanged } from './visitUpdate';

@@ -4,11 +4,11 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { type LineItem, recomputeAmount } from '@/invoicing/lines/lineItems';
-import type { notifyCrewI18n } from '@/messaging/notices';
+import type { notifyCrewI18n } from '@/core/notices';
 import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 import type { Row } from '../../../local/rows';
@@ -24,7 +24,7 @@ import { type EditedJob, type Editing, editOf, type JobEdit, withChangedLines, w
 import { saveEdit } from './saveEdit';
 
 const notify = vi.hoisted(() => vi.fn<typeof notifyCrewI18n>());
-vi.mock('@/messaging/notices', () => ({ notifyCrewI18n: notify }));
+vi.mock('@/core/notices', () => ({ notifyCrewI18n: notify }));
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);

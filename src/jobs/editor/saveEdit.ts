@@ -10,7 +10,7 @@ import { t } from '@/i18n/messages';
 import { sumLines } from '@/invoicing/lines/lineItems';
 import { network } from '@/platform/network';
 import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTime';
-import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { billingSeasonForJob } from '../series/billingSeason';
 import { askMoveScope } from '../series/moveScope';
 import { promptRecurringDateScope } from '../series/reanchor';
 import { clientIdOf, type Editing, frequencyOf, isOpenToOffice, locksOf, toJob } from './edit';

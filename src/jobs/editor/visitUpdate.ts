@@ -12,7 +12,7 @@ import {
   resolveTemplateAt,
   templateFromLines,
 } from '@/invoicing/lines/recurringTemplate';
-import { parseFixedTime } from '@/scheduling/clock';
+import { parseFixedTime } from '@/core/clock';
 import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { changedColumns, type JobUpdate } from '../job';

@@ -5,7 +5,7 @@ import { hasPatchValues } from '@/core/offline/compare';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
-import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { billingSeasonForJob } from '../series/billingSeason';
 import { normalizeFrequency } from '../frequencies';
 import { type JobUpdate } from '../job';
 import { moveJob } from '../series/moveJob';

@@ -24,7 +24,7 @@ import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { canBookQuote } from '@/invoicing/quoteRules';
 import { getClientAverageOnSiteMinutes } from '@/timer/onSiteAverage';
 import { requiredJobLength } from './lengths';
-import { StepFooter } from './StepFooter';
+import { StepFooter } from '@/app/ui/StepFooter';
 import { AddServiceSheet } from './AddServiceSheet';
 import { type ClientQuote, fetchClientQuotes } from './clientQuotes';
 import { confirmNoPrice } from './confirmNoPrice';

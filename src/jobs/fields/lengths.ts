@@ -1,6 +1,6 @@
 import { round2Money } from '@/core/money';
 import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
-import type { VisitRow } from './visits';
+import type { VisitRow } from '../visits';
 
 /** The minutes that a job takes, as typed; null for anything but a whole number above 0. */
 export function requiredJobLength(text: string): number | null {

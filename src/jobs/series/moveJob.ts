@@ -1,10 +1,10 @@
-import { crewOf } from '@/bulk/crewOf';
+import { crewOf } from '../crewOf';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { t, tPlural } from '@/i18n/messages';
-import { notifyCrewI18n } from '@/messaging/notices';
-import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { notifyCrewI18n } from '@/core/notices';
+import { billingSeasonForJob } from './billingSeason';
 import { normalizeFrequency } from '../frequencies';
 import { changedColumns, isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';

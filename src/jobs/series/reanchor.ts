@@ -12,7 +12,7 @@ import { withAuthRetry } from '@/core/session';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import { parseFixedTime } from '@/scheduling/clock';
+import { parseFixedTime } from '@/core/clock';
 import { normalizeFrequency } from '../frequencies';
 import type { ReanchorIntent, RecurringDateScope } from '../types';
 import { withItsSeries } from '../writes/phoneCopy';

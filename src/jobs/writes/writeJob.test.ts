@@ -11,7 +11,7 @@ import { isOfflineFailure } from '@/core/net';
 import { clearDataCaches, getCachedJobs, mergeServerJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
-import { markJobPaidNoInvoice } from '@/payments/markPaid';
+import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { storage } from '@/platform/storage';
 import { writeJobLock } from '@/scheduling/locks/jobLocks';
 import { editOf, type JobEdit, withLines } from '../editor/edit';

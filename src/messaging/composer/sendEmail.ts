@@ -1,7 +1,7 @@
 import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
 import { piecesOf } from '@/core/piecesOf';
 import { t, tPlural } from '@/i18n/messages';
-import { mayBeOnline } from '@/booking/connection';
+import { mayBeOnline } from '@/core/connection';
 import { links } from '@/platform/links';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { queueForAll } from '../notify/bulkEmail';

@@ -1,7 +1,7 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import { t, tPlural } from '@/i18n/messages';
-import { mayBeOnline } from '@/booking/connection';
-import { nowIn } from '@/scheduling/clock';
+import { mayBeOnline } from '@/core/connection';
+import { nowIn } from '@/core/clock';
 import { openSMS } from '../handOff';
 import { recordTextHandoff } from '../notify/deviceHistory';
 import { rememberTextTemplate, textBodyFor } from '../notify/quickText';

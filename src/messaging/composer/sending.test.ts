@@ -8,7 +8,7 @@ import { addBillingColumns, addRental } from '../../../tests/support/properties.
 import { aBookingMail, aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { localDay } from '@/i18n/dates';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
 import { fetchServerSmsStatus } from '../serverSms';
 import { loadComposerData } from './load';

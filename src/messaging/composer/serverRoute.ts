@@ -1,8 +1,8 @@
 import type { Temporal } from 'temporal-polyfill';
 import { resolveBusinessTz } from '@/core/businessDay';
 import { isToDo } from '@/jobs/status';
-import { parseFixedTime } from '@/scheduling/clock';
-import { isBegun } from '@/timer/steps';
+import { parseFixedTime } from '@/core/clock';
+import { isBegun } from '@/jobs/times/steps';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { canSendLater, planSend, type SendPlan, summarizePlans } from '../notify/sendLater';
 import { isInRunOf } from '../notify/visitTimes';

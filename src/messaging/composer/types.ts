@@ -1,5 +1,5 @@
 import type { PropertyBilling } from '@/clients/properties/propertyBilling';
-import type { SearchableClient } from '@/clients/details/clientSearch';
+import type { SearchableClient } from '@/clients/clientSearch';
 import type { Row } from '@/core/database';
 import type {
   COMPOSER_TEMPLATE_NAMES,

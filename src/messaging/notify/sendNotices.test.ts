@@ -6,7 +6,7 @@ import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import { getBusinessToday } from '@/core/businessDay';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { readQueuedEmails, readTextHandoffs } from './deviceHistory';
 import { loadNotify } from './loadNotify';
 import { emailUnsent, type NoticePlan, openPhoneText, sendNotices } from './sendNotices';

@@ -1,7 +1,7 @@
 import type { Temporal } from 'temporal-polyfill';
 import { refusalOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { BAD_SEND_TIME, MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { openSMS } from '../handOff';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { aNotice } from '../../../tests/support/notify.ts';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import {
   businessZoneFor,
   groupByDay,

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { logger } from '@/core/logging/logger';
-import { ownerMailboxSendsEmail } from '@/invoicing/ownerMailbox';
+import { ownerMailboxSendsEmail } from '../ownerMailbox';
 import { signInPage } from '@/platform/signInPage';
 import {
   completeMicrosoftReturn,

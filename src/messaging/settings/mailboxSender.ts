@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { refusalOf, replyOf } from '@/core/net';
-import { forgetOwnerMailboxStatus } from '@/invoicing/ownerMailbox';
+import { forgetOwnerMailboxStatus } from '../ownerMailbox';
 import { signInPage } from '@/platform/signInPage';
 import { MAILBOX_RETURN_LINKS, type MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
 

@@ -1,5 +1,5 @@
 import { firstNameOf } from '@/i18n/names';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import type {
   MessageTemplateType,
   MessageVars,

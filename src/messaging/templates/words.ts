@@ -2,7 +2,7 @@ import { twoDecimals } from '@/core/money';
 import { en } from '@/i18n/catalog/en';
 import { es } from '@/i18n/catalog/es';
 import type { Language } from '@/i18n/messages';
-import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import type { MessagePlaceholder } from '../../../supabase/functions/_shared/templates/templateTypes';
 
 // The words and values that go into a text to a client.

@@ -3,7 +3,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { toastError, toastSuccess } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
-import { FirstJobGuideCard } from '@/onboarding/guide';
+import { FirstJobGuideCard } from '@/app/firstRun/guide';
 import { onAppStateChange } from '@/platform/appState';
 import { links } from '@/platform/links';
 import type { MileageEnableResult } from '@/utils/mileage/enableMileage';

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
-import { firstRunKey, saveFirstRunValue } from '@/onboarding/firstRun';
+import { firstRunKey, saveFirstRunValue } from '@/app/firstRun/firstRun';
 import { storage } from '@/platform/storage';
 import { MILEAGE_ON_KEY, RECORDER_OPT_IN_KEY } from '@/utils/mileage/recorderKeys';
 import { MILEAGE_OFFER_PART, type MileageOfferState, offerOf, parseOffer } from './offerRules';

@@ -8,7 +8,7 @@ import { newSessionToken, placeLines, type PlacePrediction } from '@/clients/add
 import { fetchPlaceAddress } from '@/clients/address/placesData';
 import { PlaceRow } from '@/clients/address/ui/PlaceRow';
 import { QueryField } from '@/clients/address/ui/QueryField';
-import { filterClientsByQuery } from '@/clients/details/clientSearch';
+import { filterClientsByQuery } from '@/clients/clientSearch';
 import { t } from '@/i18n/messages';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { compareNames } from '../../../supabase/functions/_shared/names';

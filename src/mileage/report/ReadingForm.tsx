@@ -7,7 +7,7 @@ import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { withDecimalPoint } from '@/core/money';
-import { normalizeReceiptImage, uploadReceiptPhoto } from '@/expenses/receipts';
+import { normalizeReceiptImage, uploadReceiptPhoto } from '@/core/receipts';
 import { t, type TextKey } from '@/i18n/messages';
 import { pickJobPhoto } from '@/jobs/photos/pickers';
 import { addOdometerReading, validOdometerDraft } from '@/utils/mileage/odometerData';

@@ -1,5 +1,5 @@
 import { shareCsv } from '@/core/shareCsv';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { inEnglish, t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { mileageCsv, type MileageCsvInput, type MileageCsvTexts } from '@/utils/mileage/csv';

@@ -8,7 +8,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles
 import { getCountryLabel } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import type { Country } from '../../../supabase/functions/_shared/country';
-import { CountryRadios } from './CountryRadios';
+import { CountryRadios } from '@/app/ui/CountryRadios';
 
 interface Props {
   country: string;

@@ -5,7 +5,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
-import type { SetupChecklistItem } from '../setupItems';
+import type { SetupChecklistItem } from '@/app/firstRun/setupItems';
 
 interface Props {
   item: SetupChecklistItem;

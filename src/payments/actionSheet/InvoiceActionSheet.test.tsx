@@ -4,7 +4,7 @@ import { setCachedOnlinePaymentsOff } from '@/core/identity';
 import { links } from '@/platform/links';
 import { anInvoice } from '../../../tests/support/records';
 import { press } from '../../../tests/support/taps.ts';
-import type { InvoiceSheetRow } from './entries';
+import type { InvoiceSheetRow } from '@/invoicing/sheetEntries';
 import { InvoiceActionSheet } from './InvoiceActionSheet';
 
 const calls: string[] = [];

@@ -2,7 +2,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
-import { resendExistingInvoice } from '../workspace/actions/resendInvoice';
+import { resendExistingInvoice } from '@/invoicing/resend/resendInvoice';
 import { EntryRow } from './EntryRow';
 
 interface Props {

@@ -5,9 +5,9 @@ import { PageSheet } from '@/app/ui/PageSheet';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { type AccountTab, AccountViews } from './ui/AccountViews';
-import { LoadingStripe } from './ui/LoadingStripe';
-import { StripeUnavailable } from './ui/StripeUnavailable';
-import { useConnectInstance } from './useConnectInstance';
+import { LoadingStripe } from '@/invoicing/cardSetup/LoadingStripe';
+import { StripeUnavailable } from '@/invoicing/cardSetup/StripeUnavailable';
+import { useConnectInstance } from '@/invoicing/cardSetup/useConnectInstance';
 
 interface Props {
   visible: boolean;

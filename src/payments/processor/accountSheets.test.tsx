@@ -10,9 +10,9 @@ import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { setCachedCountry } from '@/core/identity';
 import { findCardKit } from '@/platform/cardKit';
 import { signInPage } from '@/platform/signInPage';
-import { StripeEmbeddedOnboarding } from './StripeEmbeddedOnboarding';
+import { StripeEmbeddedOnboarding } from '@/invoicing/cardSetup/StripeEmbeddedOnboarding';
 import { StripeEmbeddedPayments } from './StripeEmbeddedPayments';
-import { useStripeOnboarding } from './useStripeOnboarding';
+import { useStripeOnboarding } from '@/invoicing/cardSetup/useStripeOnboarding';
 
 vi.mock('@/platform/cardKit', { spy: true });
 

@@ -3,7 +3,7 @@ import { fromCents, twoDecimals } from '@/core/money';
 import { dateAndTime } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
-import { confirmWithBiometrics } from '../confirmCharge';
+import { confirmWithBiometrics } from '@/invoicing/charging/confirmCharge';
 import { newPayoutRequestId, payOutInstantly, type PayoutOffer, type PayoutOutcome } from './payoutData';
 
 const PAID_TOAST_MS = 6000;

@@ -12,7 +12,7 @@ import { QuickAddModal } from '@/booking/QuickAddModal';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
-import { quoteBusinessToday } from '../quoteValidity';
+import { quoteBusinessToday } from '@/invoicing/quotes/quoteValidity';
 import { useQuoteActions } from './list/useQuoteActions';
 import { useQuoteList } from './list/useQuoteList';
 import { useQuoteWizards } from './list/useQuoteWizards';

@@ -3,7 +3,7 @@ import { getCachedCountry } from '@/core/identity';
 import { shortDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { formatQuoteDay } from '../quoteValidity';
+import { formatQuoteDay } from '@/invoicing/quotes/quoteValidity';
 import type { QuoteVisit } from './quoteVisits';
 import { quoteRecipient } from './recipientData';
 

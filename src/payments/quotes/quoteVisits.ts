@@ -1,7 +1,7 @@
 import { toDateKey } from '@/core/businessDay';
 import type { Row } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
-import { fetchJobsOfQuotes } from './linkedJobsData';
+import { fetchJobsOfQuotes } from '@/invoicing/quotes/linkedJobsData';
 
 /** The site visit at which a quote is priced. */
 export interface QuoteVisit {

@@ -5,12 +5,17 @@ import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records';
-import { voidUnbookedQuote } from '../quoteBookings';
-import { quoteBusinessToday, validUntilFor } from '../quoteValidity';
+import { voidUnbookedQuote } from '@/invoicing/quotes/quoteBookings';
+import { quoteBusinessToday, validUntilFor } from '@/invoicing/quotes/quoteValidity';
 import { confirmResendNewDate } from './quoteDialogs';
 import { fetchQuoteVisits } from './quoteVisits';
-import { prepareOffer } from './prepareOffer';
-import { loadQuoteValidity, planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
+import { prepareOffer } from '@/invoicing/quotes/prepareOffer';
+import {
+  loadQuoteValidity,
+  planRedate,
+  prepareDraftQuoteValidity,
+  redateQuote,
+} from '@/invoicing/quotes/validityData';
 
 const backend = freshBackend();
 offlinePhone(backend);

@@ -2,7 +2,7 @@ import { addresseeName, propertyInvoiceEmailForApp } from '@/clients/properties/
 import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
-import { readQuote } from './quoteRows';
+import { readQuote } from '@/invoicing/quotes/quoteRows';
 
 const READ_MS = 8000;
 

@@ -1,8 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { PLAIN_QUOTE_META_FILTER } from '@/invoicing/quoteRules';
-import { voidUnlessMoneyMoved } from '../voidInvoices';
-import { updateQuote } from './quoteRows';
+import { voidUnlessMoneyMoved } from '@/jobs/writes/voidInvoices';
+import { updateQuote } from '@/invoicing/quotes/quoteRows';
 
 /** Takes back the client's acceptance. False when there is none any more, and for the offer of a season. */
 export async function unapproveQuote(quoteId: string, businessId: string): Promise<boolean> {

@@ -14,7 +14,7 @@ import { readKeptProfile } from '@/core/offline/keptProfile';
 import { readCopy } from '@/core/offline/readCopy';
 import { readAllPages } from '@/core/readAllPages';
 import { withAuthRetry } from '@/core/session';
-import { ownedOrHelping } from '@/crew/ownedOrHelping';
+import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { type ShownJob, toShownJob, withClients } from '@/jobs/cachedJobs';
 import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
 import { storage } from '@/platform/storage';

@@ -1,13 +1,13 @@
 import { getBusinessDateOffset, isIsoDay, isoDayWeekday, resolveBusinessTz } from '@/core/businessDay';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';
-import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/scheduling/clock';
+import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/core/clock';
 import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { type RunTimeRow, withoutFalseAlarms } from '@/scheduling/runTimes';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
-import { buildDayRun, jobsOf } from '../home/order/dayRun';
-import { planRuns } from '../home/runBuilder';
+import { buildDayRun, jobsOf } from '@/scheduling/dayRun';
+import { planRuns } from '@/scheduling/runBuilder';
 
 /** Each day's jobs in run order. A day without jobs may be missing. */
 export type DayMap<Job = ShownJob> = Readonly<Record<string, readonly Job[]>>;

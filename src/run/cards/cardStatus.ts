@@ -5,7 +5,7 @@ import type { InvoiceStatus, ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 import { otherInvoiceOf } from '@/jobs/toInvoice';
-import { isBegun } from '@/timer/steps';
+import { isBegun } from '@/jobs/times/steps';
 import { daysBetween } from '../../../supabase/functions/_shared/businessDay';
 import { isOverdue } from '../../../supabase/functions/_shared/invoices/dueDays';
 

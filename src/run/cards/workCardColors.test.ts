@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Colors } from '@/app/ui/theme';
 import { CONTRACT_STATE_COLOR } from '@/seasonal/contracts/labels';
-import { STAGE_COLOR } from '@/seasonal/ui/stages';
+import { STAGE_COLOR } from '@/seasonal/screen/ui/stages';
 import { getJobCardStatus } from './cardStatus';
 import { quoteStatus } from './offerStatus';
 

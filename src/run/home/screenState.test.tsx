@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
 import { resumeEvents } from '@/core/session';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
-import { useRefetchOnAppWake } from './appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { useHomeModals } from './homeModals';
 import { useHomeToasts } from './homeToasts';
 import { useInvoiceFlow } from './invoiceFlow';

@@ -5,7 +5,7 @@ import { isRecord } from '@/core/json';
 import { dataOf } from '@/core/net';
 import { HOME_KEYS } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
-import { DEFAULT_DAY_START } from '@/scheduling/clock';
+import { DEFAULT_DAY_START } from '@/core/clock';
 
 // When the business's day run starts, as its settings say: "07:30" or "7:30".
 

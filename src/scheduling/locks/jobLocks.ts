@@ -7,9 +7,9 @@ import { normalizeFrequency } from '@/jobs/frequencies';
 import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
 import { writeJob } from '@/jobs/writes/writeJob';
-import { isBegun } from '@/timer/steps';
+import { isBegun } from '@/jobs/times/steps';
 import { clockTime } from '@/i18n/dates';
-import { minutesToTimeStr, parseFixedTime } from '../clock';
+import { minutesToTimeStr, parseFixedTime } from '@/core/clock';
 import type { LockNote, OptimizeFailure, OptimizeRouteResult } from '../optimiser/types';
 import { storedManualJobTime } from './manualTime';
 

@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay } from '@/core/businessDay';
 import { t, type TextKey } from '@/i18n/messages';
-import { minutesToTimeStr, parseFixedTime } from '../clock';
+import { minutesToTimeStr, parseFixedTime } from '@/core/clock';
 
 // Reads the clock times that owners type for a job, and writes them as "07:30".
 

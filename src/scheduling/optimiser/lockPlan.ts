@@ -1,6 +1,6 @@
 import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
 import type { MapPoint } from '../mapPoint';
-import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '../clock';
+import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '@/core/clock';
 import { inIdOrder, orderRoundTrip, orderRouteSegment, type RouteCost, type RouteDirection } from '../route';
 import { isProtectedWork, readStop, type Stop } from '../runStops';
 import { timeStops, type RunTimeRow } from '../runTimes';

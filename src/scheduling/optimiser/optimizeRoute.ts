@@ -4,7 +4,7 @@ import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/core/readAllPages';
 import { findPosition } from '@/platform/position';
 import type { MapPoint } from '../mapPoint';
-import { nowIn, parseFixedTime } from '../clock';
+import { nowIn, parseFixedTime } from '@/core/clock';
 import { saveDayOrder } from '../dayOrderData';
 import { fetchRoadTable, MOST_POINTS, ROAD_TIMES_CAPPED, ROAD_TIMES_UNAVAILABLE } from '../roadTable';
 import { coordKey, isDuration, makeRoadCost, rememberRoadTravel } from '../roadTravel';

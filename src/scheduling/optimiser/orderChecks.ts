@@ -1,4 +1,4 @@
-import { parseFixedTime } from '../clock';
+import { parseFixedTime } from '@/core/clock';
 import { isProtectedWork } from '../runStops';
 import type { RunDiagnostic } from '../runTimes';
 import { withSlack, type TimePlan } from './lockPlan';

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { openSitePage } from '@/auth/openSitePage';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '../ui/SettingRow';
-import { SettingsGroup } from '../ui/SettingsGroup';
+import { SettingRow } from '@/app/ui/SettingRow';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { Licences } from './Licences';
 
 /** What members have agreed to, and the licences of others' work in the app. */

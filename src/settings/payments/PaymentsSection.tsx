@@ -10,7 +10,7 @@ import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { canLinkExistingStripe } from '@/payments/processor/linking';
+import { canLinkExistingStripe } from '@/invoicing/cardSetup/linking';
 import type { FormProps } from '../ui/fields';
 import { AutopayInvites } from './AutopayInvites';
 import { AutopayLimit } from './AutopayLimit';

@@ -1,4 +1,4 @@
-import { requestSetupEmail, requestSetupLink } from '@/clients/details/autopay/autopayData';
+import { requestSetupEmail, requestSetupLink } from '@/clients/autopayData';
 import { getBusinessToday } from '@/core/businessDay';
 import { confirmDialog, longToast, toast } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';

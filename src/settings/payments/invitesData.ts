@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
-import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { compareNames } from '../../../supabase/functions/_shared/names';
 
 export interface Invitee {

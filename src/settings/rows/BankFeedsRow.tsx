@@ -3,7 +3,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { listBankConnections } from '@/bankfeed/connections/connectionsData';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '../ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 import { bankFeedsRowState, bankFeedsUnavailableKey } from './bankFeedsRow';
 
 const ICON = 'swap-horizontal-outline';

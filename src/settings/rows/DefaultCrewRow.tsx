@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import type { FormProps } from '../ui/fields';
-import { SettingRow } from '../ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 
 interface Props extends FormProps {
   /** Who can be chosen. */

@@ -6,7 +6,7 @@ import {
   ACCOUNT_DEFAULTS,
   type AccountDefault,
 } from '../../../supabase/functions/_shared/invoices/sendChannels';
-import { SettingRow } from '../ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 import { accountDefaultLabel } from './accountDefaultLabel';
 
 const MODES = [null, ...ACCOUNT_DEFAULTS];

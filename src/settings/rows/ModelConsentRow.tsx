@@ -6,7 +6,7 @@ import { toastError } from '@/core/dialogs';
 import { askForModelConsent, readModelTerms, saveModelConsent } from '@/core/modelConsent';
 import { t } from '@/i18n/messages';
 import type { ModelTerms } from '../../../supabase/functions/model-consent/wire';
-import { SettingRow } from '../ui/SettingRow';
+import { SettingRow } from '@/app/ui/SettingRow';
 
 /** Whether another company's model may have what the member gives it. To turn it on, they first read what that is. */
 export function ModelConsentRow() {

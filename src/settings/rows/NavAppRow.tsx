@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { getDefaultMapApp, MAP_APP_LABELS, type MapApp, setDefaultMapApp } from '@/app/ui/mapLauncher';
 import { useLoad } from '@/app/ui/useLoad';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '../ui/SettingRow';
-import { SettingsGroup } from '../ui/SettingsGroup';
+import { SettingRow } from '@/app/ui/SettingRow';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 const CHOICES: (MapApp | null)[] = ['google', 'waze', 'apple', null];
 

@@ -3,9 +3,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { QuoteValidityChips } from '@/booking/steps/quote/QuoteValidityChips';
+import { QuoteValidityChips } from '@/invoicing/delivery/QuoteValidityChips';
 import { t } from '@/i18n/messages';
-import { normalizeValidDays, type QuoteValidityChoice } from '@/payments/quoteValidity';
+import { normalizeValidDays, type QuoteValidityChoice } from '@/invoicing/quotes/quoteValidity';
 
 interface Props {
   /** Null: quotes don't expire. */

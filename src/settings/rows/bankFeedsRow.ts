@@ -1,7 +1,7 @@
 import { getRegion } from '@/core/backend/state';
 import { getCachedCountry, getCachedUserId, isOwner } from '@/core/identity';
 import type { TextKey } from '@/i18n/messages';
-import { bankFeedCountry } from '@/bankfeed/region';
+import { bankFeedCountry } from '@/app/bankFeedRegion';
 
 /** Whether the settings lead to the bank feed. "unavailable": they only say why there is none. */
 export function bankFeedsRowState(): 'hidden' | 'eligible' | 'unavailable' {

@@ -8,7 +8,7 @@ import { getDefaultMapApp } from '@/app/ui/mapLauncher';
 import { listBankConnections } from '@/bankfeed/connections/connectionsData';
 import { getRegion } from '@/core/backend/state';
 import { setCachedCountry, setCachedRole, setCachedUserId } from '@/core/identity';
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { formOf } from '../screen/load';
 import { BankFeedsRow } from './BankFeedsRow';
 import { DefaultCrewRow } from './DefaultCrewRow';

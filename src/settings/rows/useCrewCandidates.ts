@@ -1,6 +1,6 @@
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
+import { loadTeamDirectory, type TeamMember } from '@/core/teamDirectory';
 
 const NOBODY: TeamMember[] = [];
 

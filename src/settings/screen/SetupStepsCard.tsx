@@ -5,7 +5,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
-import { useSetupChecklist } from '@/onboarding/checklist';
+import { useSetupChecklist } from '@/app/firstRun/checklist';
 import { useSettingsStore } from './useSettingsStore';
 
 /** Leads to what is still to be set up, as long as there is any. */

@@ -3,7 +3,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedTzid } from '@/core/identity';
 import { settings } from '@/core/settings';
-import { isRestartChannel } from '@/help/updates/restartMemory';
+import { isRestartChannel } from '@/app/help/restartMemory';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { updates } from '@/platform/updates';

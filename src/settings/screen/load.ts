@@ -6,7 +6,7 @@ import { hasOnlinePaymentsColumn, isOwner, onlinePaymentsOffIn } from '@/core/id
 import { countedOf, dataOf } from '@/core/net';
 import { fetchSignedInUser } from '@/core/session';
 import { getCachedMessageTemplates } from '@/messaging/templates/store';
-import { normalizeValidDays } from '@/payments/quoteValidity';
+import { normalizeValidDays } from '@/invoicing/quotes/quoteValidity';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { isAccountDefault } from '../../../supabase/functions/_shared/invoices/sendChannels';
 import {

@@ -11,7 +11,7 @@ import { changesOf } from '@/core/edits';
 import { isOfflineFailure } from '@/core/net';
 import { tellReplayed } from '@/core/offline/replay';
 import { fetchSignedInUser } from '@/core/session';
-import { DEFAULT_DAY_START } from '@/scheduling/clock';
+import { DEFAULT_DAY_START } from '@/core/clock';
 import { t, type TextKey } from '@/i18n/messages';
 import { instructionsWith } from '@/invoicing/howToPay/howToPayData';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';

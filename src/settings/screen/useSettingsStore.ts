@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useOnReturn } from '@/app/ui/useOnReturn';
-import { useRefetchOnAppWake } from '@/run/home/appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import type { SettingsState, SettingsStore } from '../types';
 import { settingsStore } from './store';
 

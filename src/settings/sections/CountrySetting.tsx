@@ -10,7 +10,7 @@ import { setCachedCountry } from '@/core/identity';
 import { messageOf } from '@/core/net';
 import { getCountryLabel } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
-import { CountryRadios } from '@/onboarding/ui/CountryRadios';
+import { CountryRadios } from '@/app/ui/CountryRadios';
 import { regionForCountry } from '../../../supabase/functions/_shared/regions';
 import { settingsStore } from '../screen/store';
 import type { ProfileForm, SettingsStore } from '../types';

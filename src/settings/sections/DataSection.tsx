@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '../ui/SettingRow';
-import { SettingsGroup } from '../ui/SettingsGroup';
+import { SettingRow } from '@/app/ui/SettingRow';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 interface Props {
   onExportClients: () => void;

@@ -3,8 +3,8 @@ import { useTheme } from '@/app/ui/theme';
 import type { FeedbackType } from '@/help/feedback/sendFeedback';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { SettingRow } from '../ui/SettingRow';
-import { SettingsGroup } from '../ui/SettingsGroup';
+import { SettingRow } from '@/app/ui/SettingRow';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 interface Props {
   onFeedback: (type: FeedbackType) => void;

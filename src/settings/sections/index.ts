@@ -1,6 +1,6 @@
 // What the owner's views are made of. The crew's settings take only the files that they need.
 
-export { AccountantSection } from '../accountant/AccountantSection';
+export { AccountantSection } from '@/tax/AccountantSection';
 export { FinancialsSection } from '../payments/FinancialsSection';
 export { PaymentsSection } from '../payments/PaymentsSection';
 export { ServicesSection } from '../services/ServicesSection';

@@ -8,7 +8,7 @@ import { amountText, currencySymbol } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import type { UserService } from '@/jobs/fields/services';
-import { rowStyles } from '../ui/SettingRow';
+import { rowStyles } from '@/app/ui/SettingRow';
 
 interface Props {
   services: readonly UserService[];

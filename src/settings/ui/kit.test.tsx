@@ -2,8 +2,8 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { isOff, press } from '../../../tests/support/taps.ts';
 import { Accordion } from './Accordion';
-import { SettingRow } from './SettingRow';
-import { SettingsGroup } from './SettingsGroup';
+import { SettingRow } from '@/app/ui/SettingRow';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 afterEach(cleanup);
 

@@ -3,7 +3,7 @@ import { Text } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { daysBetween } from '../../../supabase/functions/_shared/businessDay';
 import { BasFigures } from './BasFigures';
 

@@ -13,7 +13,7 @@ import { messageOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey, tPlural } from '@/i18n/messages';
 import { getTaxConfig, taxName } from '@/i18n/tax';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import type { TaxReport } from '../types';
 import { ExpenseLines } from './ExpenseLines';
 import { sharePnlCsv, sharePnlPdf } from './pnlFiles';

@@ -1,6 +1,6 @@
 import { getIsoDateInTz } from '@/core/businessDay';
 import { amountWithCents, round2Money } from '@/core/money';
-import { getExpenseCategory } from '@/expenses/categories';
+import { getExpenseCategory } from '../expenseCategories';
 import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t, type TextKey } from '@/i18n/messages';

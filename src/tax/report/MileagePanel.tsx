@@ -6,7 +6,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { MileageReportLine } from '@/mileage/MileageReportLine';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { isMileageCountry } from '@/utils/mileage/country';
 
 interface Props {

@@ -8,7 +8,7 @@ import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { periodRange, REPORT_PERIODS, type ReportPeriod, validRange } from './periodRange';
 
 export function periodName(period: ReportPeriod): string {

@@ -6,7 +6,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol, taxName } from '@/i18n/tax';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { ExpenseLines } from '../pnl/ExpenseLines';
 import { ReportLedgerWarning } from '../pnl/ReportLedgerWarning';
 import { crewLineLabel, netProfitLabel } from '../pnl/statement';

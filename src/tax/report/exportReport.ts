@@ -2,7 +2,7 @@ import { canSeePay } from '@/core/permissions';
 import { asFileName, shareCsv } from '@/core/shareCsv';
 import { columnCountOf } from '@/core/spreadsheet';
 import { inEnglish, type TextKey } from '@/i18n/messages';
-import { exportInvoicesOf } from '@/settings/exports/exportLists';
+import { exportInvoicesOf } from '../exports/exportLists';
 import { generateExpenseCSV, generateIncomeCSV, withSource } from '../csv';
 import { appendReportCsvWarning } from '../pnl/ledgerWarning';
 import { sharePnlCsv } from '../pnl/pnlFiles';

@@ -5,7 +5,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { getCurrencySymbol, taxName } from '@/i18n/tax';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { ReportLedgerWarning } from '../pnl/ReportLedgerWarning';
 import { formatPnlMoney, hasEstimate } from '../pnl/statement';
 import { setAsideAmount } from '../setAside';

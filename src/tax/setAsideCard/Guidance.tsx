@@ -3,7 +3,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, type TextKey } from '@/i18n/messages';
 import { links } from '@/platform/links';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import type { SetAsideConfig, TaxSource } from '../setAside';
 
 const GUIDE_KEYS: Record<SetAsideConfig['country'], TextKey[]> = {

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, type TextKey } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { dueDateLabel } from '../reminders';
 import type { SetAsideConfig, TaxDueKind, TaxDueRow } from '../setAside';
 import { longDay, shiftNote, shownDay } from './dueDates';

@@ -8,7 +8,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { normalisePct } from '../setAside';
 import type { TaxSetAsideState, useTaxSetAside } from './useTaxSetAside';
 

@@ -7,7 +7,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { rowStyles } from '@/settings/ui/SettingRow';
+import { rowStyles } from '@/app/ui/SettingRow';
 import { shortDay, shownDay } from './dueDates';
 import { SetAsideSheet } from './SetAsideSheet';
 import { type TaxSetAsideState, useTaxSetAside } from './useTaxSetAside';

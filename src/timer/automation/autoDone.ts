@@ -11,8 +11,8 @@ import { storage } from '@/platform/storage';
 import { haversineM } from '@/scheduling/route';
 import type { MaybePlaced } from '@/scheduling/travel';
 import { onJobDeparture } from '../jobEndingNotice';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '../rules';
-import { runsJob } from '../steps';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/rules';
+import { runsJob } from '@/jobs/times/steps';
 import { completeJobs, loadDayJobs, loadHome } from './automationData';
 import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 

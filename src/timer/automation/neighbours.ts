@@ -2,8 +2,8 @@ import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { haversineM } from '@/scheduling/route';
 import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
-import { AUTOTIMER_RULES } from '../rules';
-import { runsJob, type TimedJob } from '../steps';
+import { AUTOTIMER_RULES } from '@/jobs/times/rules';
+import { runsJob, type TimedJob } from '@/jobs/times/steps';
 
 // An owner who parks once and works at several neighbours leaves a single long stay, at one of them. So the timers of
 // such jobs don't start by themselves, and the stay is shared out once all are done.

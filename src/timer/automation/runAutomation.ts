@@ -1,8 +1,8 @@
 import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import { planTimerSteps, type TimedJob, type TimerStep } from '../steps';
-import type { JobTimeVisit } from '../visits';
+import { planTimerSteps, type TimedJob, type TimerStep } from '@/jobs/times/steps';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 
 export interface TimerContext {
   business: string;

@@ -3,7 +3,7 @@ import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/iden
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { notifyJobTimes } from '../notifier';
-import { instantOf, MINUTE_MS } from '../rules';
+import { instantOf, MINUTE_MS } from '@/jobs/times/rules';
 import { applySplit, loadDayJobs, loadOwnersStays, loadVisits } from './automationData';
 import { neighbourGroup } from './neighbours';
 import { planNeighbourSplit } from './neighbourSplit';

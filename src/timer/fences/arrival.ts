@@ -8,7 +8,7 @@ import type { Crossing } from '@/platform/fences/types';
 import { storage } from '@/platform/storage';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { isApart } from '../reconcile';
-import { AUTOTIMER_RULES } from '../rules';
+import { AUTOTIMER_RULES } from '@/jobs/times/rules';
 
 /**
  * Where fences overlap, the stay goes to the job with the lowest rank: 0 is open work of today, 1 is done, 2 is another

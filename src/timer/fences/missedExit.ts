@@ -3,7 +3,7 @@ import { restarts } from '@/platform/restarts';
 import { NEIGHBOUR_SPLIT_RADIUS_M } from '../automation/neighbours';
 import { readOwnEvents } from '../eventQueue';
 import { isApart } from '../reconcile';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '../rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/rules';
 import type { FencedJob } from './registration';
 
 /** A phone reports where it is this soon after it was switched on. Time in which it sleeps doesn't count. */

@@ -3,7 +3,7 @@ import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { LAST_PROOF_KEY } from '../eventQueue';
-import { AUTOTIMER_RULES, instantOf } from '../rules';
+import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/rules';
 import type { DepartureProof } from './departure';
 
 // The departures that were proven last, by job. A worker who is back within minutes shows that one was wrong.

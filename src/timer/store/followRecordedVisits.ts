@@ -2,7 +2,7 @@ import { getAppState, onAppStateChange } from '@/platform/appState';
 import { cachedAcceptedWorkBreaks } from '../acceptedBreaks';
 import type { AcceptedBreak } from '../breaks';
 import { subscribeJobTimes } from '../notifier';
-import type { JobTimeVisit } from '../visits';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 import { getJobTimeVisits, refreshJobTimeVisits } from './jobVisits';
 import { syncVisitCorrections } from './syncCorrections';
 

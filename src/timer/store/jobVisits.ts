@@ -2,8 +2,8 @@ import { getCachedDisplayName, getCachedRole } from '@/core/identity';
 import { breakMatchesSpan } from '../breaks';
 import { type GeofenceEvent, readEventQueue, visitsFromEvents } from '../eventQueue';
 import { notifyJobTimes } from '../notifier';
-import { instantOf, isConfirmedVisit, type VisitLog } from '../rules';
-import { type JobTimeVisit, visitKey } from '../visits';
+import { instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/rules';
+import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
 import {
   changingLists,
   type RecordedVisitCorrection,

@@ -1,6 +1,6 @@
 import { messageOf } from '@/core/net';
 import { notifyJobTimes } from '../notifier';
-import type { JobTimeVisit } from '../visits';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 import { refreshJobTimeVisits } from './jobVisits';
 import {
   changingLists,

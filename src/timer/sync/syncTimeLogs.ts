@@ -3,10 +3,10 @@ import { messageOf } from '@/core/net';
 import { autoCompleteVisitedJobs } from '../automation/autoDone';
 import { automationAllowed, drainAndReconcile } from '../eventQueue';
 import { notifyJobTimes } from '../notifier';
-import { AUTOTIMER_RULES, instantOf, isConfirmedVisit, type VisitLog } from '../rules';
+import { AUTOTIMER_RULES, instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/rules';
 import { refreshJobTimeVisits } from '../store/jobVisits';
 import { currentScope, requireCurrent } from '../store/lists';
-import { type JobTimeVisit, visitKey } from '../visits';
+import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
 import { applyAutoClock, backfillAutoClock } from './autoClock';
 import { saveRecordedVisits } from './syncData';
 

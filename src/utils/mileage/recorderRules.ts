@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { AUTOTIMER_RULES, MINUTE_MS } from '@/timer/rules';
+import { AUTOTIMER_RULES, MINUTE_MS } from '@/jobs/times/rules';
 
 // The recorder's rules for what the phone reports. Those for the drive itself are in `openTrip.ts`.
 

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { mayBeOnline } from '@/booking/connection';
+import { mayBeOnline } from '@/core/connection';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { messageOf, replyOf } from '@/core/net';

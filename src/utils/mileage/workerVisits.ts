@@ -1,6 +1,6 @@
-import { instantOf } from '@/timer/rules';
+import { instantOf } from '@/jobs/times/rules';
 import { getJobTimeVisits, refreshJobTimeVisits } from '@/timer/store/jobVisits';
-import { isHistoryTime } from '@/timer/visits';
+import { isHistoryTime } from '@/jobs/times/visits';
 import type { VisitTimes } from './dayPlan';
 
 /** By worker, then by job */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { isNetReachable, isOfflineFailure, withTimeout } from '@/core/net';
-import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { network } from '@/platform/network';
 import type { BookingClient } from '../../types';
 import { fetchLiveClients, findBusinessId, readSavedClients } from './clientList';

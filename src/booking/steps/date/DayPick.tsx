@@ -4,7 +4,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { briefDay, localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { BestDay } from '@/scheduling/bestDays';
-import { minutesToTimeStr } from '@/scheduling/clock';
+import { minutesToTimeStr } from '@/core/clock';
 import { BestFitBadge } from '../workload/BestFitBadge';
 import { distanceLine } from './dayTexts';
 

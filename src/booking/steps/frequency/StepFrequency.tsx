@@ -9,8 +9,8 @@ import { useLanguage } from '@/i18n/language';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import type { EndCondition } from '@/jobs/fields/endCondition';
-import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '@/jobs/fields/StepTitle';
+import { StepFooter } from '@/app/ui/StepFooter';
+import { StepTitle } from '@/app/ui/StepTitle';
 import { type EndEntries, enteredEnd, entriesOfEnd, NO_END } from '@/jobs/fields/endEntries';
 import { SeriesEndFields } from '@/jobs/fields/SeriesEndFields';
 

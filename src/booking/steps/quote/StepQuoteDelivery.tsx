@@ -1,6 +1,6 @@
-import type { Contacts, QuoteDeliveryMethod } from '../../quote/channels';
-import type { ValidityField } from './QuoteValidityChips';
-import { StepDelivery } from './StepDelivery';
+import type { Contacts, QuoteDeliveryMethod } from '@/invoicing/delivery/clientChannels';
+import type { ValidityField } from '@/invoicing/delivery/QuoteValidityChips';
+import { StepDelivery } from '@/invoicing/delivery/StepDelivery';
 
 interface Props extends Contacts {
   validity?: ValidityField | null;

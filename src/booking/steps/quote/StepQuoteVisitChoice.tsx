@@ -3,8 +3,8 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { SITE_VISIT_MINUTE_OPTIONS } from '../../quote/visitLengths';
 import { ChoiceCard } from '@/app/ui/ChoiceCard';
-import { ChoiceStep } from './ChoiceStep';
-import { LabelledChips } from './LabelledChips';
+import { ChoiceStep } from '@/invoicing/delivery/ChoiceStep';
+import { LabelledChips } from '@/invoicing/delivery/LabelledChips';
 
 interface Props {
   minutes: number;

@@ -1,8 +1,8 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
-import { SendChannelSheet, type SendChannelSheetProps } from './SendChannelSheet';
-import { StepDelivery, type StepDeliveryProps } from './StepDelivery';
+import { SendChannelSheet, type SendChannelSheetProps } from '@/invoicing/delivery/SendChannelSheet';
+import { StepDelivery, type StepDeliveryProps } from '@/invoicing/delivery/StepDelivery';
 import { StepQuoteDelivery } from './StepQuoteDelivery';
 import { StepQuoteVisitChoice } from './StepQuoteVisitChoice';
 

@@ -17,8 +17,8 @@ import {
   type SeasonQuickPick,
   seasonQuickPicks,
 } from '@/seasonal/schedule';
-import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '@/jobs/fields/StepTitle';
+import { StepFooter } from '@/app/ui/StepFooter';
+import { StepTitle } from '@/app/ui/StepTitle';
 import { useMonthWorkload } from '../workload/useQuickAddWorkload';
 import { workloadMarks } from '../workload/workloadMarks';
 

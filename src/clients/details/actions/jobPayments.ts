@@ -4,13 +4,13 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import { type ChargeResult, requestCharge } from '@/payments/chargeCall';
+import { type ChargeResult, requestCharge } from '@/invoicing/charging/chargeCall';
 import { takePayment } from '@/payments/processor/takePayment';
-import { confirmCharge } from '@/payments/confirmCharge';
-import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
+import { confirmCharge } from '@/invoicing/charging/confirmCharge';
+import { invokeMarkPaid, markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { markJobUnpaid } from '@/payments/markUnpaid';
 import { revertRefusalText } from '@/payments/paidReverts';
-import { confirmVoidInvoice, voidUnpaidInvoice } from '@/payments/voidInvoices';
+import { confirmVoidInvoice, voidUnpaidInvoice } from '@/jobs/writes/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
 import type { ClientJob } from '../data/types';
 

@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import { askQuoteRemoval, removeSiteVisit } from '@/payments/quotes/quoteRemoval';
 import { fetchQuoteVisits } from '@/payments/quotes/quoteVisits';
 import { unapproveQuote, voidQuoteWithSeason } from '@/payments/quotes/takeBackData';
-import { firstVisitRefusal } from '@/seasonal/offerActions';
+import { firstVisitRefusal } from '@/seasonal/screen/offerActions';
 import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { ClientQuote } from '../data/types';
 

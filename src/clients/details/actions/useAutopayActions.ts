@@ -3,7 +3,7 @@ import { useBusinessId } from '@/app/useBusinessId';
 import { chooseDialog, toast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { SavedClient } from '../../types';
-import { fetchActiveAuthority, setAutopayPaused } from '../autopay/autopayData';
+import { fetchActiveAuthority, setAutopayPaused } from '../../autopayData';
 import type { SetupChannel } from '../autopay/setupLink';
 import type { ActionScope } from './types';
 

@@ -5,7 +5,7 @@ import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { updateJobOffline } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
-import { quoteBusinessToday } from '@/payments/quoteValidity';
+import { quoteBusinessToday } from '@/invoicing/quotes/quoteValidity';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 import type { Row } from '../../../../local/rows';

@@ -10,7 +10,7 @@ import { composeMessage } from '@/messaging/templates/store';
 import { autopayCardLine, clientTextWord } from '@/messaging/templates/words';
 import { shareText } from '@/platform/share';
 import type { SavedClient } from '../../types';
-import { requestSetupEmail, requestSetupLink } from './autopayData';
+import { requestSetupEmail, requestSetupLink } from '../../autopayData';
 import { markLinkSent } from './linkMarks';
 
 export type SetupChannel = 'sms' | 'email' | 'both';

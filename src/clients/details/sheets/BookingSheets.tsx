@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { QuickAddModal } from '@/booking/QuickAddModal';
-import { SeasonalSheet } from '@/seasonal/ui/SeasonalSheet';
+import { SeasonalSheet } from '@/seasonal/screen/ui/SeasonalSheet';
 import { clientBookingAllowed } from '../data/clientJobs';
 import type { Page } from '../useClientPage';
 

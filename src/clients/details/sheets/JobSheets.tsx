@@ -1,6 +1,6 @@
 import { openScreen } from '@/app/navigation/ref';
 import { t } from '@/i18n/messages';
-import { openInvoiceLink } from '@/invoicing/invoiceLinks';
+import { openInvoiceLink } from '@/app/site/invoiceLinks';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';

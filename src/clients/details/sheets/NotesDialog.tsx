@@ -13,7 +13,7 @@ import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { type SavedNotes, saveClientNotes } from '../../saving/notes';
 import type { SavedClient } from '../../types';
-import { panel } from '../ui/panel';
+import { panel } from '@/app/ui/panel';
 
 const MOST_CHARACTERS = 500;
 const COUNTER_ABOVE = 250;

@@ -3,7 +3,7 @@ import { chooseDialog, toastError } from '@/core/dialogs';
 import { isStaff } from '@/core/identity';
 import { getPhoneLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { isRunning } from '@/seasonal/ui/stages';
+import { isRunning } from '@/seasonal/screen/ui/stages';
 import { normalizeBusinessCountry } from '../../../../supabase/functions/_shared/country';
 import { addresseeEmail } from '../../properties/addressee';
 import { ClientHeaderCard } from '../ClientHeaderCard';
@@ -15,7 +15,7 @@ import {
   chosenPaymentLabel,
   usualPaymentChoices,
   usualPaymentLabel,
-} from '../usualPayment';
+} from '../../usualPayment';
 import { saveUsualPayment } from '../usualPaymentData';
 
 /** The header card with what its buttons do. */

@@ -8,9 +8,9 @@ import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { isStaff } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { SavedClient } from '../../types';
-import { invoiceDeliveryLabel } from '../invoiceDelivery';
+import { invoiceDeliveryLabel } from '../../invoiceDelivery';
 import type { PageProps } from '../useClientPage';
-import { panel } from './panel';
+import { panel } from '@/app/ui/panel';
 
 /** The client's main address, and the further ones. */
 export function Properties({ page, client }: PageProps) {

@@ -4,7 +4,7 @@ import { Section } from '@/app/ui/Section';
 import { t } from '@/i18n/messages';
 import { agreementContractSeed } from '@/seasonal/contractSeed';
 import { planContractLine } from '@/seasonal/contracts/contractLines';
-import { SeasonalCard } from '@/seasonal/ui/SeasonalCard';
+import { SeasonalCard } from '@/seasonal/screen/ui/SeasonalCard';
 import { clientBookingAllowed } from '../data/clientJobs';
 import type { PageProps } from '../useClientPage';
 

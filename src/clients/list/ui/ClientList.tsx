@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import type { SeasonalAgreement } from '@/seasonal/types';
 import type { SavedClient } from '../../types';
-import type { ClientLists } from '../clientLists';
+import type { ClientLists } from '../../clientLists';
 import { ClientRow, type RowActions } from './ClientRow';
 
 interface Props extends RowActions {

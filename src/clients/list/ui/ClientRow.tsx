@@ -11,7 +11,7 @@ import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { AutopayMark, SeasonalMark } from '@/run/cards/cardFrame';
 import type { SavedClient } from '../../types';
-import { matchHint } from '../clientLists';
+import { matchHint } from '../../clientLists';
 
 export interface RowActions {
   onOpen: (clientId: string) => void;

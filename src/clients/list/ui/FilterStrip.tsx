@@ -6,7 +6,7 @@ import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from 
 import { type Tone, toneColors } from '@/app/ui/tones';
 import { useWiggle } from '@/app/ui/useWiggle';
 import { t, type TextKey } from '@/i18n/messages';
-import type { ClientFilter } from '../clientLists';
+import type { ClientFilter } from '../../clientLists';
 
 /** With the tone of the selected pill. */
 const PILLS: Record<ClientFilter, [labelKey: TextKey, tone?: Tone]> = {

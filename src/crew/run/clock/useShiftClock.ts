@@ -4,7 +4,7 @@ import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
-import { confirmWithBiometrics } from '@/payments/confirmCharge';
+import { confirmWithBiometrics } from '@/invoicing/charging/confirmCharge';
 import type { CrewStore } from '../crewStore';
 import type { ShiftClock } from './shiftClock';
 

@@ -7,7 +7,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError, toastSuccess } from '@/core/dialogs';
 import { t, tPlural } from '@/i18n/messages';
-import { notifyCrewI18n } from '@/messaging/notices';
+import { notifyCrewI18n } from '@/core/notices';
 import { assignUnassigned, type BusinessMember } from '../teamData';
 import type { Sheets } from '../useSheets';
 import type { Team } from '../useTeam';

@@ -2,7 +2,7 @@ import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { currencySymbol, withLatinDigits } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { StepFooter } from '@/jobs/fields/StepFooter';
+import { StepFooter } from '@/app/ui/StepFooter';
 import { typedAmount } from '../form';
 import { StepPage } from './StepPage';
 

@@ -3,7 +3,7 @@ import { Button } from '@/app/ui/Button';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/app/ui/FooterBar';
-import { StepTitle } from '@/jobs/fields/StepTitle';
+import { StepTitle } from '@/app/ui/StepTitle';
 import { ExpenseCategoryList } from '../ExpenseCategoryList';
 
 interface Props {

@@ -1,6 +1,6 @@
 import { Field } from '@/app/ui/Field';
 import { t } from '@/i18n/messages';
-import { StepFooter } from '@/jobs/fields/StepFooter';
+import { StepFooter } from '@/app/ui/StepFooter';
 import { MOST_VENDOR_CHARACTERS } from '../form';
 import { StepPage } from './StepPage';
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Spacing } from '@/app/ui/theme';
-import { StepTitle } from '@/jobs/fields/StepTitle';
+import { StepTitle } from '@/app/ui/StepTitle';
 
 interface Props {
   title: string;

@@ -12,8 +12,8 @@ import { toneColors } from '@/app/ui/tones';
 import { amountWithCents, round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/app/ui/FooterBar';
-import { StepFooter } from '@/jobs/fields/StepFooter';
-import { filesBas, type GstCode, gstCodeTexts, gstShare } from '../../categories';
+import { StepFooter } from '@/app/ui/StepFooter';
+import { filesBas, type GstCode, gstCodeTexts, gstShare } from '@/tax/expenseCategories';
 import { typedAmount } from '../form';
 import { StepPage } from './StepPage';
 

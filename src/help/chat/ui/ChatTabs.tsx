@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { HelpTab } from '../../help';
+import type { HelpTab } from '@/app/help/help';
 
 const TABS = [
   ['assistant', 'support.tabAssistant'],

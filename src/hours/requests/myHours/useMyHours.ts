@@ -6,7 +6,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
 import { onReplayed } from '@/core/offline/replay';
 import type { TextKey } from '@/i18n/messages';
-import { useRefetchOnAppWake } from '@/run/home/appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { subscribeHoursRequests } from '../../requestChanges';
 import type { HoursCorrection } from '../correction/proposal';
 import { getHoursDrafts, type HoursDraft, removeHoursDraft, saveHoursDraft, submitHoursDay } from '../store';

@@ -4,7 +4,7 @@ import { useBanner } from '@/app/ui/useBanner';
 import { t, type TextKey } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
-import { getInvoiceDownloadUrl } from '../../invoiceLinks';
+import { getInvoiceDownloadUrl } from '@/app/site/invoiceLinks';
 
 interface Props {
   noun: string;

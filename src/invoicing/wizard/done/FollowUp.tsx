@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '@/app/ui/Button';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { useLoad } from '@/app/ui/useLoad';
-import { canOfferRebook, canOfferReschedule } from '@/booking/rules/invoiceVisits';
+import { canOfferRebook, canOfferReschedule } from '../../invoiceVisits';
 import { logger } from '@/core/logging/logger';
 import { shortDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';

@@ -13,7 +13,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/app/ui/FooterBar';
 import { isAhead } from '@/jobs/ahead';
-import type { VisitRow } from '@/jobs/fields/visits';
+import type { VisitRow } from '@/jobs/visits';
 import type { BilledJob, ChargeOutcome } from '../../types';
 import { DocumentLinks } from './DocumentLinks';
 import { completeChargedJob } from './doneData';

@@ -1,5 +1,5 @@
-import { resolveFutureVisit } from '@/booking/rules/invoiceVisits';
-import { combineSeriesCheckRows } from '@/booking/rules/series';
+import { resolveFutureVisit } from '../../invoiceVisits';
+import { combineSeriesCheckRows } from '@/jobs/series/clientSeries';
 import { getClient } from '@/core/backend/state';
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
@@ -8,7 +8,7 @@ import { getCachedJobs } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import { workEndedAt } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
-import { fetchReminders } from '@/onboarding/setupData';
+import { fetchReminders } from '@/app/firstRun/setupData';
 import type { BilledJob } from '../../types';
 
 const READ_MS = 8000;

@@ -10,7 +10,7 @@ import { aMailableInvoice } from '../../../../tests/support/mail';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { aJob } from '../../../../tests/support/records';
 import { newBlankLine } from '../../lines/lineItems';
-import { ownerMailboxSendsEmail } from '../../ownerMailbox';
+import { ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 import { fetchInvoiceSetup } from '../../setupGate/setupData';
 
 const backend = freshBackend();

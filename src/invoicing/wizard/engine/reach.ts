@@ -4,7 +4,7 @@ import {
   propertyInvoiceEmailForApp,
   propertyPhoneForApp,
 } from '@/clients/properties/addressee';
-import { isEmailUndeliverable } from '@/payments/emailStatus';
+import { isEmailUndeliverable } from '@/clients/emailStatus';
 import { hasCardAccount } from '../../../../supabase/functions/_shared/invoices/capability';
 import { isUsablePhone, resolveDefaultChannel } from '../../sendChannels';
 import type { WizardRows } from './loadWizard';

@@ -1,7 +1,7 @@
 import type { PropertyBilling } from '@/clients/properties/propertyBilling';
 import type { Row } from '@/core/database';
 import type { JobRow } from '@/jobs/job';
-import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { QuoteValidity } from '../../quotes/quoteValidity';
 import type { ContractForPrice } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { FinancialsProfile, WizardFinancials } from '../../financials';
 import type { InvoiceItem } from '../../lines/invoiceLines';

@@ -3,7 +3,7 @@ import { Keyboard } from 'react-native';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { longToast } from '@/core/dialogs';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
-import { confirmCharge } from '@/payments/confirmCharge';
+import { confirmCharge } from '../../charging/confirmCharge';
 import { toEngineItems } from '../../financials';
 import type { DeliveryMode } from '../../types';
 import { askToCharge } from './run/askToCharge';

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
 import { fetchSignedInUser } from '@/core/session';
-import { readAuthorities } from '@/payments/authorities';
+import { readAuthorities } from '../../charging/authorities';
 import { CONTRACTS_FOR_PRICE } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 import type { Invoice } from '../../types';

@@ -1,5 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
-import { StepDelivery } from '@/booking/steps/quote/StepDelivery';
+import { StepDelivery } from '../../delivery/StepDelivery';
 import { propertyInvoiceEmailForApp, propertyPhoneForApp } from '@/clients/properties/addressee';
 import type { Row } from '@/core/database';
 import { getCurrencySymbol } from '@/i18n/tax';

@@ -4,7 +4,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Spacing } from '@/app/ui/theme';
-import { Notice } from '@/booking/ui/Notice';
+import { Notice } from '../Notice';
 import { t } from '@/i18n/messages';
 import { CurrentStep } from './CurrentStep';
 import type { InvoiceWizard } from './useInvoiceWizard';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Row } from '@/core/database';
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
-import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
+import { useStripeOnboarding } from '../../cardSetup/useStripeOnboarding';
 import { findCardKit } from '@/platform/cardKit';
 import { fetchBusinessProfile } from '../../setupGate/setupData';
 

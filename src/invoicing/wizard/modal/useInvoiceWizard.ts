@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import { runWithZeroQuoteConfirmation } from '@/booking/quote/zeroQuote';
+import { runWithZeroQuoteConfirmation } from '../../quotes/zeroQuote';
 import { PROPERTY_BILLING_ENABLED } from '@/clients/properties/billingSwitch';
 import { sendAfterRememberingProperty } from '@/clients/properties/propertyBilling';
 import { toastError } from '@/core/dialogs';

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { KeyboardSafeScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { QuoteValidityChips, type ValidityField } from '@/booking/steps/quote/QuoteValidityChips';
+import { QuoteValidityChips, type ValidityField } from '../../delivery/QuoteValidityChips';
 import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';

@@ -1,5 +1,5 @@
 import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
-import { clientFirstName } from '@/seasonal/billingSeason';
+import { clientFirstName } from '../../series/billingSeason';
 import { clientNameOf } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 

@@ -9,7 +9,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { resolveBusinessTz } from '@/core/businessDay';
 import { t, tPlural } from '@/i18n/messages';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { textSendEnabled } from '../../notify/quickText';
 import { canSendLater } from '../../notify/sendLater';
 import { SendLaterPicker } from '../../notify/ui/SendLaterPicker';

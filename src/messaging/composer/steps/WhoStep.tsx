@@ -6,7 +6,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { filterClientsByQuery } from '@/clients/details/clientSearch';
+import { filterClientsByQuery } from '@/clients/clientSearch';
 import { t, tPlural } from '@/i18n/messages';
 import { TonedLine } from '../../ui/TonedLine';
 import { openEditor } from '../contact';

@@ -4,7 +4,7 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { mayBeOnline } from '@/booking/connection';
+import { mayBeOnline } from '@/core/connection';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere, useServerSmsStatus } from '../../serverSms';
 import { loadNotify, type NotifyLoad } from '../loadNotify';
 import type { PickedTime, SendLaterOption } from '../sendLater';

@@ -5,8 +5,8 @@ import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
-import type { ReadyConnect } from '../loadConnect';
-import { LoadingStripe } from './LoadingStripe';
+import type { ReadyConnect } from '@/invoicing/cardSetup/loadConnect';
+import { LoadingStripe } from '@/invoicing/cardSetup/LoadingStripe';
 
 const TABS = [
   { id: 'payouts', labelKey: 'settings.stripePayoutsTab', view: 'Payouts' },

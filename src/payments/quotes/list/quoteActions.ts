@@ -1,7 +1,7 @@
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
-import { voidUnbookedQuote } from '../../quoteBookings';
+import { voidUnbookedQuote } from '@/invoicing/quotes/quoteBookings';
 import { askQuoteRemoval, removeSiteVisit } from '../quoteRemoval';
 import { fetchQuoteVisits, type QuoteVisit } from '../quoteVisits';
 import { resendQuote, resendQuoteWithNewDate } from '../resendQuote';

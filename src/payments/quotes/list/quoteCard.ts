@@ -4,8 +4,8 @@ import { dayAndMonth } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { fromQuote, type WorkItem } from '@/run/cards/workItem';
-import type { QuoteBooking } from '../../quoteBookings';
-import { formatQuoteDay, isQuoteExpired, normalizeValidUntil } from '../../quoteValidity';
+import type { QuoteBooking } from '@/invoicing/quotes/quoteBookings';
+import { formatQuoteDay, isQuoteExpired, normalizeValidUntil } from '@/invoicing/quotes/quoteValidity';
 import { canSchedule, type QuoteList } from './quoteList';
 import type { ListedQuote } from './quoteListData';
 

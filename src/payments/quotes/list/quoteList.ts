@@ -1,7 +1,7 @@
-import { getInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import { getInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { canBookQuote, canEditQuote, canRevertQuote } from '@/invoicing/quoteRules';
-import type { QuoteBooking } from '../../quoteBookings';
-import { isQuoteExpired } from '../../quoteValidity';
+import type { QuoteBooking } from '@/invoicing/quotes/quoteBookings';
+import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { QuoteVisit } from '../quoteVisits';
 import type { FoundQuotes, ListedQuote } from './quoteListData';
 

@@ -3,8 +3,8 @@ import type { Row } from '@/core/database';
 import { DataError, dataOf } from '@/core/net';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { isSeasonalQuote } from '../../../../supabase/functions/_shared/invoices/seasonTerms';
-import { fetchQuoteBookings, type QuoteBooking } from '../../quoteBookings';
-import { readQuote } from '../quoteRows';
+import { fetchQuoteBookings, type QuoteBooking } from '@/invoicing/quotes/quoteBookings';
+import { readQuote } from '@/invoicing/quotes/quoteRows';
 import { fetchQuoteVisits, type QuoteVisit } from '../quoteVisits';
 
 const MOST_QUOTES = 100;

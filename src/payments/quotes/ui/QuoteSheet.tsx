@@ -5,7 +5,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { quoteSendLabelKey } from '@/run/cards/workItem';
-import { isQuoteExpired } from '../../quoteValidity';
+import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import { quoteAmount, validityText } from '../list/quoteCard';
 import { actionsFor, type QuoteAction, type QuoteList } from '../list/quoteList';
 import type { ListedQuote } from '../list/quoteListData';

@@ -4,14 +4,14 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { amountText } from '@/core/money';
 import { t, type TextKey } from '@/i18n/messages';
 import { pulseSelection } from '@/platform/haptics';
-import { amountDue } from '../../actionSheet/entries';
-import { invokeMarkPaid, markJobPaidNoInvoice } from '../../markPaid';
+import { amountDue } from '@/invoicing/sheetEntries';
+import { invokeMarkPaid, markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { reopenInvoice } from '../../markUnpaid';
 import { checkPaidRevert, reopenedInvoiceStatus } from '../../paidReverts';
 import type { InvoiceHistoryRow } from '../history/types';
 import { invoiceIdOf } from '../rows';
 import { clientNameOf, type RowList, showRow, showTitledAlert } from './list';
-import { moveOpenInvoice, setJobPaymentStatus } from './statusData';
+import { moveOpenInvoice, setJobPaymentStatus } from '@/invoicing/resend/statusData';
 
 /** The states between which a member moves a row by hand. */
 export type HandStatus = 'unpaid' | 'invoiced' | 'paid' | 'no_invoice';

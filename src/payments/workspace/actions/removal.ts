@@ -5,7 +5,7 @@ import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { deleteJobRow } from '@/jobs/series/deleteJob';
 import { pulseWarning } from '@/platform/haptics';
-import { confirmVoidInvoice, voidUnpaidInvoice } from '../../voidInvoices';
+import { confirmVoidInvoice, voidUnpaidInvoice } from '@/jobs/writes/voidInvoices';
 import type { InvoiceHistoryRow } from '../history/types';
 import { invoiceIdOf } from '../rows';
 import { hideRow, type RowList, showRow, showTitledAlert } from './list';

@@ -14,7 +14,7 @@ import { invoiceIdOf } from '../rows';
 import { updateJobStatus } from './paymentStatus';
 import { reopenedJobStatus } from '../../paidReverts';
 import { voidInvoice } from './removal';
-import { resendExistingInvoice } from './resendInvoice';
+import { resendExistingInvoice } from '@/invoicing/resend/resendInvoice';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);

@@ -11,7 +11,7 @@ import {
   getInvoiceDownloadUrl,
   getInvoiceViewUrl,
   viewInvoice,
-} from '@/invoicing/invoiceLinks';
+} from '@/app/site/invoiceLinks';
 import { isMoneyCommitted } from '@/jobs/job';
 import { pulseImpact, pulseSelection, pulseSuccess } from '@/platform/haptics';
 import { useSwipeRegistry } from '@/run/cards/swipeRow';

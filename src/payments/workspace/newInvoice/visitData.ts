@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { z } from 'zod';
-import { HOURS_AHEAD, rankInvoiceVisits } from '@/booking/rules/invoiceVisits';
+import { HOURS_AHEAD, rankInvoiceVisits } from '@/invoicing/invoiceVisits';
 import { getClient } from '@/core/backend/state';
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { Row } from '@/core/database';

@@ -3,7 +3,7 @@ import { canReconcile, canSeeBankFeedSample } from '@/app/capabilities';
 import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { isAuBankFeeds } from '@/bankfeed/region';
+import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { FiskilSandboxPanel } from '@/bankfeed/sandbox/FiskilSandboxPanel';
 import { canUseFiskilSandbox } from '@/bankfeed/sandbox/switch';
 import { getCachedUserId } from '@/core/identity';

@@ -1,7 +1,7 @@
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { alertDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
-import { getInvoiceViewUrl, openInvoiceLink } from '@/invoicing/invoiceLinks';
+import { getInvoiceViewUrl, openInvoiceLink } from '@/app/site/invoiceLinks';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import { InvoiceActionSheet } from '../../actionSheet/InvoiceActionSheet';

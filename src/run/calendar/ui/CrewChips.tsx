@@ -2,7 +2,7 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId } from '@/core/identity';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import { memberNameOf } from '@/i18n/names';
 import { type MemberFilter, UNASSIGNED } from '../weekSchedule';

@@ -6,7 +6,7 @@ import { fetchArrivalToTell } from '@/messaging/notify/fetchArrivalToTell';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
-import { minutesToTimeStr } from '@/scheduling/clock';
+import { minutesToTimeStr } from '@/core/clock';
 import { windowText } from '@/scheduling/runTimes';
 import { clientDateLocaleTag } from '../../../../supabase/functions/_shared/templates/dates';
 import type { RunJob } from './types';

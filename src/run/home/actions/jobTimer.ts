@@ -6,7 +6,7 @@ import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { workEndedAt } from '@/jobs/workEnd';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
-import { applyTimerSteps, isBegun, runsJob, type TimerStep } from '@/timer/steps';
+import { applyTimerSteps, isBegun, runsJob, type TimerStep } from '@/jobs/times/steps';
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 

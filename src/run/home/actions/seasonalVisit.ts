@@ -6,7 +6,7 @@ import type { ShownJob } from '@/jobs/cachedJobs';
 import { completeSeasonalVisit } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
-import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
+import { skipSeasonalVisitOnline } from '@/jobs/series/billingSeason';
 import type { DayStore } from '../day/dayStore';
 import type { Run, SeasonalReply, ShownPatch } from './types';
 

@@ -4,7 +4,7 @@ import type { completeSeasonalVisit } from '@/jobs/visitWrites';
 import type { ShownChange } from '@/jobs/writes/shownChanges';
 import type { JobChange } from '@/jobs/writes/types';
 import type { AddConditions } from '@/jobs/writes/writeData';
-import type { TimerStep } from '@/timer/steps';
+import type { TimerStep } from '@/jobs/times/steps';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
 

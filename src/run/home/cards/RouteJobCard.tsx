@@ -10,7 +10,7 @@ import { useOptionsRequest } from '@/run/cards/useOptionsRequest';
 import { WorkCard } from '@/run/cards/WorkCard';
 import { fromHomeJob, type WorkItem } from '@/run/cards/workItem';
 import type { AcceptedBreak } from '@/timer/breaks';
-import type { JobTimeVisit } from '@/timer/visits';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 import type { CardSize } from '../../cards/cardSize';
 import type { HomeJob } from '../types';
 import { siteTimeText } from './siteTimeText';

@@ -1,7 +1,7 @@
 import { formatActualDuration } from '@/jobs/job';
 import { jobTimerOf, workedText } from '@/run/cards/jobTimer';
 import type { AcceptedBreak } from '@/timer/breaks';
-import type { JobTimeVisit } from '@/timer/visits';
+import type { JobTimeVisit } from '@/jobs/times/visits';
 import type { HomeJob } from '../types';
 
 export interface SiteTimes {

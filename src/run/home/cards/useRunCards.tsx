@@ -9,7 +9,7 @@ import type { JobTimes } from '@/timer/useJobTimes';
 import type { CardSize } from '../../cards/cardSize';
 import { isRouteStop } from '../day/dayRules';
 import { HOME_NEW_LAYOUT } from '../layout';
-import { isHeading, type RunRow } from '../order/dayRun';
+import { isHeading, type RunRow } from '@/scheduling/dayRun';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import { type CardActions, type CurrentHome, jobCardCallbacks, routeStopCallbacks } from './cardCallbacks';

@@ -6,7 +6,7 @@ import { getCachedBusinessId, isOffice } from '@/core/identity';
 import { wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { ProgressTrack } from '../ui/ProgressTrack';
-import type { CrewCardRow } from './crewRows';
+import type { CrewCardRow } from '@/hours/crewRows';
 
 interface Props {
   row: CrewCardRow;

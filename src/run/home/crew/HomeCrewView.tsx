@@ -13,7 +13,7 @@ import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import type { HomeJob } from '../types';
 import { CrewCard } from './CrewCard';
-import { crewRows } from './crewRows';
+import { crewRows } from '@/hours/crewRows';
 import { useTeam } from './useTeam';
 
 /** A null id stands for the unassigned jobs. */

@@ -1,4 +1,4 @@
-import { loadTeamDirectory, loadTeamPayRates, type PayRates } from '@/crew/teamDirectory';
+import { loadTeamDirectory, loadTeamPayRates, type PayRates } from '@/core/teamDirectory';
 import { loadCrewTimes } from '@/hours/crewTimes';
 
 const DIRECTORY_MS = 8000;

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { crewShiftHours } from '@/closure/crewShiftHours';
+import { crewShiftHours } from '@/hours/crewShiftHours';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import type { CrewTimes } from '@/hours/crewTimes';
-import { nowIn } from '@/scheduling/clock';
-import { useRefetchOnAppWake } from '../appWake';
+import { nowIn } from '@/core/clock';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { fetchCrewDay } from './crewData';
-import type { Team } from './crewRows';
+import type { Team } from '@/hours/crewRows';
 
 interface Loaded extends Team {
   /** The day of the hours. */

@@ -1,5 +1,5 @@
 import { noteOnlinePaymentsFrom } from '@/core/identity';
-import { fetchQuoteBookings } from '@/payments/quoteBookings';
+import { fetchQuoteBookings } from '@/invoicing/quotes/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import type { DayAnswers } from './dayReads';
 import { type CardFacts, membersOf } from './dayRules';

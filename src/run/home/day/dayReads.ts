@@ -3,9 +3,9 @@ import type { BusinessDayRange } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import { countedOf, withTimeout } from '@/core/net';
 import { isAuthError } from '@/core/session';
-import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { loadTeamDirectory } from '@/core/teamDirectory';
 import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
-import { readAuthorities } from '@/payments/authorities';
+import { readAuthorities } from '@/invoicing/charging/authorities';
 import { homeJobsWindowFilter } from './dayRules';
 
 const READS_MS = 20_000;

@@ -1,7 +1,7 @@
 import { type BusinessDayRange, getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { toCents } from '@/core/money';
-import type { TeamMember } from '@/crew/teamDirectory';
+import type { TeamMember } from '@/core/teamDirectory';
 import { type ShownJob, toShownJob } from '@/jobs/cachedJobs';
 import type { JobRow } from '@/jobs/job';
 import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';

@@ -6,7 +6,7 @@ import {
   withJobPatches,
   type ShownChange,
 } from '@/jobs/writes/shownChanges';
-import type { BusinessProfile } from '@/onboarding/setupItems';
+import type { BusinessProfile } from '@/app/firstRun/setupItems';
 import type { HomeJob } from '../types';
 import { type DaySchedule, jobsShownOn, leftovers } from './dayRules';
 

@@ -1,7 +1,7 @@
 import { HOME_KEYS } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
 import { getCachedRows } from '@/jobs/cachedJobs';
-import type { BusinessProfile } from '@/onboarding/setupItems';
+import type { BusinessProfile } from '@/app/firstRun/setupItems';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from '../types';
 import { type CardFacts, type DaySchedule, membersOf, NO_FACTS, toHomeJob } from './dayRules';

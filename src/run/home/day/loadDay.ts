@@ -4,7 +4,7 @@ import { isNetReachable } from '@/core/net';
 import { getDataCacheEpoch, mergeServerJobs, readRows } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
 import { withClients } from '@/jobs/cachedJobs';
-import { amountDue } from '@/payments/actionSheet/entries';
+import { amountDue } from '@/invoicing/sheetEntries';
 import { network } from '@/platform/network';
 import { fetchAndCacheWeights } from '@/scheduling/weights';
 import { refreshAutoTimer } from '@/timer/autoTimer';

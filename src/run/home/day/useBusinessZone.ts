@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef } from 'react';
 import { zoneOrNone } from '@/core/businessDay';
 import { setCachedTzid } from '@/core/identity';
 import { getDeviceTimezone } from '@/i18n/locale';
-import type { BusinessProfile } from '@/onboarding/setupItems';
+import type { BusinessProfile } from '@/app/firstRun/setupItems';
 import type { DayStore } from './dayStore';
 import { NO_ZONE, saveZoneIfNone } from './zoneData';
 

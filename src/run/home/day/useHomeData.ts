@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
-import type { BusinessProfile } from '@/onboarding/setupItems';
-import { DEFAULT_DAY_START } from '@/scheduling/clock';
+import type { BusinessProfile } from '@/app/firstRun/setupItems';
+import { DEFAULT_DAY_START } from '@/core/clock';
 import { createOrderSaver } from '../actions/orderSaver';
 import type { HomeActions } from '../actions/types';
 import { useHomeDataActions } from '../actions/useHomeDataActions';

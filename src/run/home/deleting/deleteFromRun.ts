@@ -11,7 +11,7 @@ import {
   deleteConditions,
 } from '@/jobs/series/deleteJob';
 import type { JobDeleteResult } from '@/jobs/types';
-import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
+import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/jobs/series/billingSeason';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 

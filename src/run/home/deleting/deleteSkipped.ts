@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { deleteJobSoft } from '@/jobs/series/deleteJob';
-import { anchorsActivePlan, billingSeasonForJob } from '@/seasonal/billingSeason';
+import { anchorsActivePlan, billingSeasonForJob } from '@/jobs/series/billingSeason';
 import { readStillSkippedVisit } from '../skippedWindow';
 
 /** Why a visit can stay, in the order in which the user is told. */

@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { MileageOfferCard } from '@/mileage/offer/MileageOfferCard';
-import { FirstJobReminderControls } from '@/onboarding/FirstJobReminderControls';
-import { FirstJobGuideCard } from '@/onboarding/guide';
+import { FirstJobReminderControls } from './FirstJobReminderControls';
+import { FirstJobGuideCard } from '@/app/firstRun/guide';
 import type { HomeGuide } from './useHomeGuide';
 
 interface Props {

@@ -1,4 +1,4 @@
-import type { FirstJobProgress } from '@/onboarding/firstRun';
+import type { FirstJobProgress } from '@/app/firstRun/firstRun';
 import type { HomeJob } from '../types';
 
 type Booked = Pick<HomeJob, 'id' | 'clientId' | 'scheduled_date'>;

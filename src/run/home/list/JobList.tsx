@@ -7,7 +7,7 @@ import { PullToReload } from '@/platform/pullToReload';
 import { routeStopsOf } from '../cards/routeStops';
 import { SkippedStops } from '../cards/SkippedStops';
 import { SkippedDayHeader, SkippedRow } from '../deleting/SkippedRows';
-import { isHeading } from '../order/dayRun';
+import { isHeading } from '@/scheduling/dayRun';
 import type { StatusTab } from '../types';
 import { emptyCaseOf } from './emptyCase';
 import { EmptyList } from './EmptyList';

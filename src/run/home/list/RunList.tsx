@@ -2,7 +2,7 @@ import { useIsFocused } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import { routeStopsOf } from '../cards/routeStops';
 import { HomeCrewView } from '../crew/HomeCrewView';
-import { owedInvoiceRoute } from '../routes';
+import { owedInvoiceRoute } from '@/invoicing/invoiceRoutes';
 import { RouteBulkBar } from '../ui/RouteBulkBar';
 import { JobList } from './JobList';
 import { OffscreenCard } from './OffscreenCard';

@@ -2,7 +2,7 @@ import type { ReactElement, ReactNode } from 'react';
 import type { RunCards } from '../cards/useRunCards';
 import type { Deleting } from '../deleting/useDeleting';
 import type { DayCounts } from '../money/dayCounts';
-import type { RunRow } from '../order/dayRun';
+import type { RunRow } from '@/scheduling/dayRun';
 import type { HomeScope } from '../scope';
 import type { HomeView, StatusTab } from '../types';
 import type { PickPerson } from './people';

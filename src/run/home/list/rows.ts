@@ -1,4 +1,4 @@
-import type { RunRow } from '../order/dayRun';
+import type { RunRow } from '@/scheduling/dayRun';
 import type { HomeJob } from '../types';
 
 // The three tabs share one list, so that what stands above it stays mounted when the tab changes.

@@ -1,5 +1,5 @@
 import { alertDialog } from '@/core/dialogs';
-import { getInvoiceDownloadUrl, getInvoiceViewUrl, openInvoiceLink } from '@/invoicing/invoiceLinks';
+import { getInvoiceDownloadUrl, getInvoiceViewUrl, openInvoiceLink } from '@/app/site/invoiceLinks';
 import { InvoiceActionSheet } from '@/payments/actionSheet/InvoiceActionSheet';
 import { PaidJobActionSheet } from '@/payments/PaidJobActionSheet';
 import {

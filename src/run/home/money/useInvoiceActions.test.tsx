@@ -4,7 +4,7 @@ import { updateJobOffline } from '@/core/offline/writers';
 import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
-import type { BusinessProfile } from '@/onboarding/setupItems';
+import type { BusinessProfile } from '@/app/firstRun/setupItems';
 import { links } from '@/platform/links';
 import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';

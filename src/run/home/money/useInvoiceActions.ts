@@ -3,7 +3,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t } from '@/i18n/messages';
 import { textInvoiceFollowUp } from '@/payments/followUp';
-import { routeInvoiceSheet } from '../routes';
+import { routeInvoiceSheet } from '@/invoicing/invoiceRoutes';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import { readSheetInvoice } from './moneyReads';

@@ -7,13 +7,13 @@ import { withTimeout } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { fetchDayOrder } from '@/scheduling/dayOrderData';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { type LockChange, saveReorderLocks } from '@/scheduling/locks/jobLocks';
 import { optimizeRouteForDate } from '@/scheduling/optimiser/optimizeRoute';
 import type { OptimizeRouteResult } from '@/scheduling/optimiser/types';
 import type { RouteDirection } from '@/scheduling/route';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { useHomeRunBuilder } from '../runBuilder';
+import { useHomeRunBuilder } from '@/scheduling/runBuilder';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import { reportOptimised } from './optimise';
@@ -27,7 +27,7 @@ import {
   type RunClock,
   withRouteStopsFirst,
   withWindowsOf,
-} from './dayRun';
+} from '@/scheduling/dayRun';
 import { useNavigate } from './useNavigate';
 
 /** Short, as the user is waiting to see the new order. */

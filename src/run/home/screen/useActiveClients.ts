@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { countActiveClients } from '@/clients/list/clientListData';
+import { countActiveClients } from '@/clients/clientListData';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { HomeData } from '../day/useHomeData';

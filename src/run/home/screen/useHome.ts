@@ -6,7 +6,7 @@ import { useHasOperators } from '@/app/useHasOperators';
 import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import { warmMessageTemplates } from '@/messaging/templates/store';
-import { useRefetchOnAppWake } from '../appWake';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { useCompletion } from '../cards/useCompletion';
 import { useRunCards } from '../cards/useRunCards';
 import { useUndo } from '../cards/useUndo';

@@ -1,5 +1,5 @@
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 
 /**
  * The business's day, read anew as soon as the app is in front again. The reload after a wake comes too late for

@@ -2,7 +2,7 @@ import { useBusinessId } from '@/app/useBusinessId';
 import { AddWorkerModal } from '@/bulk/assign/AddWorkerModal';
 import { AssignJobsFlow } from '@/bulk/assign/AssignJobsFlow';
 import { canAssign, helpedMember } from '../crew/assigning';
-import { withWindowsOf } from '../order/dayRun';
+import { withWindowsOf } from '@/scheduling/dayRun';
 import type { Home } from '../screen/useHome';
 
 /** The two ways to change who works on many of the day's jobs. Both get everyone's, whatever the filter shows. */

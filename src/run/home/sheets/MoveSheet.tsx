@@ -1,7 +1,7 @@
 import { MoveJobsFlow } from '@/bulk/move/MoveJobsFlow';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { withWindowsOf } from '../order/dayRun';
+import { withWindowsOf } from '@/scheduling/dayRun';
 import type { Home } from '../screen/useHome';
 
 export function MoveSheet({ home: { scope, choices, order, counts } }: { home: Home }) {

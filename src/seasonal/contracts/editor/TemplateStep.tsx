@@ -5,7 +5,7 @@ import { Icon } from '@/app/ui/Icon';
 import { Section } from '@/app/ui/Section';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { panel } from '@/clients/details/ui/panel';
+import { panel } from '@/app/ui/panel';
 import { frequencyLabel, t, tPlural } from '@/i18n/messages';
 import {
   Choices,

@@ -1,4 +1,4 @@
-import { quoteAmounts, type TaxParties } from '@/booking/quote/pricing';
+import { quoteAmounts, type TaxParties } from '@/invoicing/quotes/quotePricing';
 import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
 import type { SavedClient } from '@/clients/types';
 import { getBusinessToday } from '@/core/businessDay';

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { panel } from '@/clients/details/ui/panel';
+import { panel } from '@/app/ui/panel';
 import { t } from '@/i18n/messages';
 import { stateContractRule } from '../../../../supabase/functions/_shared/contracts/stateRules';
 import type { Contract } from '../contractRow';

@@ -1,5 +1,5 @@
 import { AccountantSection } from '../../sections';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 export const AccountantView = () => (
   <SettingsGroup padded>

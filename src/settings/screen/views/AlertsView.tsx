@@ -1,5 +1,5 @@
 import { NotificationsSection, ScheduleSection, UpNextSection } from '../../sections';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 
 /** What the app tells the owner by itself. */

@@ -1,8 +1,8 @@
 import { t } from '@/i18n/messages';
 import { useTaxDetails } from '../../payments/useTaxDetails';
 import { FinancialsSection } from '../../sections';
-import { SettingRow } from '../../ui/SettingRow';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingRow } from '@/app/ui/SettingRow';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
 /** Their "Tax details" ask for all that the tax fields below would. */

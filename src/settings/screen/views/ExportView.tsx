@@ -1,4 +1,4 @@
-import { exportDataAsCSV, exportInvoicesAsCSV } from '../../exports/exportLists';
+import { exportDataAsCSV, exportInvoicesAsCSV } from '@/tax/exports/exportLists';
 import { DataSection } from '../../sections';
 
 export const ExportView = () => (

@@ -1,5 +1,5 @@
 import { FinancialsSection, ScheduleSection } from '../../sections';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 
 /** When the business works, and what it wants to earn in a day. */

@@ -1,5 +1,5 @@
 import { LanguagePicker } from '@/app/ui/LanguagePicker';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 export const LanguageView = () => (
   <SettingsGroup padded>

@@ -1,7 +1,7 @@
 import { t } from '@/i18n/messages';
 import { saveMessageTemplate } from '../../rows/saveDefaults';
 import { MessageTemplatesSection, NotificationsSection } from '../../sections';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
 /** How texts reach clients, and what they say. */

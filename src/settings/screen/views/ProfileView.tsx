@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { AddressSearchModal } from '@/clients/address/AddressSearchModal';
 import { t } from '@/i18n/messages';
 import { ProfileSection } from '../../sections';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
 /** Who the business is. */

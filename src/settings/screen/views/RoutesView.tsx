@@ -1,6 +1,6 @@
 import { NavAppRow } from '../../rows/NavAppRow';
 import { ScheduleSection } from '../../sections';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 
 /** How runs are planned, and which app leads to the stops. */

@@ -1,7 +1,7 @@
 import { ServicesSection } from '../../sections';
 import { ServiceModal } from '../../services/ServiceModal';
 import { useServicePresets } from '../../services/useServicePresets';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 /** What the business offers. */
 export function ServicesView() {

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { DefaultCrewRow } from '../../rows/DefaultCrewRow';
 import { useCrewCandidates } from '../../rows/useCrewCandidates';
 import { TeamRow } from '../../TeamRow';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { SettingsNote } from '../../ui/SettingsNote';
 import { useSettingsStore } from '../useSettingsStore';
 

@@ -1,6 +1,6 @@
 import { AutoTimerSection } from '../../sections';
 import { MileageRecorderSection } from '../../sections/MileageRecorderSection';
-import { SettingsGroup } from '../../ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
 /** What this phone times and records by itself. */
 export const TimersView = () => (

@@ -4,7 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useIsWide } from './useIsWide';
 
 const ROWS_AT_ONCE = 100;

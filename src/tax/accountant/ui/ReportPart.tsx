@@ -5,7 +5,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Spacing } from '@/app/ui/theme';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { t, type TextKey } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { BasSummaryCard } from '../../bas/BasSummaryCard';
 import { ProfitLossSection } from '../../pnl/ProfitLossSection';
 import { profitAndLossOf } from '../../pnl/statement';

@@ -2,7 +2,7 @@ import { alertDialog, confirmDialog } from '@/core/dialogs';
 import { amountWithCents, fromCents, round2Money, toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { confirmCharge } from '@/payments/confirmCharge';
+import { confirmCharge } from '../../../charging/confirmCharge';
 import { coversCharge, usualLimit } from '../../../../../supabase/functions/_shared/billing/autopayLimit';
 import type { ChargeHold, SavedPayment, WizardClient, WizardProfile } from '../types';
 

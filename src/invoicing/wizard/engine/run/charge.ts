@@ -2,7 +2,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
-import { insertCarrierJob } from '@/payments/carrierJob';
+import { insertCarrierJob } from '../../../charging/carrierJob';
 import { chargeCard, ChargeRefusedError } from '../../../send/chargeCard';
 import { isStandaloneJob } from '../../../send/standaloneJob';
 import type { ChargeOutcome } from '../../../types';

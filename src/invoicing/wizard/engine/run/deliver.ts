@@ -1,4 +1,4 @@
-import { sendsEmail } from '@/booking/quote/channels';
+import { sendsEmail } from '../../../delivery/clientChannels';
 import { longToast } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';

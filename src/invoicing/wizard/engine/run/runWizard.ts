@@ -1,11 +1,11 @@
-import { sendsEmail } from '@/booking/quote/channels';
+import { sendsEmail } from '../../../delivery/clientChannels';
 import { getRegionalUrl } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '../../../invoiceLinks';
+import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/app/site/invoiceLinks';
 import { openInvoicePdf } from '../../../invoicePdf';
 import { draftIdFor } from '../../../send/draftIds';
 import { finalizeInvoice } from '../../../send/finalizeInvoice';

@@ -1,4 +1,4 @@
-import { channelLabel, type ClientChannel, type Contacts } from '@/booking/quote/channels';
+import { channelLabel, type ClientChannel, type Contacts } from '../../../delivery/clientChannels';
 import { t } from '@/i18n/messages';
 import type { WizardMode } from '../../entry';
 

@@ -1,4 +1,4 @@
-import type { ClientChannel } from '@/booking/quote/channels';
+import type { ClientChannel } from '../../../delivery/clientChannels';
 import type { PhotoTarget } from '@/jobs/photos/types';
 import type { BankDetails, PaymentRail } from '../../../howToPay/rail';
 import type { PaymentInstructions } from '../../../howToPay/instructions';

@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { ChoiceCard } from '@/app/ui/ChoiceCard';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import type { Channel } from '../../types';
 import { emailOffered } from '../../visitRules';
 import { type Delivery, deliveryOf } from '../delivery';

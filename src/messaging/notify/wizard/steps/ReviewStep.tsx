@@ -3,7 +3,7 @@ import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { TonedLine } from '../../../ui/TonedLine';
 import { deliveryOf } from '../delivery';
 import { SheetPage } from '@/app/ui/SheetPage';

@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
-import { nowIn } from '@/scheduling/clock';
+import { nowIn } from '@/core/clock';
 import { SendLaterPicker } from '../../ui/SendLaterPicker';
 import { deliveryOf } from '../delivery';
 import { SheetPage } from '@/app/ui/SheetPage';

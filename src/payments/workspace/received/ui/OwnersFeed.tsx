@@ -6,7 +6,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { ConnectedBanksCard } from '@/bankfeed/connections/ConnectedBanksCard';
 import { LiveBankFeed } from '@/bankfeed/live/LiveBankFeed';
-import { bankFeedDateCountry } from '@/bankfeed/region';
+import { bankFeedDateCountry } from '@/app/bankFeedRegion';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import type { BankConnection } from '../../../../../supabase/functions/_shared/bank/types';

@@ -1,0 +1,36 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { countedOf, dataOf } from '@/core/net';
+import { getInvoicingCapability } from '../../../supabase/functions/_shared/invoices/capability';
+import { effectiveReminderDays } from '../../../supabase/functions/_shared/invoices/reminderDays';
+
+export async function fetchSetup() {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('not_signed_in');
+  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
+  const [profile, { count }] = await Promise.all([
+    dataOf(getClient().from('profiles').select('*').eq('id', businessId).maybeSingle()),
+    countedOf(clients.eq('user_id', businessId).eq('archived', false)),
+  ]);
+  return { profile, clientCount: count };
+}
+
+/** The days on which clients are reminded, or why they aren't. */
+export type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
+
+/** Whether any client has an address to which reminders go */
+export async function canRemindAnybody(businessId: string | null): Promise<boolean> {
+  const reached = getClient()
+    .from('clients')
+    .select('id')
+    .match({ user_id: businessId ?? '', archived: false, reminders_enabled: true })
+    .or('email.like.*@*,invoice_email.like.*@*');
+  return (await dataOf(reached.limit(1))).length > 0;
+}
+
+export async function fetchReminders(businessId: string | null): Promise<Reminders> {
+  if (!businessId) return 'failed';
+  const profile = await dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), 8000);
+  if (profile.reminder_enabled !== true) return 'off';
+  return getInvoicingCapability(profile).capable ? effectiveReminderDays(profile) : 'blocked';
+}

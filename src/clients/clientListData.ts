@@ -1,0 +1,70 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import type { Row } from '@/core/database';
+import { countedOf, dataOf, isOfflineFailure } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import { readAllPages } from '@/core/readAllPages';
+import { compareNames } from '../../supabase/functions/_shared/names';
+import { addressCounts, owedAmounts } from './clientLists';
+
+// Whole rows: the client form offers a field only where the row has its column.
+const clientsOf = (businessId: string) =>
+  getClient().from('clients').select('*').eq('user_id', businessId).order('name').order('id');
+
+const BY_NAME = { compare: (a: Row<'clients'>, b: Row<'clients'>) => compareNames(a.name, b.name) };
+
+export const fetchActiveClients = (businessId: string) =>
+  readAllPages(() => clientsOf(businessId).not('archived', 'is', true), BY_NAME);
+
+export const fetchArchivedClients = (businessId: string) =>
+  readAllPages(() => clientsOf(businessId).eq('archived', true), BY_NAME);
+
+/** Those with an invoice that is above what AutoPay may take at a time are `aboveLimit`. */
+export async function fetchOwed(businessId: string) {
+  const owed = await readAllPages(() =>
+    getClient()
+      .from('owed')
+      .select('client_id, amount, above_autopay_limit')
+      .eq('user_id', businessId)
+      .order('id'),
+  );
+  const above = owed.filter(({ above_autopay_limit }) => above_autopay_limit);
+  return { owing: owedAmounts(owed), aboveLimit: new Set(above.map(({ client_id }) => client_id)) };
+}
+
+export async function fetchAddressCounts(businessId: string): Promise<Map<string, number>> {
+  const properties = await readAllPages(() =>
+    getClient()
+      .from('client_properties')
+      .select('client_id')
+      .eq('user_id', businessId)
+      .not('archived', 'is', true)
+      .order('id'),
+  );
+  return addressCounts(properties);
+}
+
+/** Null when nobody is signed in. Raises when the backend can't be asked: that is for the user to know. */
+export async function fetchBusinessIdOrNull(): Promise<string | null> {
+  const { data, error } = await getUserSafe();
+  if (isOfflineFailure(error)) throw error;
+  return data.user && (getCachedBusinessId() ?? data.user.id);
+}
+
+/** Writes the client's own row alone. False when no row was reached, as with another business's client. */
+export async function setClientArchived(businessId: string, clientId: string, archived: boolean) {
+  const changed = await dataOf(
+    getClient()
+      .from('clients')
+      .update({ archived })
+      .eq('id', clientId)
+      .eq('user_id', businessId)
+      .select('id'),
+  );
+  return changed.length > 0;
+}
+
+export async function countActiveClients(businessId: string): Promise<number | null> {
+  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
+  return (await countedOf(clients.eq('user_id', businessId).not('archived', 'is', true), 8000)).count;
+}

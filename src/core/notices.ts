@@ -1,0 +1,47 @@
+import { getClient } from './backend/state';
+import { getCachedBusinessId } from './identity';
+import type { PluralKey, TextKey } from '@/i18n/messages';
+
+/** A notice in the receiver's language; the fallbacks are the same texts in the sender's. */
+export interface PushNotice {
+  titleKey: TextKey;
+  bodyKey?: TextKey | PluralKey;
+  params?: Record<string, string | number>;
+  fallbackTitle: string;
+  fallbackBody: string;
+}
+
+/** Names the screen that a tap opens: see `push/destination.ts`. */
+type NoticeData = Record<string, unknown>;
+
+// Nobody waits for a notice, and one that can't be sent is lost: the work that caused it is saved already.
+
+function notifyUserI18n(userId: string, notice: PushNotice, data: NoticeData, category = 'crew'): void {
+  const { titleKey, bodyKey, params = {}, fallbackTitle: title, fallbackBody: body } = notice;
+  send({ user_id: userId, title_key: titleKey, body_key: bodyKey, params, title, body, data, category });
+}
+
+/** For words that are the same in every language. */
+function notifyUser(userId: string, title: string, body: string, data: NoticeData, category = 'crew'): void {
+  send({ user_id: userId, title, body, data, category });
+}
+
+export const notifyCrewI18n = notifyUserI18n;
+export const notifyCrew = notifyUser;
+
+/** Tells the owner, whose user id is the business's id. */
+export function notifyAdminI18n(notice: PushNotice, data: NoticeData, category?: string): void {
+  const ownerId = getCachedBusinessId();
+  if (ownerId) notifyUserI18n(ownerId, notice, data, category);
+}
+
+export function notifyAdmin(title: string, body: string, data: NoticeData, category?: string): void {
+  const ownerId = getCachedBusinessId();
+  if (ownerId) notifyUser(ownerId, title, body, data, category);
+}
+
+function send(body: Record<string, unknown>): void {
+  getClient()
+    .functions.invoke('send-push-notification', { body })
+    .catch(() => {});
+}

@@ -1,0 +1,78 @@
+import { getClient } from './backend/state';
+import type { Database } from './database';
+import { isMissingFunctionError } from './dbErrors';
+import { dataOf } from './net';
+import { canSeePay } from './permissions';
+import { rateOn } from '../../supabase/functions/_shared/hours/sections';
+
+export type TeamMember = Pick<
+  Database['public']['Tables']['business_members']['Row'],
+  'id' | 'user_id' | 'display_name' | 'role' | 'team_label' | 'color' | 'is_active' | 'created_at'
+>;
+
+/** Whether anybody but the owner and the office works for the business now. A row without the flag is active. */
+export const hasFieldCrew = (
+  team: readonly (Pick<TeamMember, 'role'> & { is_active?: boolean | null })[],
+): boolean => team.some(({ role, is_active }) => role === 'operator' && is_active !== false);
+
+interface Options {
+  activeOnly?: boolean;
+  timeoutMs?: number;
+}
+
+/** The members of the business. Any of them may read this. */
+export async function loadTeamDirectory(
+  businessId: string,
+  { activeOnly, timeoutMs }: Options = {},
+): Promise<TeamMember[]> {
+  const team = await readTeam(businessId, timeoutMs);
+  return activeOnly ? team.filter((member) => member.is_active) : team;
+}
+
+type Paid = Pick<Database['public']['Tables']['business_members']['Row'], 'hourly_rate' | 'past_rates'>;
+
+/** Also of members who were switched off; none for a viewer who may not see pay. */
+async function readRates(businessId: string, timeoutMs?: number) {
+  if (!canSeePay()) return [];
+  const members = getClient().from('business_members').select('user_id, hourly_rate, past_rates');
+  return dataOf(members.eq('business_id', businessId), timeoutMs);
+}
+
+/** Hourly rates by user id. */
+export type PayRates = ReadonlyMap<string, number | null>;
+
+export const loadTeamPayRates = async (businessId: string, day: string): Promise<PayRates> =>
+  new Map((await readRates(businessId)).map((member) => [member.user_id, rateOn(day, member)]));
+
+export type MemberWithRate = TeamMember & Paid;
+
+/** All members, active or not. The rates are null for a viewer who may not see pay. */
+export async function loadTeamWithRates(businessId: string, timeoutMs?: number): Promise<MemberWithRate[]> {
+  const [team, rates] = await Promise.all([
+    loadTeamDirectory(businessId, { timeoutMs }),
+    readRates(businessId, timeoutMs),
+  ]);
+  const unpaid = { hourly_rate: null, past_rates: [] };
+  return team.map((member) => ({
+    ...member,
+    ...(rates.find(({ user_id }) => user_id === member.user_id) ?? unpaid),
+  }));
+}
+
+async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {
+  try {
+    return await dataOf(
+      getClient().rpc('get_team_directory').overrideTypes<TeamMember[], { merge: false }>(),
+      timeoutMs,
+    );
+  } catch (failure) {
+    if (!isMissingFunctionError(failure, 'get_team_directory')) throw failure;
+    return dataOf(
+      getClient()
+        .from('business_members')
+        .select('id, user_id, display_name, role, team_label, color, is_active, created_at')
+        .eq('business_id', businessId),
+      timeoutMs,
+    );
+  }
+}

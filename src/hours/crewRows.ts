@@ -1,0 +1,116 @@
+import { HOUR_MS, type ShiftHours } from './crewShiftHours';
+import type { PayRates, TeamMember } from '@/core/teamDirectory';
+import type { CrewTimes } from './crewTimes';
+import { t } from '@/i18n/messages';
+import { sumOfPrices } from '@/jobs/prices';
+import { isToDo } from '@/jobs/status';
+import { shiftOfJobs } from '../../supabase/functions/_shared/hours/sections';
+import { type HomeJob, isInFilter } from '@/run/home/types';
+
+/** What is known of the team beside its jobs, each by user id. */
+export interface Team {
+  directory: ReadonlyMap<string, Pick<TeamMember, 'role' | 'color'>>;
+  /** Empty for a viewer who may not see pay. */
+  rates: PayRates;
+  shiftHours: ShiftHours;
+  formerStays: CrewTimes['formerStays'];
+  clockedOn: ReadonlySet<string>;
+}
+
+interface Person {
+  /** Null stands for the unassigned jobs. */
+  id: string | null;
+  name: string;
+}
+
+export type CrewCardRow = ReturnType<typeof cardRow>;
+
+/** The field crew, and whoever else has a part in these jobs. */
+const crewRoster = (
+  names: ReadonlyMap<string, string>,
+  directory: Team['directory'],
+  jobs: readonly Pick<HomeJob, 'assigned_to' | 'helper_id'>[],
+): { id: string; name: string }[] =>
+  [...names]
+    .filter(([id]) => directory.get(id)?.role === 'operator' || jobs.some((job) => isInFilter(job, id)))
+    .map(([id, name]) => ({ id, name }));
+
+const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
+  jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
+
+/** The crew's jobs of a day: with skipped visits, but without those washed out by rain. */
+export const crewJobsOf = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
+  jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
+
+export function crewRows(
+  shown: readonly HomeJob[],
+  date: string,
+  names: ReadonlyMap<string, string>,
+  team: Team,
+): CrewCardRow[] {
+  const jobs = crewJobsOf(shown, date);
+  const people: Person[] = crewRoster(names, team.directory, jobs);
+  if (jobs.some((job) => !job.assigned_to)) people.push({ id: null, name: t('home.unassigned') });
+  return (
+    people
+      .map((person) => cardRow(person, jobs, team))
+      // While work is left, members without jobs are shown too, as they can be given some.
+      .filter((row) => row.hasPart || jobs.some(isToDo))
+  );
+}
+
+function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
+  const { credited, own, ...work } = workOf(id, jobs, team);
+  const skipped = credited.filter(({ status }) => status === 'skipped').length;
+  const pendingIds = pendingReassignIds(own);
+  const key = id ?? '';
+  return {
+    ...work,
+    id,
+    name,
+    color: team.directory.get(key)?.color ?? null,
+    skipped,
+    pendingDisplay: credited.filter(isToDo).length,
+    pendingIds,
+    pending: pendingIds.length,
+    creditedVisits: credited.length,
+    total: credited.length - skipped,
+    live: team.clockedOn.has(key),
+  };
+}
+
+/**
+ * Jobs at which a person helps count towards their progress. Money and time count only for the assignee: else the day
+ * of a helper who forgot the clock would look complete.
+ */
+export function workOf(
+  id: string | null,
+  jobs: readonly HomeJob[],
+  { rates, shiftHours: clockedHours, formerStays }: Pick<Team, 'rates' | 'shiftHours' | 'formerStays'>,
+) {
+  const credited = jobs.filter((job) => isInFilter(job, id));
+  const own = credited.filter((job) => (job.assigned_to || null) === id);
+  const earned = sumOfPrices(
+    own.filter((job) => job.status === 'completed' && job.payment_status !== 'prepaid'),
+  );
+  const clocked = clockedHours.get(id ?? '');
+  const stays = formerStays.filter(({ assigned_to }) => assigned_to === id);
+  const shiftHours = clocked ?? hoursOnJobs([...own, ...stays]);
+  const rate = rates.get(id ?? '') ?? null;
+  return {
+    credited,
+    own,
+    /** Whether the person worked on one of the day's jobs, even if somebody else has it now */
+    hasPart: credited.length + stays.length > 0,
+    done: credited.filter(({ status }) => status === 'completed').length,
+    earned,
+    shiftHours,
+    margin: rate === null || shiftHours === null ? null : earned - rate * shiftHours,
+    derived: shiftHours !== null && clocked === undefined,
+  };
+}
+
+function hoursOnJobs(jobs: Parameters<typeof shiftOfJobs>[0]): number | null {
+  const span = shiftOfJobs(jobs);
+  return span && (span.end - span.start) / HOUR_MS;
+}

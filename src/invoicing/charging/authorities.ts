@@ -1,0 +1,30 @@
+import { getClient } from '@/core/backend/state';
+import { readAllPages } from '@/core/readAllPages';
+import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
+
+/** The saved cards and bank accounts that AutoPay may charge now. */
+export const readAuthorities = (businessId: string) =>
+  getClient()
+    .from('payment_authorities')
+    .select('client_id, brand, max_amount_cents')
+    .eq('merchant_id', businessId)
+    .eq('mandate_status', 'active')
+    .eq('is_paused', false)
+    .not('platform_customer_id', 'is', null)
+    .not('platform_payment_method_id', 'is', null);
+
+/** With the terms that decide what a visit costs the client. */
+export const fetchAutopayTerms = (businessId: string) =>
+  readAllPages(() =>
+    readAuthorities(businessId)
+      .select(
+        `client_id, brand, max_amount_cents,
+        client:clients(gst_free, custom_tax_rate, pass_fees, ${CONTRACTS_FOR_PRICE})`,
+      )
+      .order('id'),
+  );
+
+export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
+  const authorities = await readAllPages(() => readAuthorities(businessId).order('id'));
+  return new Set(authorities.map(({ client_id }) => client_id));
+}

@@ -1,0 +1,40 @@
+import type { IconName } from '@/app/ui/Icon';
+import { channelDetail, channelLabel, type ClientChannel, type Contacts, sendsEmail } from './clientChannels';
+import { ChoiceCard } from '@/app/ui/ChoiceCard';
+import { UndeliveredEmailLine } from './UndeliveredEmailLine';
+
+interface Props {
+  channel: ClientChannel;
+  contacts: Contacts;
+  checked?: boolean;
+  /** Mail to the client's address is known to bounce. */
+  emailUndelivered?: boolean;
+  onFixEmail?: () => void;
+  onPress: () => void;
+}
+
+const ICONS: Record<ClientChannel, IconName> = {
+  sms: 'chatbubble-outline',
+  email: 'mail-outline',
+  both: 'paper-plane-outline',
+  share: 'share-outline',
+  charge: 'flash',
+};
+
+/** A channel whose e-mail would bounce is shown, but disabled. The e-mail's card says why. */
+export const ChannelCard = ({ channel, contacts, checked, emailUndelivered, onFixEmail, onPress }: Props) => (
+  <>
+    <ChoiceCard
+      icon={ICONS[channel]}
+      title={channelLabel(channel)}
+      detail={channelDetail(channel, contacts)}
+      variant={channel === 'charge' && checked !== false ? 'charge' : 'plain'}
+      checked={checked}
+      disabled={emailUndelivered && sendsEmail(channel)}
+      onPress={onPress}
+    />
+    {emailUndelivered && channel === 'email' ? (
+      <UndeliveredEmailLine email={contacts.clientEmail} onPress={onFixEmail} />
+    ) : null}
+  </>
+);

@@ -1,0 +1,183 @@
+import { sendsEmail } from '../delivery/clientChannels';
+import {
+  addresseeDelivery,
+  addresseeName,
+  propertyInvoiceEmailForApp,
+  propertyPhoneForApp,
+} from '@/clients/properties/addressee';
+import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { toast, toastSuccess } from '@/core/dialogs';
+import { getCachedBusinessId, isStaff } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { currencySymbol } from '@/core/money';
+import { withAuthRetry } from '@/core/session';
+import {
+  type InvoiceStatus,
+  isOneOf,
+  OPEN_INVOICE_STATUSES,
+  RESENDABLE_INVOICE_STATUSES,
+} from '@/core/states';
+import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
+import { loadChannelHints } from '../channelData';
+import { sendInvoiceEmail } from '../invoiceEmail';
+import { getInvoiceViewUrl } from '@/app/site/invoiceLinks';
+import { hasReachedNobody, type SendChannel } from '../sendChannels';
+import { openSMS } from '@/messaging/handOff';
+import { type InvoiceTextRoute, textInvoiceFromServer } from '@/messaging/serverInvoiceText';
+import { smsReasonText } from '@/messaging/serverSms';
+import { buildInvoiceSms } from '@/messaging/templates/invoiceSms';
+import { ensureMessageTemplates } from '@/messaging/templates/store';
+import { messageAmount } from '@/messaging/templates/words';
+import { copyText } from '@/platform/clipboard';
+import { shareText } from '@/platform/share';
+import { invoiceTextAmount } from '../../../supabase/functions/_shared/invoices/amountAsked';
+import { chooseResendChannel } from './resendChannel';
+import { fetchClient, fetchInvoice, fetchSender, recordResend } from './resendData';
+import { moveOpenInvoice, setJobPaymentStatus } from './statusData';
+
+type Resend = Awaited<ReturnType<typeof loadResend>>;
+type Text = ReturnType<typeof buildInvoiceSms>;
+
+const running = new Set<string>();
+
+const notResendable = () => new Error(t('invoices.statusReadOnly'));
+
+/**
+ * Sends an invoice or a quote again as it stands, by the channel that the user picks. `ready` runs right before that
+ * question. Returns whether it was sent. Throws messages for the user.
+ *
+ * If nobody has got it yet, the user can say instead that they have told the client the total. With the id of its
+ * visit, it may also be a draft.
+ */
+export async function resendExistingInvoice(
+  invoiceId: string,
+  ready = () => {},
+  visitId?: string,
+): Promise<boolean> {
+  if (running.has(invoiceId)) return false;
+  const businessId = getCachedBusinessId();
+  if (!businessId || !isStaff()) throw notResendable();
+  running.add(invoiceId);
+  try {
+    const resend = await loadResend(
+      invoiceId,
+      businessId,
+      visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
+    );
+    ready();
+    // After a batch (`visitId`), an invoice still looks unsent if the answer to "told" was lost, so that is offered
+    // again.
+    const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
+    const way = await chooseResendChannel(resend.reach, isFirst);
+    if (way === 'told') await markTold(invoiceId, visitId);
+    else if (way) await deliver(resend, way);
+    return !!way;
+  } finally {
+    running.delete(invoiceId);
+  }
+}
+
+async function markTold(invoiceId: string, visitId?: string): Promise<void> {
+  if (!(await moveOpenInvoice(invoiceId, 'sent', { sent_via: 'told' }))) throw notResendable();
+  if (visitId) await setJobPaymentStatus(visitId, 'invoiced');
+}
+
+async function loadResend(invoiceId: string, businessId: string, statuses: readonly InvoiceStatus[]) {
+  const invoice = await fetchInvoice(invoiceId, businessId);
+  if (!isOneOf(statuses, invoice.status)) throw notResendable();
+  const viewUrl = getInvoiceViewUrl(invoice);
+  if (!viewUrl) throw new Error(t('invoices.noInvoiceToView'));
+
+  const clientId = invoice.client_id;
+  const [client, billing, hints, sender] = await Promise.all([
+    clientId ? fetchClient(clientId, businessId) : null,
+    loadInvoicePropertyBillingStrict(invoiceId, businessId, invoice.seasonal_plan_id),
+    clientId ? loadChannelHints(clientId) : null,
+    // Here, these settings only decide what is offered first.
+    fetchSender(businessId).catch(() => null),
+  ]);
+  const reach = {
+    email: propertyInvoiceEmailForApp(client, billing),
+    phone: propertyPhoneForApp(client, billing),
+    saved: addresseeDelivery(client, billing),
+    accountDefault: sender?.default_invoice_delivery,
+    lastSentVia: invoice.sent_via,
+    hints,
+  };
+  return { invoice, client, viewUrl, sender, reach, name: addresseeName(client, billing) };
+}
+
+async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
+  // The text is written first, so that nothing has been sent if that fails.
+  const text = channel === 'email' ? null : await textFor(resend, channel);
+  const isWaiting = sendsEmail(channel) && !(await email(resend));
+  if (!text) return;
+  // Neither the text nor the record may speak of an e-mail that waits.
+  if (isWaiting) return deliver(resend, 'sms');
+  const isFirstText = channel === 'sms' && !resend.invoice.last_sent_at;
+  if (!isFirstText) await record(resend, channel);
+  if (channel !== 'share') return sendText(resend, text, isFirstText);
+  await copyText(resend.viewUrl);
+  if ((await shareText(text.body || resend.viewUrl)) === 'copied') toast(t('invoices.copiedLink'));
+}
+
+async function textFor(
+  { invoice, viewUrl, name, sender: known }: Resend,
+  channel: SendChannel,
+): Promise<Text> {
+  const sender = known ?? (await fetchSender(invoice.user_id));
+  return buildInvoiceSms({
+    clientName: firstNameOf(name),
+    invoiceRef: invoice.invoice_number?.toString(),
+    viewUrl,
+    businessName: sender.business_name,
+    amount: messageAmount(invoiceTextAmount(invoice, sender.online_payments_disabled), currencySymbol()),
+    templates: await ensureMessageTemplates(),
+    emailAlsoSent: channel === 'both',
+    isQuote: invoice.type === 'quote',
+  });
+}
+
+/** Returns false if the e-mail has to wait. */
+async function email({ invoice }: Resend): Promise<boolean> {
+  const { kind, code, reason } = await withAuthRetry(() => sendInvoiceEmail(invoice.id));
+  if (kind === 'unconfirmed') throw new Error(t('invoices.resendUnconfirmed'));
+  if (kind === 'failed') throw new Error(t('invoiceWizard.emailSendFailedGeneric'));
+  if (kind === 'waiting') toast(t('invoices.emailWaits'));
+  else if (code !== 'throttled') toastSuccess(t('invoiceWizard.invoiceSent'));
+  else toast(t(reason === 'queued' ? 'invoices.emailAlreadyQueued' : 'invoices.resendRecently'));
+  return kind === 'sent';
+}
+
+/** Call before the other app opens, as the phone may end this one meanwhile. */
+async function record({ invoice }: Resend, channel: SendChannel): Promise<void> {
+  const sentVia = channel === 'both' ? 'email+sms' : channel;
+  const isStillOwed = await recordResend(invoice, sentVia).catch(() => {
+    logger.logEvent('invoice_delivery_record_failed', { channel });
+    toast(t('invoices.deliveryRecordFailed'));
+    return true;
+  });
+  if (!isStillOwed) throw notResendable();
+}
+
+async function sendText(resend: Resend, { body, linksOnly }: Text, isFirst: boolean): Promise<void> {
+  const { invoice, client, reach } = resend;
+  const phone = reach.phone ?? '';
+  const route: InvoiceTextRoute =
+    client && invoice.type !== 'quote'
+      ? await textInvoiceFromServer({
+          clientId: client.id,
+          invoiceId: invoice.id,
+          reminder: false,
+          sameAsClientPhone: phone === (client.phone ?? ''),
+        })
+      : { via: 'phone' };
+  if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
+  if (route.via === 'server')
+    return toastSuccess(t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted'));
+  // The server notes an invoice's first text itself, if it got it, and takes that back if the text is cancelled.
+  if (isFirst) await record(resend, 'sms');
+  if (route.reason) toast(t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }));
+  await openSMS(phone, body, linksOnly, !!client?.use_whatsapp);
+}

@@ -1,0 +1,151 @@
+import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
+import { getClient } from '@/core/backend/state';
+import { where } from '@/core/edits';
+import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
+import { isOneOf, SETTLED_OR_SETTLING_STATES, type PaymentStatus, type ShownStatus } from '@/core/states';
+import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
+import { updateJobsOnline } from '../writes/writeOnline';
+import { confirmEndSeason, endSeason } from './endSeason';
+import { BILLING_STATES } from '@/seasonal/types';
+
+// A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
+
+const READ_MS = 8000;
+
+/**
+ * The plan of a visit whose season still bills. `seasonal_plan_id` may be left out when it isn't known.
+ * A plan whose state can't be read counts as billing.
+ */
+export async function billingSeasonForJob(job: {
+  id: string;
+  seasonal_plan_id?: string | null;
+}): Promise<string | null> {
+  let planId = job.seasonal_plan_id;
+  try {
+    if (planId === undefined) {
+      const read = getClient().from('jobs').select('seasonal_plan_id').eq('id', job.id).maybeSingle();
+      planId = (await dataOf(read, READ_MS))?.seasonal_plan_id;
+    }
+    if (!planId) return null;
+    const read = getClient().from('seasonal_plans').select('billing_status').eq('id', planId).maybeSingle();
+    const plan = await dataOf(read, READ_MS);
+    return isOneOf(BILLING_STATES, plan?.billing_status) ? planId : null;
+  } catch {
+    return planId ?? null;
+  }
+}
+
+/** Whether a season that still bills hangs on this job, its first visit. */
+export async function anchorsActivePlan(jobId: string): Promise<boolean> {
+  const read = getClient()
+    .from('seasonal_plans')
+    .select('id')
+    .eq('root_job_id', jobId)
+    .in('billing_status', BILLING_STATES)
+    .limit(1);
+  const plans = await dataOf(read).catch(() => []);
+  return plans.length > 0;
+}
+
+export const alertPlanAnchor = (): void => longToast(t('home.jobAnchorsPlan'));
+
+/** Fails with a text for the user when the visit is no longer open, or on another day than it was shown. */
+export async function skipSeasonalVisitOnline(
+  { id, scheduled_date }: { id: string; scheduled_date?: string | null },
+  businessId: string,
+  reason = 'Not Needed',
+): Promise<void> {
+  const skipped = await updateJobsOnline(
+    [id],
+    { status: 'skipped', skip_reason: reason },
+    (update) =>
+      where(update, { user_id: businessId, status: 'pending', scheduled_date, invoice_id: null }).or(
+        'payment_status.is.null,payment_status.in.(unpaid,failed)',
+      ),
+    READ_MS,
+  );
+  if (!skipped.length) throw new Error(t('seasonals.skipNotPending'));
+}
+
+const BILLED: PaymentStatus[] = [...SETTLED_OR_SETTLING_STATES, 'invoiced'];
+
+/** Whether such a visit can be skipped: it is open, and nobody was billed for it. */
+const canSkipVisit = (job: {
+  status?: ShownStatus | null;
+  payment_status?: PaymentStatus | null;
+  invoice_id?: string | null;
+}): boolean =>
+  job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
+
+/** In sentences for the owner, who knows "12 Elm Rd" and "the nurse" by nothing else. */
+export const clientFirstName = (name?: string | null): string =>
+  firstNameOf(name) || name?.trim() || t('term.client');
+
+interface SeasonalVisitDelete {
+  planId: string;
+  clientFirstName: string;
+  canSkip?: boolean;
+  skip: () => Promise<void>;
+  notify?: (message: string, isError: boolean) => unknown;
+}
+
+/** Offers the season's choice in place of deleting one of its visits. Null when the job's season doesn't bill. */
+export async function offerSeasonChoice(
+  job: Parameters<typeof billingSeasonForJob>[0] &
+    Parameters<typeof canSkipVisit>[0] &
+    Parameters<typeof skipSeasonalVisitOnline>[0],
+  businessId: string,
+  clientName?: string | null,
+  notify?: SeasonalVisitDelete['notify'],
+) {
+  const planId = await billingSeasonForJob(job);
+  if (!planId) return null;
+  const outcome = await resolveSeasonalVisitDelete({
+    planId,
+    clientFirstName: clientFirstName(clientName),
+    canSkip: canSkipVisit(job),
+    skip: () => skipSeasonalVisitOnline(job, businessId),
+    notify,
+  });
+  return { planId, outcome };
+}
+
+/**
+ * What the user may do in place of deleting a visit of a season that still bills. "cancelled" is also the answer when
+ * the season can't be ended now, which the user has been told.
+ */
+export async function resolveSeasonalVisitDelete({
+  planId,
+  clientFirstName: name,
+  canSkip = true,
+  skip,
+  notify = (message, isError) => (isError ? toastError : toast)(message),
+}: SeasonalVisitDelete): Promise<'skipped' | 'ended' | 'failed' | 'cancelled'> {
+  const chosen = await chooseDialog({
+    title: t('seasonals.deleteChoiceTitle'),
+    items: [
+      { label: t('seasonals.skipThisVisit'), disabled: !canSkip },
+      { label: t('seasonals.endTheSeason'), destructive: true },
+    ],
+  });
+  if (chosen === 0 && canSkip) return skipAndTell({ skip, notify });
+  if (chosen !== 1) return 'cancelled';
+
+  const summary = await confirmEndSeason(planId, name, (message) => notify(message, true));
+  if (!summary) return 'cancelled';
+  const result = await endSeason(planId, summary);
+  await notify(t(result.ok ? 'seasonals.ended' : result.messageKey), !result.ok);
+  return result.ok ? 'ended' : 'failed';
+}
+
+async function skipAndTell({ skip, notify }: Required<Pick<SeasonalVisitDelete, 'skip' | 'notify'>>) {
+  try {
+    await skip();
+  } catch (failure) {
+    await notify((!isOfflineFailure(failure) && messageOf(failure)) || t('common.connectionRetry'), true);
+    return 'failed';
+  }
+  await notify(t('seasonals.visitSkippedToast'), false);
+  return 'skipped';
+}

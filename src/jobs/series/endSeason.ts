@@ -1,0 +1,114 @@
+import { getClient } from '@/core/backend/state';
+import type { Json } from '@/core/database';
+import { confirmDialog, toastError } from '@/core/dialogs';
+import { fieldsOf, isRecord } from '@/core/json';
+import { money, readNumber } from '@/core/money';
+import { dataOf } from '@/core/net';
+import type { CachedJob } from '@/core/offline/caches';
+import { t, tPlural, type TextKey } from '@/i18n/messages';
+import { sendWaitingTaps, writeJobsOnline } from '../writes/writeOnline';
+
+// A season ends as the user has seen it: the server gets back the summary that was shown, and refuses when a
+// visit or a bill has changed it since.
+
+const READ_MS = 8000;
+const END_MS = 10_000;
+
+export interface SeasonEndSummary {
+  totalVisits: number;
+  visitsDone: number;
+  visitsSkipped: number;
+  visitsLeft: number;
+  /** Those to come that nobody was billed for: they go with the season. */
+  visitsRemovable: number;
+  billedCents: number;
+  /** What the finished visits are worth while the season has sent no bill. They can be invoiced once it has ended. */
+  unbilledCents: number;
+  /** The server's answer, which it gets back as it was. */
+  snapshot: Json;
+}
+
+export type EndSeasonResult = { ok: true } | { ok: false; messageKey: TextKey };
+
+const ofSeason =
+  (planId: string) =>
+  ({ seasonal_plan_id }: CachedJob): boolean =>
+    seasonal_plan_id === planId;
+
+/** Null when it can't be read. */
+async function loadSeasonEndSummary(planId: string): Promise<SeasonEndSummary | null> {
+  const read = getClient().rpc('seasonal_plan_summary', { p_plan_id: planId });
+  const snapshot = await dataOf(read, READ_MS).catch(() => null);
+  if (!isRecord(snapshot)) return null;
+  return {
+    totalVisits: readNumber(snapshot.total_visits),
+    visitsDone: readNumber(snapshot.visits_done),
+    visitsSkipped: readNumber(snapshot.visits_skipped),
+    visitsLeft: readNumber(snapshot.visits_left),
+    visitsRemovable: readNumber(snapshot.visits_removable),
+    billedCents: readNumber(snapshot.billed_cents),
+    unbilledCents: readNumber(snapshot.unbilled_cents),
+    snapshot,
+  };
+}
+
+const seasonEndSummaryText = (summary: SeasonEndSummary, symbol?: string): string =>
+  t('seasonals.endSummary', {
+    done: summary.visitsDone,
+    total: summary.totalVisits,
+    skipped: summary.visitsSkipped,
+    billed: money(summary.billedCents, symbol),
+    left: tPlural('seasonals.visitsLeftPlural', summary.visitsLeft),
+    removable: tPlural('seasonals.visitsRemovablePlural', summary.visitsRemovable),
+  });
+
+/** Shows what the end of the season means. Null unless the user agrees; a failure is told through `onError`. */
+export async function confirmEndSeason(
+  planId: string,
+  name: string,
+  onError: (message: string) => unknown = toastError,
+): Promise<SeasonEndSummary | null> {
+  // A visit that was completed without signal counts as done only once the server knows.
+  const isUpToDate = await sendWaitingTaps(ofSeason(planId));
+  const summary = isUpToDate ? await loadSeasonEndSummary(planId) : null;
+  if (!summary) {
+    await onError(t('common.connectionRetry'));
+    return null;
+  }
+  if (fieldsOf(summary.snapshot).billing_status === 'processing') {
+    await onError(t('client.cancelBillingInProgress'));
+    return null;
+  }
+  const { unbilledCents } = summary;
+  const message = [
+    seasonEndSummaryText(summary),
+    ...(unbilledCents ? [t('seasonals.endUnbilled', { amount: money(unbilledCents) })] : []),
+    t('seasonals.endBody', { name }),
+  ];
+  const isSure = await confirmDialog({
+    title: t('seasonals.endTitle'),
+    message: message.join('\n\n'),
+    confirmText: t('seasonals.endConfirm'),
+    cancelText: t('seasonals.keepIt'),
+    destructive: true,
+  });
+  return isSure ? summary : null;
+}
+
+/** Ends the season if it still is as `summary` says. */
+export async function endSeason(planId: string, { snapshot }: SeasonEndSummary): Promise<EndSeasonResult> {
+  const args = { p_plan_id: planId, p_summary: snapshot };
+  try {
+    const answer = await writeJobsOnline(
+      ofSeason(planId),
+      () => dataOf(getClient().rpc('confirm_cancel_seasonal_plan', args), END_MS),
+      (reply) => fieldsOf(reply).success === true,
+    );
+    const { code, already_cancelled, success } = fieldsOf(answer);
+    if (code === 'seasonal_summary_changed') return { ok: false, messageKey: 'seasonals.summaryChanged' };
+    if (already_cancelled === true) return { ok: false, messageKey: 'seasonals.alreadyEnded' };
+    return success === true ? { ok: true } : { ok: false, messageKey: 'client.cancelBillingInProgress' };
+  } catch {
+    return { ok: false, messageKey: 'client.cancelPlanFailed' };
+  }
+}

@@ -1,0 +1,53 @@
+import { fetchBusinessIdOrNull } from '@/clients/clientListData';
+import { toDateKey } from '@/core/businessDay';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { asFileName, shareCsv } from '@/core/shareCsv';
+import { t } from '@/i18n/messages';
+import { IncompleteListError, MOST_ROWS } from '../../../supabase/functions/_shared/readAll';
+import { fetchClientsToExport, fetchInvoicesToExport, fetchTaxedBusiness } from './exportData';
+import { clientsCsv, invoicesCsv } from './exportFiles';
+
+// Both tell the user themselves what went wrong, and never raise.
+
+/** Hands on a file of all clients but the archived ones. */
+export const exportDataAsCSV = (): Promise<void> =>
+  exportList(async (businessId) => {
+    const csv = clientsCsv(await fetchClientsToExport(businessId));
+    return shareCsv(`Tavrel_Clients_${toDateKey()}.csv`, csv, t('clients.exportDialogTitle'));
+  });
+
+/** Hands on a file of all invoices, for the accountant. */
+export const exportInvoicesAsCSV = (): Promise<void> => exportList(shareInvoices);
+
+/** The same of a business that the user may read, perhaps without being signed in to the app. */
+export const exportInvoicesOf = (businessId: string): Promise<void> => exportList(shareInvoices, businessId);
+
+async function shareInvoices(businessId: string) {
+  const [business, invoices] = await Promise.all([
+    fetchTaxedBusiness(businessId),
+    fetchInvoicesToExport(businessId),
+  ]);
+  if (!business) throw new Error(t('invoices.exportFailed'));
+  if (!invoices.length) return toastError(t('invoices.noDataToExport'));
+  const name = asFileName(business.business_name || 'MyBusiness');
+  const file = `Tavrel_Invoices_${name}_${toDateKey()}.csv`;
+  return shareCsv(file, invoicesCsv(invoices, business), t('invoices.exportAccountantDialogTitle'));
+}
+
+async function exportList(
+  share: (businessId: string) => Promise<Awaited<ReturnType<typeof shareCsv>> | void>,
+  ofBusiness?: string,
+): Promise<void> {
+  try {
+    const businessId = ofBusiness ?? (await fetchBusinessIdOrNull());
+    const outcome = businessId && (await share(businessId));
+    if (outcome === 'unavailable') toastError(t('invoices.sharingUnavailable'));
+  } catch (failure) {
+    const failed = t('invoices.exportFailed');
+    const isTooLong = failure instanceof IncompleteListError;
+    toastError(
+      isTooLong ? t('invoices.exportTooLong', { most: MOST_ROWS }) : humanizeDbError(failure, failed),
+    );
+  }
+}
