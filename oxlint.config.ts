@@ -1,56 +1,98 @@
 import { readdirSync } from 'node:fs';
 import { defineConfig } from 'oxlint';
 
-// Of several overrides that fit a file, the last one's `no-restricted-imports` counts alone. So each floor of `src/`
-// names all that it may not import.
+/** The floors of `src/`, from the top. But for types, a folder imports only from the floors below its own. */
+const FLOORS = [
+  'root',
+  'clients/list',
+  'clients/map crew onboarding',
+  'clients/details settings',
+  'run seasonal/screen',
+  'payments expenses',
+  'booking bulk closure tax',
+  'seasonal jobs/editor mileage',
+  'jobs/fields run/cards help',
+  'invoicing hours auth bankfeed utils/mileage',
+  'messaging timer',
+  'clients scheduling',
+  'jobs',
+  'app',
+  'app/ui',
+  'core i18n',
+  'platform',
+].map((floor) => floor.split(' '));
+const FOLDERS = FLOORS.flat();
+const EXCEPTIONS = new Map([
+  ['core', 'i18n'],
+  ['i18n', 'core'],
+  // The job timer and the mileage recorder share the phone's fences.
+  ['timer/fences', 'utils/mileage'],
+]);
 
-const NOT_IN_APP = ['**/*.test.*', '**/*.bench.*'];
+/** Editors may start lint in another folder. */
+const pathOf = (path: string) => new URL(path, import.meta.url);
+const isWithin = (path: string, folder: string) => path.startsWith(`${folder}/`);
+const withoutFloor = readdirSync(pathOf('src')).filter(
+  (name) => !name.includes('.') && !FOLDERS.some((folder) => folder === name || isWithin(folder, name)),
+);
+if (withoutFloor.length) throw new Error(`Give src/${withoutFloor.join()} a floor in oxlint.config.ts.`);
 
-const ROOT_AND_TESTS = {
-  group: ['@/root/**', '**/../root/**', '**/../local/**', '**/../tests/**'],
+/** What the files of a folder may not import. */
+function notBelow(from: string) {
+  const own = FOLDERS.includes(from) ? from : from.split('/')[0]!;
+  const height = FLOORS.findIndex((floor) => floor.includes(own));
+  const closed = FLOORS.slice(0, height + 1)
+    .flat()
+    .filter((folder) => folder !== own && EXCEPTIONS.get(from) !== folder);
+  // A folder may stand below the one that it is in, as `run/cards` does.
+  const open = FOLDERS.filter(
+    (folder) => !closed.includes(folder) && closed.some((up) => isWithin(folder, up)),
+  );
+  const rule = {
+    allowTypeImports: true,
+    message: 'It is on no floor below this one: see FLOORS in oxlint.config.ts.',
+  };
+  return [
+    {
+      group: [...closed.map((folder) => `@/${folder}/**`), ...open.map((folder) => `!@/${folder}/**`)],
+      ...rule,
+    },
+    { regex: relativeTo(closed, own, open), ...rule },
+  ];
+}
+
+/** Lint can't see where a relative path leads. So this goes by the first name in it. */
+function relativeTo(closed: string[], own: string, open: string[]): string {
+  const parent = own.split('/').slice(0, -1).join('/');
+  const beside = closed.includes(parent)
+    ? readdirSync(pathOf(`src/${parent}`)).map((name) => `${parent}/${name.replace(/\..*/, '')}`)
+    : closed.filter((folder) => parent && isWithin(folder, parent));
+  const within = readdirSync(pathOf(`src/${own}`), { recursive: true, encoding: 'utf8' });
+  const elsewhere = [...closed.filter((folder) => !folder.includes('/')), ...beside]
+    .filter((folder) => folder !== own && !open.includes(folder))
+    .map((folder) => folder.split('/').pop()!)
+    .filter((name) => !within.some((path) => path.split('/').includes(name)));
+  const inside = closed.filter((folder) => isWithin(folder, own)).map((folder) => folder.split('/').pop()!);
+  return String.raw`^((\.\./)+(${elsewhere.join('|')})|\.{1,2}/(\.\./)*(${inside.join('|')}))(/|$)`;
+}
+
+const TESTS_ONLY = {
+  group: ['**/../local/**', '**/../tests/**'],
   allowTypeImports: true,
-  message: 'Only index.ts imports root/, and only tests import local/ or tests/.',
+  message: 'Only tests import local/ or tests/.',
 };
 const QUERIES = {
   group: ['**/backend/state'],
-  importNames: ['getClient', 'findClient'],
+  importNames: ['getClient', 'findBackendClient'],
   message: "Hooks and components don't query: call a function of the feature's ...Data.ts.",
 };
 
-/** Lets these folders import, of all that begins with "@/", only what is in the others. */
-const allBut = (folders: string[], message: string) => ({
-  group: ['@/*/**', ...folders.map((folder) => `!@/${folder}/**`)],
-  allowTypeImports: true,
-  message,
-});
-/** The same for relative paths, of which lint sees only where they lead. */
-const noneAbove = (...folders: string[]) => {
-  const inSrc = readdirSync(new URL('src', import.meta.url));
-  const others = inSrc.filter((name) => !name.includes('.') && !['root', ...folders].includes(name));
-  return {
-    regex: String.raw`^(\.\./)+(${others.join('|')})/`,
-    allowTypeImports: true,
-    message: 'Imports point down, by a relative path too.',
-  };
-};
-
-const floor = (files: string[], ...patterns: object[]) => ({
+/** Of several overrides that fit a file, the last one's `no-restricted-imports` counts alone. */
+const imports = (files: string[], patterns: object[]) => ({
   files,
-  excludeFiles: NOT_IN_APP,
-  rules: { 'no-restricted-imports': ['error', { patterns: [ROOT_AND_TESTS, ...patterns] }] as never },
+  excludeFiles: ['**/*.test.*', '**/*.bench.*'],
+  rules: { 'no-restricted-imports': ['error', { patterns: [TESTS_ONLY, ...patterns] }] as never },
 });
-/** The same, with hooks and components that don't query. */
-const floorWithViews = (folders: string[], ...patterns: object[]) => [
-  floor(
-    folders.map((folder) => `${folder}/**`),
-    ...patterns,
-  ),
-  floor(
-    folders.flatMap((folder) => [`${folder}/**/*.tsx`, `${folder}/**/use[A-Z]*.ts`]),
-    ...patterns,
-    QUERIES,
-  ),
-];
 
 export default defineConfig({
   plugins: ['typescript', 'react', 'import', 'unicorn', 'oxc'],
@@ -77,34 +119,13 @@ export default defineConfig({
         ],
       },
     },
-    ...floorWithViews(['src']),
-    ...floorWithViews(['src/jobs', 'src/scheduling'], {
-      group: ['@/run/**', '@/booking/**', '**/../run/**', '**/../booking/**'],
-      allowTypeImports: true,
-      message: 'jobs/ and scheduling/ lie under the screens that show them.',
-    }),
-    ...floorWithViews(
-      ['src/app/ui'],
-      allBut(['app/ui', 'core', 'i18n', 'platform'], 'The kit knows core/, i18n/ and platform/ alone.'),
-      {
-        group: ['../**', '!**/supabase/**'],
-        allowTypeImports: true,
-        message: "Begin it with @/, or lint can't see where it leads.",
-      },
-    ),
-    floor(
-      ['src/core/**', 'src/i18n/**'],
-      allBut(
-        ['core', 'i18n', 'platform'],
-        'They know each other and platform/ alone: let the feature register itself.',
-      ),
-      noneAbove('core', 'i18n', 'platform'),
-    ),
-    floor(
-      ['src/platform/**'],
-      allBut(['platform'], 'platform/ knows nothing of ours.'),
-      noneAbove('platform'),
-    ),
+    // The last of the overrides that fit a file counts: that of the innermost folder.
+    ...[...FOLDERS, ...EXCEPTIONS.keys()]
+      .sort((a, b) => a.split('/').length - b.split('/').length)
+      .flatMap((folder) => [
+        imports([`src/${folder}/**`], notBelow(folder)),
+        imports([`src/${folder}/**/*.tsx`, `src/${folder}/**/use[A-Z]*.ts`], [...notBelow(folder), QUERIES]),
+      ]),
   ],
   ignorePatterns: ['dist', '.local', 'test-results'],
 });

@@ -1,9 +1,9 @@
 import type { Query } from '../../supabase/functions/_shared/query';
-import { readAll } from '../../supabase/functions/_shared/readAll';
+import { IncompleteListError, readAll } from '../../supabase/functions/_shared/readAll';
 import { getClientRevision } from './backend/state';
 import { answerOf } from './net';
 
-export interface Options<Row> {
+interface Options<Row> {
   /** The time limit of each answer. */
   ms?: number;
   /** Called before each request. If it returns false, the read fails. */
@@ -25,3 +25,18 @@ export const readAllPages = <Row>(query: Query<Row>, options: Options<Row> = {})
   };
   return readAll(wanted, { ask: (answer) => answerOf(answer, ms), pageRows, compare });
 };
+
+const REPORT_MS = 15_000;
+
+/** All rows of a report's query; "report_incomplete" when the phone has no room for them. */
+export async function readReportPages<Row>(
+  query: Query<Row>,
+  isWanted?: Options<Row>['isWanted'],
+  compare?: Options<Row>['compare'],
+): Promise<Row[]> {
+  try {
+    return await readAllPages(query, { isWanted, ms: REPORT_MS, compare });
+  } catch (failure) {
+    throw failure instanceof IncompleteListError ? new Error('report_incomplete') : failure;
+  }
+}

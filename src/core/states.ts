@@ -40,6 +40,9 @@ export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processin
 /** Money was taken for it, whatever became of that since. */
 export const PAID_INVOICE_STATUSES = ['paid', 'refunded', 'disputed'] as const;
 
+/** The states of a season's plan for which bills still go out. While "processing", one is being charged. */
+export const BILLING_STATES = ['active', 'processing'] as const;
+
 /** Whether a state is in a set. With `includes` a misspelt member of the set would compile. */
 export const isOneOf = <State extends string>(
   states: readonly NoInfer<State>[],

@@ -5,7 +5,8 @@ import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { isToDo } from '@/jobs/status';
 import { shiftOfJobs } from '../../supabase/functions/_shared/hours/sections';
-import { type HomeJob, isInFilter } from '@/run/home/types';
+import type { HomeJob } from '@/run/home/types';
+import { isInFilter } from '@/scheduling/runLead';
 
 /** What is known of the team beside its jobs, each by user id. */
 export interface Team {

@@ -4,11 +4,13 @@ import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, aSeasonalPlan } from '../../tests/support/records.ts';
+import { t } from '@/i18n/messages';
 import {
   changeJobDateAndFrequency,
   completeSeasonalVisit,
   dateAndFrequencyRefusal,
   jobCrewUpdate,
+  seasonalCompletionFailureCopy,
 } from './visitWrites';
 
 const backend = freshBackend();
@@ -94,4 +96,12 @@ test('a season’s visit counts, at the time when it was done', async () => {
     visits_completed: 1,
     total_visits: 4,
   });
+});
+
+test.each([
+  [new Error('access denied'), 'common.dbErrNoPermission'],
+  [new Error('plan_not_active'), 'seasonals.completeNotAllowed'],
+  [undefined, 'seasonals.completeOnlineRequired'],
+] as const)('a season’s visit that failed with %s', (failure, key) => {
+  expect(seasonalCompletionFailureCopy(failure)).toBe(t(key));
 });

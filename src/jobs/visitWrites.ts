@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
-import { dataOf } from '@/core/net';
+import { dataOf, messageOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
 import type { JobUpdate } from './job';
@@ -133,4 +133,14 @@ export async function completeSeasonalVisit(
   if (success) return data;
   const { error } = (answer ?? {}) as { error?: Json };
   throw new Error(typeof error === 'string' ? error : 'seasonal_completion_invalid');
+}
+
+const NO_RIGHT = /crew_job_action_not_allowed|Access denied/i;
+const NOT_NOW =
+  /visit_not_completable|plan_not_active|job_not_found|not_seasonal|seasonal_completion_invalid/i;
+
+export function seasonalCompletionFailureCopy(failure: unknown): string {
+  const message = messageOf(failure);
+  if (NO_RIGHT.test(message)) return t('common.dbErrNoPermission');
+  return t(NOT_NOW.test(message) ? 'seasonals.completeNotAllowed' : 'seasonals.completeOnlineRequired');
 }

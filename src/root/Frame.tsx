@@ -20,7 +20,7 @@ import { backButton } from '@/platform/backButton';
 import { keepFocus } from '@/platform/focus';
 import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from '@/app/attention/alertStore';
-import { NeedsYouProvider } from '@/app/attention/needsYou';
+import { NeedsYouProvider } from './attention/NeedsYouProvider';
 import { MenuProvider } from '@/app/menu/menu';
 import { MenuModal } from './menu/MenuModal';
 import { Navigator } from './Navigator';

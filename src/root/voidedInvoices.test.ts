@@ -10,7 +10,7 @@ import { syncOfflineActions } from '@/core/offline/replay';
 import { deleteJobOffline } from '@/core/offline/writers';
 import { deleteJobSoft } from '@/jobs/series/deleteJob';
 import { writeJob } from '@/jobs/writes/writeJob';
-import { skipChange } from '@/run/home/actions/skip';
+import { skipChange } from '@/jobs/skipChange';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);

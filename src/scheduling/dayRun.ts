@@ -4,14 +4,13 @@ import { memberNameOf } from '@/i18n/names';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '@/core/clock';
-import { compareRunOrder } from './runOrder';
-import { runLeadOf } from './runLead';
+import { compareRunOrder, isRouteStop } from './runOrder';
+import { type PersonFilter, runLeadOf } from './runLead';
 import { lastPlaceOf, readStop, type RunEntry } from './runStops';
 import { calculateRunTimes, timesLaterWork, type RunTimeRow, withoutFalseAlarms } from './runTimes';
 import type { MaybePlaced } from './travel';
-import { isRouteStop } from '@/run/home/day/dayRules';
 import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from './runBuilder';
-import type { HomeJob, PersonFilter } from '@/run/home/types';
+import type { HomeJob } from '@/run/home/types';
 
 // The run builder times the day as it was planned. This file times the remaining stops by how the day is going.
 

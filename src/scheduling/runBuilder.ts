@@ -3,10 +3,10 @@ import { getCachedUserId } from '@/core/identity';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { isStillBooked } from '@/jobs/status';
 import { nowIn } from '@/core/clock';
-import { runLeadOf } from './runLead';
+import { isInFilter, type PersonFilter, runLeadOf } from './runLead';
 import { calculateRunTimes, type RunTimeRow } from './runTimes';
 import type { MaybePlaced } from './travel';
-import { type HomeJob, isInFilter, type PersonFilter } from '@/run/home/types';
+import type { HomeJob } from '@/run/home/types';
 
 export interface RunBuilderInput<Job extends ShownJob = HomeJob> {
   rawJobs: readonly Job[];

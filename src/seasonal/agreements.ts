@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
-import { isOneOf } from '@/core/states';
+import { BILLING_STATES, isOneOf } from '@/core/states';
 import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
 import { coversCharge } from '../../supabase/functions/_shared/billing/autopayLimit';
 import { isOverdue } from '../../supabase/functions/_shared/invoices/dueDays';
@@ -10,17 +10,16 @@ import {
   seasonalQuoteTerms,
 } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { lastVisitDate } from './schedule';
-import {
-  type AutoPayState,
-  BILLING_STATES,
-  type SavedPayment,
-  type SeasonalAgreement,
-  type SeasonalBill,
-  type SeasonalClient,
-  type SeasonalPlan,
-  type SeasonalQuote,
-  type SeasonalStage,
-  type SeasonalVisit,
+import type {
+  AutoPayState,
+  SavedPayment,
+  SeasonalAgreement,
+  SeasonalBill,
+  SeasonalClient,
+  SeasonalPlan,
+  SeasonalQuote,
+  SeasonalStage,
+  SeasonalVisit,
 } from './types';
 
 // The business's offers and plans of seasons as one list of agreements, and what the screens show of it.

@@ -90,9 +90,6 @@ export type SeasonalPlan = Pick<
   root?: { property: Pick<Row<'client_properties'>, 'address_text'> | null } | null;
 };
 
-/** The states of a plan for which bills still go out. While "processing", one is being charged. */
-export const BILLING_STATES = ['active', 'processing'] as const;
-
 /** So many visits at one price, paid in monthly bills: first an offer, then a plan. */
 export interface SeasonalAgreement {
   /** The plan's id, or the quote's while there is no plan. */

@@ -3,7 +3,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { seasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { isOverdueBill, planStanding } from './agreements';
-import { BILLING_STATES } from './types';
+import { BILLING_STATES } from '@/core/states';
 
 /**
  * How many seasons are to be booked, or have an overdue bill. Each open phone asks each minute, so it reads nothing of

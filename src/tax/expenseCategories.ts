@@ -1,6 +1,6 @@
 import type { IconName } from '@/app/ui/Icon';
 import { round2Money } from '@/core/money';
-import type { TextKey } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 
 // The expense categories, and where each belongs on the owner's income-tax return. Names of lines stay in
 // English, as the forms have them. It is a default that the screens ask the accountant to confirm.
@@ -267,4 +267,10 @@ export const defaultIsCapital = (key: string | null | undefined): boolean => key
 export function gstShare(amount: number, rate: number): number {
   const isTaxed = Number.isFinite(amount) && Number.isFinite(rate) && amount > 0 && rate > 0;
   return isTaxed ? round2Money((amount * rate) / (1 + rate)) : 0;
+}
+
+/** A category that this version of the app doesn't know is named by its key. */
+export function categoryLabel(key: string | null): string {
+  const known = getExpenseCategory(key);
+  return known ? t(known.labelKey) : key || t('expenseCategories.uncategorised');
 }

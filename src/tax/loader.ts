@@ -6,7 +6,7 @@ import { fieldsOf } from '@/core/json';
 import { readAmount } from '@/core/money';
 import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { compareTexts } from '@/core/compareTexts';
-import { type Options, readAllPages } from '@/core/readAllPages';
+import { readReportPages } from '@/core/readAllPages';
 import { PAID_INVOICE_STATUSES } from '@/core/states';
 import { loadTeamWithRates } from '@/core/teamDirectory';
 import { hoursReader } from '@/hours/formerStays';
@@ -15,8 +15,6 @@ import { getTaxConfig } from '@/i18n/tax';
 import { countedExpenses } from '../../supabase/functions/_shared/expenses';
 import type { CrewEstimate } from '../../supabase/functions/_shared/hours/crewPay';
 import { readCrewEstimate } from '../../supabase/functions/_shared/hours/records';
-import type { Query } from '../../supabase/functions/_shared/query';
-import { IncompleteListError } from '../../supabase/functions/_shared/readAll';
 import { splitTax } from '../../supabase/functions/_shared/tax';
 import {
   CASH_RECEIPT_STATUSES,
@@ -47,19 +45,6 @@ export async function fetchReportProfile(businessId: string): Promise<ReportProf
     tzid: resolveBusinessTz(data.tzid),
     cfg: getTaxConfig(data.country, data.custom_tax_rate),
   };
-}
-
-/** All rows of a report's query; "report_incomplete" when the phone has no room for them. */
-export async function readReportPages<Row>(
-  query: Query<Row>,
-  isWanted?: Options<Row>['isWanted'],
-  compare?: Options<Row>['compare'],
-): Promise<Row[]> {
-  try {
-    return await readAllPages(query, { isWanted, ms: READ_MS, compare });
-  } catch (failure) {
-    throw failure instanceof IncompleteListError ? new Error('report_incomplete') : failure;
-  }
 }
 
 export interface ReportRequest {

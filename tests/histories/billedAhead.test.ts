@@ -9,7 +9,7 @@ import { workEndedAt } from '@/jobs/workEnd';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
-import { skipChange } from '@/run/home/actions/skip';
+import { skipChange } from '../../src/jobs/skipChange.ts';
 import { fetchDoneVisit, reopenVisit, wasBilledBefore } from '@/run/home/cards/undoData';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../support/backend.ts';

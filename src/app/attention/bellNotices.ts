@@ -35,3 +35,7 @@ export const toStrayPayment = ({ about, facts }: { about: string; facts: Json })
 /** The bell never lists it again. */
 export const putNoticeAside = (id: string): Promise<unknown> =>
   dataOf(getClient().from('notices').delete().eq('about', id));
+
+/** Somebody has told these clients by another road. The bell lists the notices no more, for anybody. */
+export const putLostNoticesAside = (jobIds: string[]): Promise<unknown> =>
+  dataOf(getClient().rpc('put_lost_notices_aside', { p_job_ids: jobIds }));

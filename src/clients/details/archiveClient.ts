@@ -4,12 +4,11 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { countedOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
-import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+import { BILLING_STATES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
 import { isJobOfClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
-import { BILLING_STATES } from '@/seasonal/types';
 import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
 import { setAutopayPaused } from '../autopayData';
 

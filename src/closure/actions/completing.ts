@@ -7,14 +7,13 @@ import { queueSeasonalCompletion } from '@/core/offline/writers';
 import { shortDay } from '@/i18n/dates';
 import { getDateLocale, getPhoneLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
-import { completeJobs, completeSeasonalVisit } from '@/jobs/visitWrites';
+import { completeJobs, completeSeasonalVisit, seasonalCompletionFailureCopy } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { authoredBy, isSignedIn, signedInMember } from '@/jobs/writes/member';
 import type { JobChange, ChangeAuthor } from '@/jobs/writes/types';
 import { queueJobChange, writeJob } from '@/jobs/writes/writeJob';
 import { NotSentError } from '@/jobs/writes/writeOnline';
 import { pulseSuccess } from '@/platform/haptics';
-import { seasonalCompletionFailureCopy } from '@/run/home/actions/seasonalVisit';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
 

@@ -4,7 +4,7 @@ import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { pulseSelection } from '@/platform/haptics';
-import { skipChange } from '@/run/home/actions/skip';
+import { skipChange } from '@/jobs/skipChange';
 import { skipSeasonalVisitOnline } from '@/jobs/series/billingSeason';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';

@@ -4,7 +4,7 @@ import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { runsOnAfterUndo, workEndedAt } from '@/jobs/workEnd';
 import type { AddConditions } from '@/jobs/writes/writeData';
-import { skipChange } from '@/run/home/actions/skip';
+import { skipChange } from '@/jobs/skipChange';
 import { changeJob } from '@/run/home/actions/taps';
 import type { JobPatch } from '@/run/home/actions/types';
 import { announceUpNext } from '@/run/home/upNext/notice';

@@ -6,7 +6,7 @@ import { cacheRows } from '@/jobs/writes/phoneCopy';
 import type { JobChange } from '@/jobs/writes/types';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { writeJobsAtOnce } from '@/jobs/writes/writeJob';
-import { skipChange } from '@/run/home/actions/skip';
+import { skipChange } from '@/jobs/skipChange';
 import { showChanges } from '@/run/home/actions/taps';
 import type { RunChange } from '@/run/home/actions/types';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';

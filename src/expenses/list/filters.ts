@@ -1,8 +1,7 @@
 import { getBusinessDateOffset, getBusinessToday, toDateKey } from '@/core/businessDay';
 import { twoDecimals } from '@/core/money';
-import { t } from '@/i18n/messages';
 import { getDateRangeForPeriod, getQuarterDates, type ListPeriod, QUARTER_FILTERS } from '@/tax/periods';
-import { getExpenseCategory } from '@/tax/expenseCategories';
+import { categoryLabel } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
 /** In the place of a category: all of them, and none. */
@@ -52,9 +51,3 @@ const textsOf = ({ description, vendor, category, amount }: Expense): string[] =
   category ? categoryLabel(category) : '',
   amount === null ? '' : twoDecimals(amount),
 ];
-
-/** A category that this version of the app doesn't know is named by its key. */
-export function categoryLabel(key: string | null): string {
-  const known = getExpenseCategory(key);
-  return known ? t(known.labelKey) : key || t('expenseCategories.uncategorised');
-}

@@ -9,8 +9,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { getExpenseCategory } from '@/tax/expenseCategories';
-import { categoryLabel } from '../list/filters';
+import { categoryLabel, getExpenseCategory } from '@/tax/expenseCategories';
 import { prettyVendor, type VendorRule } from './ruleData';
 import { useVendorRules } from './useVendorRules';
 

@@ -4,7 +4,7 @@ import { isMissingRelationError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { categoryLabel } from '../list/filters';
+import { categoryLabel } from '@/tax/expenseCategories';
 import { deleteVendorRule, fetchVendorRules, prettyVendor, type VendorRule } from './ruleData';
 
 /** Loaded anew at each opening. After a failure the last ones stay. */

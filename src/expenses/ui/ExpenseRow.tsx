@@ -9,8 +9,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { RowButton, SwipeableJobRow, type SwipeRegistry } from '@/run/cards/swipeRow';
-import { getExpenseCategory } from '@/tax/expenseCategories';
-import { categoryLabel } from '../list/filters';
+import { categoryLabel, getExpenseCategory } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 import { TagButton } from './TagButton';
 

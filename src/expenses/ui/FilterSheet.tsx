@@ -5,7 +5,8 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { getFilterOptions } from '@/tax/periods';
-import { ALL_CATEGORIES, categoryLabel, UNCATEGORISED } from '../list/filters';
+import { ALL_CATEGORIES, UNCATEGORISED } from '../list/filters';
+import { categoryLabel } from '@/tax/expenseCategories';
 import type { ExpensesData } from '../useExpensesData';
 
 interface Props {

@@ -8,7 +8,8 @@ import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol, taxName, type TaxConfig } from '@/i18n/tax';
 import { getFilterOptions } from '@/tax/periods';
-import { ALL_CATEGORIES, categoryLabel, UNCATEGORISED } from '../list/filters';
+import { ALL_CATEGORIES, UNCATEGORISED } from '../list/filters';
+import { categoryLabel } from '@/tax/expenseCategories';
 import type { ExpensesData } from '../useExpensesData';
 import { TagButton } from './TagButton';
 

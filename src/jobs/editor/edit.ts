@@ -1,7 +1,7 @@
 import type { ShownStatus } from '@/core/states';
-import { type EndCondition, endConditionFromJob } from '@/jobs/fields/endCondition';
-import { type EndEntries, enteredEnd, entriesOfEnd } from '@/jobs/fields/endEntries';
-import type { NewService } from '@/jobs/fields/services';
+import { type EndCondition, endConditionFromJob } from '../fields/endCondition';
+import { type EndEntries, enteredEnd, entriesOfEnd } from '../fields/endEntries';
+import type { NewService } from '../fields/services';
 import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
 import type { TeamMember } from '@/core/teamDirectory';

@@ -1,4 +1,4 @@
-import { fetchServices, type UserService } from '@/jobs/fields/services';
+import { fetchServices, type UserService } from '../fields/services';
 import { compareTexts } from '@/core/compareTexts';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { getClient } from '@/core/backend/state';

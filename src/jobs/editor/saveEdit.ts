@@ -1,6 +1,6 @@
 import { resolveBusinessTz } from '@/core/businessDay';
-import { requiredJobLength } from '@/jobs/fields/lengths';
-import { confirmNoPrice } from '@/jobs/fields/confirmNoPrice';
+import { requiredJobLength } from '../fields/lengths';
+import { confirmNoPrice } from '../fields/confirmNoPrice';
 import { saveClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { toastError } from '@/core/dialogs';
 import { useLoad } from '@/app/ui/useLoad';
-import { addService, type NewService } from '@/jobs/fields/services';
+import { addService, type NewService } from '../fields/services';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isStaff } from '@/core/identity';

@@ -1,5 +1,5 @@
-import { cadenceFieldsForVisitUpdate } from '@/jobs/fields/endCondition';
-import { requiredJobLength } from '@/jobs/fields/lengths';
+import { cadenceFieldsForVisitUpdate } from '../fields/endCondition';
+import { requiredJobLength } from '../fields/lengths';
 import type { Json } from '@/core/database';
 import { getCachedUserId } from '@/core/identity';
 import { isSameJson } from '@/core/json';

@@ -13,7 +13,7 @@ import { withDecimalPoint } from '@/core/money';
 import { generateLocalUuid } from '@/core/net';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { type Frequency, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
+import { type Frequency, PRIMARY_FREQUENCIES } from '../frequencies';
 import type { NewService } from './services';
 
 interface FormProps {

@@ -1,4 +1,4 @@
-import type { Job } from '@/jobs/job';
+import type { Job } from '../job';
 
 /** When a series stops by itself. */
 export type EndCondition =

@@ -2,12 +2,17 @@ import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { where } from '@/core/edits';
 import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
-import { isOneOf, SETTLED_OR_SETTLING_STATES, type PaymentStatus, type ShownStatus } from '@/core/states';
+import {
+  BILLING_STATES,
+  isOneOf,
+  type PaymentStatus,
+  SETTLED_OR_SETTLING_STATES,
+  type ShownStatus,
+} from '@/core/states';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { updateJobsOnline } from '../writes/writeOnline';
 import { confirmEndSeason, endSeason } from './endSeason';
-import { BILLING_STATES } from '@/seasonal/types';
 
 // A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
 

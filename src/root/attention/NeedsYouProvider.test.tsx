@@ -22,9 +22,9 @@ import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
 import { AlertsSheet } from '@/app/header/AlertsSheet';
 import { AlertsProvider, useAlerts } from '@/app/attention/alertStore';
-import { putNoticeAside } from '@/app/attention/bellNotices';
-import { putLostNoticesAside } from './needsYouData';
-import { NeedsYouProvider, useNeedsYou } from '@/app/attention/needsYou';
+import { putLostNoticesAside, putNoticeAside } from '@/app/attention/bellNotices';
+import { useNeedsYou } from '@/app/attention/needsYou';
+import { NeedsYouProvider } from './NeedsYouProvider';
 
 const backend = freshBackend();
 const { owner, crew } = people;

@@ -156,10 +156,6 @@ async function findUndeliveredNotices(businessId: string): Finding {
   return { noticesLost: untold.length, lostNotices, noticeClientId: untold[0]?.client_id ?? null };
 }
 
-/** Somebody has told these clients by another road. The bell lists the notices no more, for anybody. */
-export const putLostNoticesAside = (jobIds: string[]): Promise<unknown> =>
-  dataOf(getClient().rpc('put_lost_notices_aside', { p_job_ids: jobIds }));
-
 /** Whether the user has written to the client since, with this phone's own app. */
 async function wasTextedHere({
   client_id,

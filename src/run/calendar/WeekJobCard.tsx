@@ -6,7 +6,7 @@ import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getJobCardStatus, hasScheduleConflict } from '@/run/cards/cardStatus';
+import { getJobCardStatus, hasScheduleConflict } from '../cards/cardStatus';
 import { FULL_CARD_FROM, weekCardContent, weekCardTime, weekCardTone } from './weekCardContent';
 import type { WeekRow } from './weekSchedule';
 

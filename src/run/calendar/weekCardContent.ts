@@ -2,7 +2,7 @@ import type { ThemePalette } from '@/app/ui/theme';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { clockTime } from '@/i18n/dates';
 import { firstNameOf } from '@/i18n/names';
-import type { CardStatus } from '@/run/cards/cardStatus';
+import type { CardStatus } from '../cards/cardStatus';
 import type { WeekRow } from './weekSchedule';
 
 interface CardTexts {

@@ -3,7 +3,7 @@ import type { HomeData } from './day/useHomeData';
 import type { HomeModals } from './homeModals';
 import type { HomeToasts } from './homeToasts';
 import type { InvoiceFlow } from './invoiceFlow';
-import type { PersonFilter } from './types';
+import type { PersonFilter } from '@/scheduling/runLead';
 
 /** What the home screen passes to each of its parts. */
 export interface HomeScope {

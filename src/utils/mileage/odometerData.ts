@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
-import { readReportPages } from '@/tax/loader';
+import { readReportPages } from '@/core/readAllPages';
 import { addOnce } from './addOnce';
 import { CALL_MS, canManageMileage, requireManager } from './member';
 import { mileageTaxYear } from './rates';

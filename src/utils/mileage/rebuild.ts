@@ -1,7 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
-import { readAllPages } from '@/core/readAllPages';
-import { readReportPages } from '@/tax/loader';
+import { readAllPages, readReportPages } from '@/core/readAllPages';
 import type { RecordedLeg } from './dayPlan';
 import { knownRoads, lookUpRoads } from './dayRoads';
 import { DAY_JOB_SELECT, type DriverDay, driverDay, driversOf, type PhoneRecord } from './driverDay';

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { compareTexts } from '@/core/compareTexts';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { readReportPages } from '@/tax/loader';
+import { readReportPages } from '@/core/readAllPages';
 import { CALL_MS, canManageMileage, ids, roleNow } from './member';
 import { mileageTaxYear } from './rates';
 import { type MileageContext, type MileageTrip, TRIP_MARK_SELECT, TRIP_SELECT } from './records';

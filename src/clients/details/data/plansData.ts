@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { BILLING_STATES } from '@/seasonal/types';
+import { BILLING_STATES } from '@/core/states';
 
 /** The running seasonal plan that began last, or null. */
 export const fetchContractPlan = (businessId: string, clientId: string) =>

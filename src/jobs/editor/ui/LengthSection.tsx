@@ -5,7 +5,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Section } from '@/app/ui/Section';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { requiredJobLength } from '@/jobs/fields/lengths';
+import { requiredJobLength } from '../../fields/lengths';
 import { t, tPlural } from '@/i18n/messages';
 import { getClientAverageOnSiteMinutes } from '@/timer/onSiteAverage';
 import type { JobEditor } from '../useJobEditor';

@@ -1,4 +1,4 @@
-import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
+import { JobNotesFields } from '../../fields/JobNotesFields';
 import { clientFirstName } from '../../series/billingSeason';
 import { clientNameOf } from '../edit';
 import type { JobEditor } from '../useJobEditor';

@@ -6,7 +6,7 @@ import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountWithCents } from '@/core/money';
-import { AddServiceSheet } from '@/jobs/fields/AddServiceSheet';
+import { AddServiceSheet } from '../../fields/AddServiceSheet';
 import { isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { effQty, isQuantifiedLine, type LineItem, sumLines } from '@/invoicing/lines/lineItems';

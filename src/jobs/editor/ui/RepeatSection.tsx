@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Section } from '@/app/ui/Section';
 import type { Tone } from '@/app/ui/tones';
-import { SeriesEndFields } from '@/jobs/fields/SeriesEndFields';
+import { SeriesEndFields } from '../../fields/SeriesEndFields';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '../../frequencies';
 import type { JobEditor } from '../useJobEditor';

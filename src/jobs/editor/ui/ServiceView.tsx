@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Spacing } from '@/app/ui/theme';
-import { StepServiceDetails } from '@/jobs/fields/StepServiceDetails';
+import { StepServiceDetails } from '../../fields/StepServiceDetails';
 import { t } from '@/i18n/messages';
 import { cadenceFrequencyOf, isByQuantity } from '../edit';
 import type { JobEditor } from '../useJobEditor';

@@ -1,7 +1,7 @@
 import type { ScreenProps } from '@/app/navigation/routes';
 import type { Job } from '@/jobs/job';
-import type { CardSize } from '@/run/cards/cardSize';
-import type { HomeJob } from '@/run/home/types';
+import type { CardSize } from '../cardSize';
+import type { HomeJob } from '../../home/types';
 import type { RunTimeRow } from '@/scheduling/runTimes';
 import type { AcceptedBreak } from '@/timer/breaks';
 import type { JobTimeVisit } from '@/jobs/times/visits';

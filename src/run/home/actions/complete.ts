@@ -4,7 +4,7 @@ import { completeJobs } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { isOnline } from '@/jobs/writes/turns';
-import { isClosed, isUncountedSeasonalVisit } from '@/run/cards/jobAction';
+import { isClosed, isUncountedSeasonalVisit } from '../../cards/jobAction';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';

@@ -3,7 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
-import { completeSeasonalVisit } from '@/jobs/visitWrites';
+import { completeSeasonalVisit, seasonalCompletionFailureCopy } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import { skipSeasonalVisitOnline } from '@/jobs/series/billingSeason';
@@ -55,14 +55,4 @@ async function writeOnline<Reply>(
   // In case the job could not be read again after the write.
   await patchCachedJobs([{ id, ...result }]);
   return reply;
-}
-
-const NO_RIGHT = /crew_job_action_not_allowed|Access denied/i;
-const NOT_NOW =
-  /visit_not_completable|plan_not_active|job_not_found|not_seasonal|seasonal_completion_invalid/i;
-
-export function seasonalCompletionFailureCopy(failure: unknown): string {
-  const message = messageOf(failure);
-  if (NO_RIGHT.test(message)) return t('common.dbErrNoPermission');
-  return t(NOT_NOW.test(message) ? 'seasonals.completeNotAllowed' : 'seasonals.completeOnlineRequired');
 }

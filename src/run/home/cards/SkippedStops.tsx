@@ -4,7 +4,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { skipReasonLabel } from '@/run/cards/cardStatus';
+import { skipReasonLabel } from '../../cards/cardStatus';
 import type { HomeJob } from '../types';
 import { SectionHeading } from './ui/SectionHeading';
 

@@ -1,4 +1,4 @@
-import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
+import type { JobCardCallbacks } from '../../cards/jobCard/types';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import { toastFailure } from './toastFailure';

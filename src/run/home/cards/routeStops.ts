@@ -1,7 +1,7 @@
-import { compareRunOrder } from '@/scheduling/runOrder';
-import { isRouteStop } from '../day/dayRules';
+import { compareRunOrder, isRouteStop } from '@/scheduling/runOrder';
 import type { HomeScope } from '../scope';
-import { type HomeJob, isInFilter } from '../types';
+import type { HomeJob } from '../types';
+import { isInFilter } from '@/scheduling/runLead';
 
 type Shown = Pick<HomeScope, 'day' | 'filter'> & {
   data: Pick<HomeScope['data'], 'rawJobs' | 'highVolumeServiceTypes'>;

@@ -13,7 +13,7 @@ import { getClient } from '@/core/backend/state';
 import { setCachedOnlinePaymentsOff } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { signInPage } from '@/platform/signInPage';
-import type { JobCardProps } from '@/run/cards/jobCard/types';
+import type { JobCardProps } from '../../cards/jobCard/types';
 import { useHomeData } from '../day/useHomeData';
 import { useHomeModals } from '../homeModals';
 import { useHomeToasts } from '../homeToasts';
@@ -29,7 +29,7 @@ import { useUndo } from './useUndo';
 // what it was given.
 
 const drawn = vi.hoisted(() => [] as JobCardProps[]);
-vi.mock('@/run/cards/jobCard/JobCard', async () => {
+vi.mock('../../cards/jobCard/JobCard', async () => {
   const { memo } = await import('react');
   return { JobCard: memo((props: JobCardProps) => (drawn.push(props), null)) };
 });

@@ -1,5 +1,5 @@
 import { formatActualDuration } from '@/jobs/job';
-import { jobTimerOf, workedText } from '@/run/cards/jobTimer';
+import { jobTimerOf, workedText } from '../../cards/jobTimer';
 import type { AcceptedBreak } from '@/timer/breaks';
 import type { JobTimeVisit } from '@/jobs/times/visits';
 import type { HomeJob } from '../types';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { setCachedUserId } from '@/core/identity';
-import type { PersonFilter } from '../types';
+import type { PersonFilter } from '@/scheduling/runLead';
 import { helpedMember } from './assigning';
 
 test.each<[string, PersonFilter, string[], string | null]>([

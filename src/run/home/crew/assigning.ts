@@ -3,7 +3,8 @@ import type { Worker } from '@/bulk/assign/types';
 import { getCachedUserId, isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { HomeScope } from '../scope';
-import type { HomeJob, PersonFilter } from '../types';
+import type { HomeJob } from '../types';
+import type { PersonFilter } from '@/scheduling/runLead';
 
 export const canAssign = ({ data }: HomeScope): boolean =>
   canOpenAssignJobs(data.crewIds.size > 0, isOperator());

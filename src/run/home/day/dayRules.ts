@@ -89,10 +89,6 @@ export function toHomeJob(row: HomeRow, { authorities, balances, team }: CardFac
   };
 }
 
-/** A short stop, of which the business does many: `highVolume` has the names of such services. */
-export const isRouteStop = (job: Pick<HomeJob, 'service_type'>, highVolume: ReadonlySet<string>): boolean =>
-  [...highVolume].some((name) => serviceKey(name) === serviceKey(job.service_type));
-
 export function membersOf(team: CardFacts['team']) {
   const members = team.flatMap(({ user_id, ...member }) => (user_id ? { ...member, id: user_id } : []));
   return {

@@ -6,7 +6,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { HomeScope } from '../scope';
 import { selectedSkippedJobs, useRollingSkipped } from '../skippedWindow';
-import { isInFilter } from '../types';
+import { isInFilter } from '@/scheduling/runLead';
 import { deleteFromRun } from './deleteFromRun';
 import { confirmSkippedDelete, deleteSkipped, reportSkippedDelete } from './deleteSkipped';
 

@@ -4,7 +4,8 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { t } from '@/i18n/messages';
 import { memberNameOf } from '@/i18n/names';
 import type { HomeScope } from '../scope';
-import type { HomeView, PersonFilter } from '../types';
+import type { HomeView } from '../types';
+import type { PersonFilter } from '@/scheduling/runLead';
 import { chipCounts, scheduledJobs, type PickPerson } from './people';
 
 interface Props {

@@ -1,7 +1,8 @@
 import { sumOfPrices } from '@/jobs/prices';
 import { isStillBooked } from '@/jobs/status';
 import type { HomeScope } from '../scope';
-import { type HomeJob, isInFilter, type PersonFilter } from '../types';
+import type { HomeJob } from '../types';
+import { isInFilter, type PersonFilter } from '@/scheduling/runLead';
 
 type Names = ReadonlyMap<string, string>;
 

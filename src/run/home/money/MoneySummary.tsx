@@ -4,7 +4,7 @@ import { currencySymbol, wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { ensureLegibleColor } from '@/run/cards/crewColors';
+import { ensureLegibleColor } from '../../cards/crewColors';
 import { formatHours } from '@/scheduling/capacity';
 import { capacityOfRuns, type RunWorkload } from '@/scheduling/runWorkload';
 import type { HomeScope } from '../scope';

@@ -2,7 +2,8 @@ import { sumOfPrices } from '@/jobs/prices';
 import { isStillBooked, isToDo } from '@/jobs/status';
 import { getRunWorkload, type RunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
-import { type HomeJob, isInFilter, type PersonFilter } from '../types';
+import type { HomeJob } from '../types';
+import { isInFilter, type PersonFilter } from '@/scheduling/runLead';
 
 export interface DayCounts {
   pendingJobs: HomeJob[];

@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import type { Routes } from '@/app/navigation/routes';
 import { getCachedBusinessId } from '@/core/identity';
 import { storage } from '@/platform/storage';
-import type { HomeView, PersonFilter, StatusTab } from '../types';
+import type { HomeView, StatusTab } from '../types';
+import type { PersonFilter } from '@/scheduling/runLead';
 
 export type HomeParams = NonNullable<Routes['Home']>;
 

@@ -3,7 +3,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { toastError } from '@/core/dialogs';
 import { amountWithCents, readAmount } from '@/core/money';
-import { categoryLabel } from '@/expenses/list/filters';
+import { categoryLabel } from '../../expenseCategories';
 import { type OpenedReceipt, openReceipt } from '@/core/receipts';
 import { ReceiptViewer } from '@/app/ReceiptViewer';
 import { mediumDay } from '@/i18n/dates';

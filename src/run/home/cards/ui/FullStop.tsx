@@ -5,7 +5,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles
 import { amountText } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { realAddress } from '@/jobs/placeholders';
-import { workCardStyles } from '@/run/cards/cardFrame';
+import { workCardStyles } from '../../../cards/cardFrame';
 import type { HomeJob } from '../../types';
 
 interface Props {

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { jobPhotosContext } from '@/jobs/photos/targets';
 import { ActionSheet, type ActionSheetItem } from '@/app/ui/ActionSheet';
-import { SKIP_REASONS, skipReasonLabel } from '@/run/cards/cardStatus';
+import { SKIP_REASONS, skipReasonLabel } from '../../../cards/cardStatus';
 import type { HomeJob } from '../../types';
 
 export type StopSheet = 'options' | 'skip' | 'photos';

@@ -13,7 +13,7 @@ import {
 import { t } from '@/i18n/messages';
 import { memberNameOf } from '@/i18n/names';
 import { clockTime } from '@/i18n/dates';
-import { CREW_COLOR_FALLBACK, normalizeHex } from '@/run/cards/crewColors';
+import { CREW_COLOR_FALLBACK, normalizeHex } from '../../../cards/crewColors';
 import type { ReorderJob } from '../reorderDraft';
 import { HANDLE_STYLE, type RowDrag } from './DragList';
 

@@ -1,45 +1,14 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useState,
-} from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { useAlerts } from '@/app/attention/alertStore';
+import { totalOf, visibleCounts } from '@/app/attention/counts';
+import { type NeedsYou, NeedsYouContext } from '@/app/attention/needsYou';
 import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
 import { useOfficePermissions } from '@/core/permissions';
-import { useAppUpdates } from '../help/appUpdates';
+import { useAppUpdates } from '@/app/help/appUpdates';
 import { useLanguage } from '@/i18n/language';
-import { alertsFor } from '@/root/attention/alerts';
-import { useAlerts } from './alertStore';
-import { createCounting, currentRights } from '@/root/attention/counting';
-import { NO_COUNTS, type NeedsYouCounts, totalOf, visibleCounts } from './counts';
-import { NOTHING_FOUND } from '@/root/attention/needsYouData';
-
-interface NeedsYou {
-  counts: NeedsYouCounts;
-  total: number;
-  /** Until all was counted once, a 0 can mean that nobody knows. */
-  progress: 'counting' | 'failed' | 'counted';
-  /** A bank is linked, and it is known what waits of its payments. */
-  hasBankNews: boolean;
-  /** Never fails. */
-  refresh: () => Promise<void>;
-  /** The same, unless the start's own count went well moments ago and nothing was written since. */
-  refreshIfStale: () => Promise<void>;
-}
-
-const NeedsYouContext = createContext<NeedsYou>({
-  counts: NO_COUNTS,
-  total: 0,
-  progress: 'counted',
-  hasBankNews: false,
-  refresh: async () => {},
-  refreshIfStale: async () => {},
-});
-
-export const useNeedsYou = () => useContext(NeedsYouContext);
+import { alertsFor } from './alerts';
+import { createCounting, currentRights } from './counting';
+import { NOTHING_FOUND } from './needsYouData';
 
 interface Props {
   /** False until the member has a business in which something could wait. */
